@@ -44,7 +44,8 @@ import { searchService } from './search/searchService'
 import { tenantService } from './tenant/tenantService'
 import { addHafenwerkUsers, addUsers } from './user/demo/users'
 import { startRegistrations } from './user/registrations'
-import { breakOffImports } from './user/userImport'
+import { startUserGroups } from './user/userGroups'
+import { startImports } from './user/userImport'
 import { userService } from './user/userService'
 
 interface Subject {
@@ -70,8 +71,9 @@ export const subjects: Subject[] = [
     services: { user: userService },
     demo: { tellimora: addUsers, hafenwerk: addHafenwerkUsers },
     start(tenant) {
-      breakOffImports(tenant)
       startRegistrations(tenant)
+      startUserGroups(tenant)
+      startImports(tenant)
     },
   },
   { services: { tenant: tenantService } },

@@ -1,6 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { messagesOf } from '../backend/chat/messages'
 import { postSystemMessage } from '../backend/chat/systemMessages'
 import { PHONE, rendered, seeStored, useApp } from './support'
 
@@ -90,6 +91,20 @@ test('two tabs of a browser keep what was written in the other one', async () =>
     await failed(second, `Unsent to the ${chat}`).waitFor()
     await expect.poll(() => second.locator('.composer .ProseMirror').textContent()).toBe(`Draft for the ${chat}`)
   }
+})
+
+test('what somebody writes in two tabs arrives in that order, though the first message takes long', async () => {
+  const first = await openChat('tom')
+  const second = await first.context().newPage()
+  await second.goto(first.url())
+  await second.locator('.connected').waitFor({ state: 'attached' })
+  await app.cause('delay', { match: 'POST /service/message/v1/group/g1', ms: 1500, times: 1 })
+  const isAsked = first.waitForRequest((request) => request.method() === 'POST' && request.url().endsWith('/group/g1'))
+  await write(first, 'Written first')
+  await isAsked
+  await write(second, 'Written second')
+  const written = () => messagesOf(app.tenant(), 'g1').flatMap(({ content }) => /Written \w+/.exec(content) ?? [])
+  await expect.poll(written).toEqual(['Written first', 'Written second'])
 })
 
 test('the start page tells of a message that was not sent, in each tab and after a restart, until it is', async () => {

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import type { Page } from 'playwright-core'
+import type { Disposable, Page } from 'playwright-core'
 import { createFiles, createPush, refusal, usualPlugins, type Plugin } from './devicePlugins'
 import { PHONE } from './support'
 
@@ -28,6 +28,8 @@ const BRIDGE = [
  */
 export async function providePhone(page: Page, own: Record<string, Plugin> = {}) {
   const isIOS = await page.evaluate(() => navigator.userAgent.includes('iPhone'))
+  let hasLeft = false
+  let withoutLine: Disposable | undefined
   const push = createPush(isIOS)
   const files = createFiles()
   const plugins: Record<string, Plugin> = {
@@ -37,12 +39,18 @@ export async function providePhone(page: Page, own: Record<string, Plugin> = {})
     Badge: push.badge,
     BiometricAuthNative: {
       checkBiometry: () => ({ isAvailable: true, biometryType: isIOS ? 1 : 3 }),
-      /** The question lies over the app, which Android takes for a pause. */
+      /**
+       * The question lies over the app, which Android takes for a pause. There it ends when the user is back, on an iPhone
+       * as soon as they leave.
+       */
       async internalAuthenticate(_options, tellAfterwards) {
         await (isIOS ? tell('appStateChange', { isActive: false }) : tell('pause'))
-        tellAfterwards('appStateChange', { isActive: true })
-        if (!isIOS) tellAfterwards('resume')
-        return phone.recognise()
+        try {
+          return await phone.recognise()
+        } finally {
+          if (!isIOS || !hasLeft) tellAfterwards('appStateChange', { isActive: true })
+          if (!isIOS) tellAfterwards('resume')
+        }
       },
     },
   }
@@ -89,19 +97,33 @@ export async function providePhone(page: Page, own: Record<string, Plugin> = {})
       })
       await page.context().grantPermissions(['local-network-access']) // such a page isn't of the server's network
       await page.context().setOffline(true)
+      // The browser tells only the page that is open: one that starts from now on would take itself for connected.
+      withoutLine = await page.addInitScript(() =>
+        Object.defineProperty(navigator, 'onLine', { value: false, configurable: true }),
+      )
     },
-    regainLine: () => page.context().setOffline(false),
+    async regainLine() {
+      await withoutLine?.dispose()
+      await page.context().setOffline(false)
+      await page.evaluate(() => {
+        if (!Object.hasOwn(navigator, 'onLine')) return
+        Reflect.deleteProperty(navigator, 'onLine')
+        window.dispatchEvent(new Event('online'))
+      })
+    },
     /** What the system answers when it is asked who is there; fails for strangers. */
     recognise: (): unknown => {
       throw refusal('Cancel button was pressed', 'userCancel')
     },
     /** The app goes behind another one, or the phone is locked. */
     async leave() {
+      hasLeft = true
       if (isIOS) await tell('appStateChange', { isActive: false })
       await tell('pause')
       if (!isIOS) await tell('appStateChange', { isActive: false })
     },
     async comeBack() {
+      hasLeft = false
       if (isIOS) await tell('resume')
       await tell('appStateChange', { isActive: true })
       if (!isIOS) await tell('resume')

@@ -15,8 +15,8 @@ const enter = async (page: Page, password: string) => {
 }
 
 /** A chat in which something is half written, on a phone that recognises nobody yet. */
-async function openLocked() {
-  const page = await app.openGroup('g1', PHONE)
+async function openLocked(system = SYSTEMS.Android) {
+  const page = await app.openGroup('g1', { ...PHONE, ...system })
   await page.locator('.composer .ProseMirror').fill('Half a sentence')
   const phone = await providePhone(page)
   app.tenant().properties.biometricLock = { mandatoryEnabled: false, backupWithCodeEnabled: true }
@@ -62,6 +62,28 @@ test('the lock opens to the face or the password of the user, and everything is 
   expect(await cover(page).isVisible()).toBe(true)
   questions[1]!.answer()
   await cover(page).waitFor({ state: 'detached' })
+})
+
+test('an iPhone asks for the face again, however soon its user returns to the question', async () => {
+  const { page, phone } = await openLocked(SYSTEMS.iOS)
+  await question(page).waitFor()
+  const questions: (() => void)[] = []
+  phone.recognise = () =>
+    new Promise((_answer, fail) => questions.push(() => fail(refusal('Authentication was canceled', 'systemCancel'))))
+  await phone.leave()
+  await phone.comeBack()
+  await expect.poll(() => questions.length).toBe(1)
+
+  // The system takes the question away before it tells that the user has gone, or afterwards.
+  questions[0]!()
+  await phone.leave()
+  await phone.comeBack()
+  await expect.poll(() => questions.length).toBe(2)
+  await phone.leave()
+  questions[1]!()
+  await phone.comeBack()
+  await expect.poll(() => questions.length).toBe(3)
+  expect(await question(page).isVisible()).toBe(false)
 })
 
 test('no way past the lock: restart, cancelling and an expired session', async () => {

@@ -176,7 +176,32 @@ test('photos that are taken without a line go with their messages when it is bac
   await page.getByText('Touch to retry').waitFor({ state: 'detached' })
 })
 
-test('a phone that starts without a line shows the faces and the icon of the organisation', async () => {
+test('a photo that fails says why, one that its user has thought better of says nothing', async () => {
+  const page = await app.openGroup('g1', { ...PHONE, ...SYSTEMS.Android })
+  const failures = ['User cancelled photos app', 'Out of memory', 'User denied access to camera']
+  const getPhoto = () => {
+    throw refusal(failures.shift()!)
+  }
+  await providePhone(page, { Camera: { getPhoto } })
+  await page.reload()
+  await page.locator('.connected').waitFor({ state: 'attached' })
+  const popup = page.getByRole('alertdialog')
+  const takePhoto = async () => {
+    await page.getByRole('button', { name: 'Attach files' }).click()
+    await page.getByRole('button', { name: 'Camera' }).click()
+  }
+  await takePhoto()
+  await expect.poll(() => failures.length).toBe(2)
+  await takePhoto()
+  await popup.getByText('Please try again to upload your file').waitFor()
+  expect(await popup.count()).toBe(1)
+  await popup.getByRole('button', { name: 'Close' }).click()
+  await popup.waitFor({ state: 'detached' })
+  await takePhoto()
+  await popup.getByText('You can permit this access in your phone settings').waitFor()
+})
+
+test('a phone that starts without a line says so, and shows the faces and the icon of the organisation', async () => {
   const tenant = app.tenant()
   setPicture(tenant, 'app logo', { mimeType: 'image/png', content: readFileSync('public/images/logo.png') })
   tenant.properties.iconURL = '/service/image/v1/app/picture/logo'
@@ -189,7 +214,9 @@ test('a phone that starts without a line shows the faces and the icon of the org
   await phone.loseLine()
   await page.reload()
   await seeAll()
+  await page.getByRole('status').getByText('offline').waitFor()
   await expect
     .poll(() => page.evaluate(() => [...document.images].filter((image) => !image.naturalWidth).length))
     .toBe(0)
+  expect(await page.getByText('Error loading messages').count()).toBe(0)
 })

@@ -241,8 +241,8 @@ test('a message that could not be sent shows in each tab, and leaves once when t
   for (const tab of [page, second]) await message(tab).getByText('Touch to retry').waitFor()
 
   let posts = 0
-  await browser.unroute(calls)
-  browser.on('request', (request) => void (posts += Number(request.url().endsWith('/message/v1/group/g1'))))
+  browser.on('requestfinished', (request) => void (posts += Number(request.url().endsWith('/message/v1/group/g1'))))
+  await browser.unroute(calls) // from now on it can leave by itself at any moment
   await app.cause('socket', { action: 'drop' })
   for (const tab of [page, second]) {
     await message(tab).and(tab.locator(':not([id*=temp_id])')).waitFor()

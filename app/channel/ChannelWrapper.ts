@@ -73,6 +73,10 @@ export interface ArticleWrapper {
   wasReportedWithNewReaction?: boolean
 }
 
+/** For stored posts. */
+export const isWholePost = ({ article, languagesArticleDocuments }: ArticleWrapper) =>
+  article.id && article.languages && languagesArticleDocuments
+
 export interface CommentWrapper {
   comment: Comment
   /** Embedded pictures first, then videos, then the others. */

@@ -10,7 +10,7 @@ import { useViewEvents } from '@/shell/useViewEvents'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import { useShownGroup } from '@/group/useShownGroup'
+import { isGroupOnScreen, useShownGroup } from '@/group/useShownGroup'
 import type { CachedMessage } from './data/CachedMessage'
 import { mayWrite } from './data/mayWrite'
 import { MessagesCacheService } from './data/MessagesCacheService'
@@ -31,7 +31,7 @@ export function useMessagesController(scrollToBottom: () => unknown) {
   const quoteMessage = shallowRef<CachedMessage>()
 
   watch(
-    () => groupWrapper.value?.active,
+    () => groupWrapper.value?.active && isGroupOnScreen(),
     (isActive) => isActive && opening.value++,
   )
   watch(groupId, () => (quoteMessage.value = undefined))

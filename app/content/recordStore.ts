@@ -1,7 +1,7 @@
 import { computed, reactive, toRaw } from 'vue'
 import { createAnswerOrder } from '@/shell/answerOrder'
 import type { Id } from '@/shell/records'
-import { storedState } from '@/shell/storage/storedState'
+import { isListOf, storedState } from '@/shell/storage/storedState'
 import type { ContentRecord } from './ContentRecord'
 import { reader } from './readers'
 
@@ -28,9 +28,11 @@ export function createRecordStore<Entity extends Pick<ContentRecord, 'id'>, Wrap
   wrap,
   recordOf,
 }: Wrapping<Entity, Wrapper>) {
+  const idOf = (wrapper: Wrapper) => recordOf(wrapper).id
   const stored = storedState<{ metaData: MetaData<Wrapper> }>({
     keys: { metaData: key },
-    owner: ({ metaData }) => metaData.userId,
+    owner: (last) => last.metaData.userId,
+    isUsable: (last) => isListOf(last.metaData.wrappers, idOf),
   })
   const order = createAnswerOrder()
   const empty = (): MetaData<Wrapper> => ({ userId: undefined, wrappers: [], progress: 'loading' })
@@ -38,7 +40,6 @@ export function createRecordStore<Entity extends Pick<ContentRecord, 'id'>, Wrap
   const metaData = reactive(empty()) as MetaData<Wrapper>
 
   const changed = () => stored.changed('metaData')
-  const idOf = (wrapper: Wrapper) => recordOf(wrapper).id
   const byId = computed(() => new Map(metaData.wrappers.map((wrapper) => [idOf(wrapper), wrapper])))
   const find = (id: Id | undefined) => (id === undefined ? undefined : byId.value.get(id))
 

@@ -16,12 +16,23 @@ const size = { quality: 75, width: 1536, height: 1536, correctOrientation: true 
 
 const use = pluginsOf(() => import('@capacitor/camera'))
 
+/** The plugin has no codes for what its user has decided, only these words. */
+function explain(error: unknown) {
+  const { message } = error as Error
+  if (message === 'User cancelled photos app') return undefined
+  if (message === 'User denied access to camera') throw Object.assign(error as Error, { code: 'PERMISSION_DENIED' })
+  throw error
+}
+
 function pictureOf({ webPath, format }: Photo | GalleryPhoto): DevicePicture {
   if (!webPath) throw new Error('The camera gave no picture')
   return { uri: webPath, format }
 }
 
-/** Pictures from the camera or the photo library, scaled down and upright. Both fail when the user changes their mind. */
+/**
+ * Pictures from the camera or the photo library, scaled down and upright; nothing when the user changes their mind. Fails
+ * with the code "PERMISSION_DENIED" when the app may not.
+ */
 export const deviceCamera = {
   getPhoto: ({ from, front }: CameraOptions) =>
     use(async ({ Camera, CameraDirection, CameraResultType, CameraSource }) =>
@@ -33,7 +44,9 @@ export const deviceCamera = {
           resultType: CameraResultType.Uri,
         }),
       ),
-    ),
+    ).catch(explain),
   pickImages: () =>
-    use(async ({ Camera }) => (await Camera.pickImages({ ...size, limit: MOST_PICTURES })).photos.map(pictureOf)),
+    use(async ({ Camera }) => (await Camera.pickImages({ ...size, limit: MOST_PICTURES })).photos.map(pictureOf)).catch(
+      explain,
+    ),
 }

@@ -15,8 +15,8 @@ export async function installedVersion() {
 }
 
 /**
- * Tells the document what the shell, which sends it "pause" and "resume", doesn't say: on iOS that the app is "active"
- * again, on Android that it has "gone".
+ * Tells the document what the shell, which sends it "pause" and "resume", doesn't say: that its user has "gone", and on iOS
+ * that the app is "active" again.
  */
 export async function forwardLifecycle() {
   if (!zvHelper.isNativeShellPresent()) return
@@ -28,6 +28,7 @@ export async function forwardLifecycle() {
     // There "pause" can be a mere question of the system over the app; iOS has this event for those.
     if (Config.OS.isAndroid && !isActive) tell('gone')
   })
+  if (Config.OS.isIOS) document.addEventListener('pause', () => tell('gone'))
 }
 
 /** The store of the device shell, which outlives the web view's own ones. */

@@ -10,10 +10,9 @@ import { listState } from '@/ui/blocks/listState'
 import { GroupCacheService } from './data/GroupCacheService'
 import type { GroupWrapper } from './GroupWrapper'
 import { tabsOf } from './groupTabs'
-import { useShownGroup } from './useShownGroup'
+import { isGroupOnScreen, useShownGroup } from './useShownGroup'
 
 const activeId = () => GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id
-const isGroupOnScreen = () => String(router.currentRoute.value.name).startsWith('home.main.group')
 const textOf = (value: unknown) => (typeof value === 'string' && value) || undefined
 
 /** Keeps the address and the open group the same: whoever copies the address leads others here. */

@@ -47,13 +47,16 @@ export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
   let width = innerWidth
   function markAll() {
     clearTimeout(resting)
-    if (width !== innerWidth) return // the phone was turned, and the boxes aren't where they were
-    for (const box of boxes()) marks.set(box, positions.get(box) ? markIn(box) : undefined)
+    for (const box of boxes()) {
+      if (!positions.get(box)) marks.delete(box)
+      else if (width === innerWidth) marks.set(box, markIn(box)) // else the phone was turned, and it isn't where it was
+    }
   }
 
   /** Browsers also forget how high entries out of sight are, and guess until they draw them, a few with each frame. */
   async function restore(box: Element) {
-    box.scrollTop = positions.get(box) ?? 0
+    if (!positions.has(box)) return
+    box.scrollTop = positions.get(box)!
     const mark = marks.get(box)
     for (let frames = 0, calm = 0; mark && calm < DRAWN && frames < MOST_FRAMES; frames++) {
       if (!mark.entry.isConnected || mark.entry.nextElementSibling !== mark.next) return
@@ -79,7 +82,7 @@ export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
   let isOver = watchSession()
   onScopeDispose(
     router.afterEach(async () => {
-      if (isOver()) boxes().forEach((box) => positions.delete(box)) // whoever comes next begins at the top
+      if (isOver()) boxes().forEach((box) => positions.set(box, 0)) // whoever comes next begins at the top
       isOver = watchSession()
       markAll()
       await nextTick()

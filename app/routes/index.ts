@@ -8,7 +8,7 @@ import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { tellImpossible } from '@/ui/modal/tellIfImpossible'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
-import { BASE_CONFIG } from '@/shell/config'
+import { BASE_CONFIG, Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
@@ -38,6 +38,8 @@ export function startRoutes() {
       (to.matched.length ? ((await guard(to)) ?? nameOrganisation(to)) : unknownAddress(to))
     )
   })
+  // An old phone works on the next screen for some tenths of a second: what was pressed shows it before.
+  router.beforeResolve(() => (Config.isMobileOrTablet ? nextFrame() : undefined))
   // The kept screens of visitors would go on drawing, out of sight, what has become the user's.
   router.afterEach((to, from) => {
     if (isSignedOutState(String(from.name)) && !isPublicState(String(to.name))) void clearViewCache()
@@ -56,6 +58,13 @@ export function startRoutes() {
     void router.replace({ name: 'home.main.dashboard' })
   })
 }
+
+/** A page out of sight has no frames. */
+const nextFrame = () =>
+  new Promise<void>((resolve) => {
+    requestAnimationFrame(() => setTimeout(resolve))
+    setTimeout(resolve, 50)
+  })
 
 const NAMES_ORGANISATION = /^(public|home|app-admin)\./
 

@@ -100,7 +100,6 @@ export interface Settings {
     defaultValueForHideParticipationStateNotHavingReplied?: boolean
     useFacebookMetaData?: boolean
     useTwitterMetaData?: boolean
-    /** Registration codes leave by mail only, never by text message. */
     /** Questions about the organisation, for everybody. */
     quiz?: QuizConfig
   }

@@ -37,11 +37,15 @@ test('a service that cannot take over what is stored starts without it, and keep
   vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
   Object.assign(zvStorage.p, { linkMetaData: [null], calendarMetaData: {} })
   const { restore } = storedState({ keys: { links: 'linkMetaData' }, owner: () => 'u1' })
+  const before = storedState({ keys: { calendars: 'calendarMetaData' }, owner: () => 'u1' })
+  const failsOnce = vi.fn<() => void>().mockImplementationOnce(() => {
+    throw new TypeError('It has restored nothing')
+  })
   const start = vi.fn<() => void>(() => {
     restore()
     if (zvStorage.p.linkMetaData) throw new TypeError('null has no id')
   })
-  startSubjects([{ services: [{ start }] }])
+  startSubjects([{ services: [{ start: () => void before.restore() }, { start: failsOnce }, { start }] }])
   expect(start).toHaveBeenCalledTimes(2)
   expect(zvStorage.p).toEqual({ calendarMetaData: {} })
 })

@@ -21,7 +21,7 @@ import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { installed, type LoadServices, type Subject } from '@/shell/Subject'
 import { userServices } from '@/shell/subjects'
-import { forgetTaken } from '@/shell/storage/storedState'
+import { followTaken } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -98,6 +98,7 @@ const theirTurn = () =>
 
 /** Starts a service, without what is stored if it can't take that over. */
 function startService(service: { start(): void }) {
+  const forgetTaken = followTaken()
   try {
     service.start()
   } catch (error) {

@@ -147,7 +147,7 @@ describe('theme colour', () => {
     expect(current()).toBe('#fdfdfd')
     themeColor.setThemeColorDefault()
     expect(current()).toBe(primaryColorLight)
-    expect(document.documentElement.style.getPropertyValue('--zvModalCustomColorSecondary')).toBe(primaryColorLight)
+    expect(themeColor.dialogColors.value['--zvModalCustomColorSecondary']).toBe(primaryColorLight)
     themeColor.removeThemeColorFromStack(dialog)
   })
 })

@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue'
 import { statusBar } from '@/device/statusBar'
 import { ColorService } from './ColorService'
 import { softColor, textOn } from './look'
@@ -24,14 +25,23 @@ function adapt(color: string) {
   return glares ? softColor(color, true) : color
 }
 
+/**
+ * The colours of dialogs, for their boxes alone: on the page itself, each change would make browsers work out the style of
+ * everything on it.
+ */
+export const dialogColors = shallowRef<Record<`--${string}`, string>>({})
+
 function show(color: string, secondaryColor = '') {
   const shown = adapt(color === 'white' ? '#ffffff' : color)
   setThemeColor(shown)
-  const { style } = document.documentElement
-  style.setProperty('--zvModalCustomColorPrimary', shown)
-  style.setProperty('--zv-on-dialog-header', shown && textOn(shown))
-  style.setProperty('--zvModalCustomColorSecondary', secondaryColor)
-  if (color !== 'white' && !ColorService.isLightColor(color)) style.setProperty('--zvModalCustomColorScrollbar', color)
+  const showsInScrollbar = color !== 'white' && !ColorService.isLightColor(color)
+  dialogColors.value = {
+    ...dialogColors.value,
+    '--zvModalCustomColorPrimary': shown,
+    '--zv-on-dialog-header': shown && textOn(shown),
+    '--zvModalCustomColorSecondary': secondaryColor,
+    ...(showsInScrollbar && { '--zvModalCustomColorScrollbar': color }),
+  }
 }
 
 function push(entry: Entry, secondaryColor?: string) {

@@ -77,7 +77,7 @@ messageService.post('/group/:groupId', async (call) => {
 messageService.post('/group/:groupId/user/:userId/cm/:cmId/document', async (call) => {
   signedInAs(call, call.req.param('userId'))
   chatOfCall(call)
-  const { bytes, details, ...upload } = await readUpload(call)
+  const { bytes, details, cmId: _cmId, ...upload } = await readUpload(call)
   const { tenant, me, group } = chatOfCall(call) // the rights may have changed during the upload
   const messages = messagesOf(tenant, group.id)
   const cmId = cmIdOf(call.req.param('cmId'))

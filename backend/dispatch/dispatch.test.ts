@@ -111,6 +111,23 @@ it('hands a file to whoever has its number when it is delivered, as its sender h
   expect((await see()).lastName).toBeUndefined()
 })
 
+it('brings no file to anybody by a field that has got the number of the deleted one', async () => {
+  const fields = (method: string, path = '', body?: unknown) =>
+    call('u1', `tenant/v1/config/field${path}`, method, body)
+  const field = { names: { en: 'Locker' }, type: 'text', unique: true }
+  await fields('POST', '', field)
+  await fields('DELETE', '/1')
+  const { data: all } = await fields('POST', '', field)
+  expect(all.at(-1).customFieldId).toBe(1)
+  server.tenant().users.get('u4')!.custom1 = '12'
+  await upload('u3', 'dm2', 'Pay_12.pdf')
+  expect((await entriesOf('dm2')).at(-1)).toMatchObject({ documentName: 'Pay_12.pdf', state: 'ERROR' })
+  // An editor that still shows the old field doesn't mean this one.
+  const { data: kinds } = await dispatch('u1', 'definition/admin')
+  const chosen = { ...kinds[0], customFieldId: '1', fieldCreatedAt: new Date(0).toISOString() }
+  expect((await dispatch('u1', 'definition/dd1', 'PUT', chosen)).status).toBe(404)
+})
+
 test.each([
   ['u4', 'definition/dd1/mapping', 'GET', 404],
   ['u1', 'mapping/dm1', 'GET', 404],

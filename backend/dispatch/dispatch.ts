@@ -7,10 +7,11 @@ import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { addPlace, removePlace, type DocumentPlace } from '../document/documents'
 import { dropFile } from '../document/files'
-import { NEVER } from '../frame/edits'
+import { NEVER, noteEdit } from '../frame/edits'
 import { addWins, isIn, isNamed } from '../frame/rights'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { forgetTop, withdrawBadge } from '../notification/badges'
+import { NO_FIELD, onDeletedField } from '../user/profile'
 import { userFor } from '../user/users'
 
 export type StoredDefinition = Omit<DocumentDispatchDefinition, 'favorite'>
@@ -102,6 +103,14 @@ export function startDispatch(tenant: Tenant) {
       return [...(sends ? [`${id} sender`] : []), ...(hasReceived(tenant, other, id) ? [id] : [])]
     }),
   )
+  onDeletedField(tenant, (fieldId) => {
+    const { definitions, batches } = dispatchOf(tenant)
+    for (const record of [...definitions.values(), ...batches.values()]) {
+      if (record.customFieldId !== String(fieldId)) continue
+      record.customFieldId = String(NO_FIELD) // without any, files would name people by their ids
+      noteEdit(record)
+    }
+  })
   for (const definition of dispatchOf(tenant).definitions.values()) storeDefinition(tenant, definition)
 }
 

@@ -15,7 +15,8 @@ import {
 } from '../frame/call'
 import { arrange, edit } from '../frame/edits'
 import { createdByClients } from '../frame/sentBefore'
-import { newId } from '../frame/tenant'
+import { newId, type Tenant } from '../frame/tenant'
+import { fieldNamed } from '../user/profile'
 import { assign, assignAnew, deliver } from './delivery'
 import {
   allDefinitions,
@@ -58,9 +59,18 @@ const textsIn = ({ title, description, documentMarker }: Sent) => ({
   documentMarker: textOf(documentMarker),
 })
 
-const settingsIn = (sent: Sent): Whole<Omit<StoredDefinition, 'cmId' | 'id' | 'position' | keyof Dated>> => ({
+/** The field by whose value files name their people: a wrong one would bring them to others. */
+function fieldIn(tenant: Tenant, { customFieldId, fieldCreatedAt }: Sent) {
+  if (fieldCreatedAt && !fieldNamed(tenant, customFieldId, fieldCreatedAt)) refuse(404, 'no such field')
+  return customFieldId ? String(customFieldId) : undefined
+}
+
+const settingsIn = (
+  tenant: Tenant,
+  sent: Sent,
+): Whole<Omit<StoredDefinition, 'cmId' | 'fieldCreatedAt' | 'id' | 'position' | keyof Dated>> => ({
   ...textsIn(sent),
-  customFieldId: sent.customFieldId ? String(sent.customFieldId) : undefined,
+  customFieldId: fieldIn(tenant, sent),
   important: sent.important === true,
   notification: flagsOf(sent.notification, ['push', 'email', 'badge']),
   ownerRestriction: restrictionOf(sent.ownerRestriction),
@@ -78,7 +88,7 @@ calls.post('/definition', async (call) => {
   if (sentBefore && created.isEdited(tenant, me, sent.cmId, sentBefore))
     return call.json(definitionFor(tenant, me, sentBefore))
   const { id, position } = sentBefore ?? { id: newId('dd'), position: definitions.size + 1 }
-  const definition: StoredDefinition = { ...settingsIn(sent), id, position }
+  const definition: StoredDefinition = { ...settingsIn(tenant, sent), id, position }
   storeDefinition(tenant, definition)
   created.note(tenant, me, sent.cmId, id, definition)
   return call.json(definitionFor(tenant, me, definition))
@@ -95,7 +105,7 @@ calls.put('/definition/:definitionId', async (call) => {
   const { tenant, me } = signedInAdmin(call)
   const sent = await bodyOf(call)
   const definition = definitionOfCall(call)
-  edit(definition, sent, () => storeDefinition(tenant, Object.assign(definition, settingsIn(sent))))
+  edit(definition, sent, () => storeDefinition(tenant, Object.assign(definition, settingsIn(tenant, sent))))
   return call.json(definitionFor(tenant, me, definition))
 })
 

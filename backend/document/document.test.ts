@@ -55,7 +55,8 @@ it('takes a file into a chat, tells the others once it is sent, and forgets it a
   await name('u2', 1) // not the uploader
   expect((await feed('u4', lastUpdate)).ids).toEqual([])
   expect((await load('u4', `group/g1/gallery/${galleryId}`)).status).toBe(404)
-  expect((await feed('u5')).ids).toContain(galleryId)
+  expect((await feed('u5')).ids).not.toContain(galleryId)
+  expect((await load('u5', `group/g1/gallery/${galleryId}`)).status).toBe(200)
   expect((await badgesOfOther()) ?? []).toEqual([])
 
   await name('u5', 1)

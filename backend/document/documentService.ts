@@ -18,7 +18,7 @@ import {
 import { feedFor } from './feeds'
 import { answerWithFile } from './fileAnswer'
 import {
-  addFile,
+  addOnce,
   allFiles,
   filesOfGroup,
   findFile,
@@ -189,12 +189,12 @@ export async function takeUpload(
   onStored?: (file: StoredFile) => void,
 ) {
   check()
-  const { bytes, ...upload } = await readUpload(call)
+  const { bytes, cmId, ...upload } = await readUpload(call)
   if (bytes.length > limit * MB) refuse(413, 'file too large')
   const place = check()
   const [tenant, me] = [call.get('tenant'), call.get('me')]
   const format = imageFormatOf(bytes)
-  const file: StoredFile = {
+  const sent: StoredFile = {
     ...upload,
     ...place,
     ...(format && { width: format.width, height: format.height }),
@@ -205,8 +205,8 @@ export async function takeUpload(
     markedAsTrash: false,
     content: bytes,
   }
-  addFile(tenant, file)
-  onStored?.(file)
+  const file = addOnce(tenant, me, cmId, sent)
+  if (file === sent) onStored?.(file)
   return call.json({ documentMetadata: metadataOf(tenant, me, file) })
 }
 

@@ -68,10 +68,10 @@ export const isPublic = (tenant: Tenant, file: StoredFile) => placeOfFile(tenant
 
 /**
  * Whether a document stands in lists: pictures are in the gallery, a voice message only in its chat, and what was added to
- * an event that nobody has saved is nowhere.
+ * a message that nobody has sent, or to an event that nobody has saved, is nowhere.
  */
-export const isInLists = ({ picture, details, owner }: StoredFile) =>
-  !picture && !details?.voice && (owner?.type !== 'event' || Boolean(owner.secondLevelKey))
+export const isInLists = ({ picture, details, owner, unsent }: StoredFile) =>
+  !picture && !details?.voice && !unsent && (owner?.type !== 'event' || Boolean(owner.secondLevelKey))
 
 /** The documents that a user sees, wherever they lie. */
 export const documentsOf = (tenant: Tenant, user: User) =>

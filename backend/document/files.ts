@@ -1,6 +1,8 @@
 import type { DocumentRead, DocumentReminder, DocumentType } from '@/document/data/DocumentMetadata'
 import type { Dated, Id, Iso, Multilingual } from '@/shell/records'
+import type { User } from '@/user/data/User'
 import { isRecord, refuse, type Call } from '../frame/call'
+import { createdByClients } from '../frame/sentBefore'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import type { Bytes, Content } from './content'
 import { nextChange } from './feeds'
@@ -68,6 +70,17 @@ export function addFile(tenant: Tenant, file: StoredFile) {
   touchFile(tenant, file)
 }
 
+const uploaded = createdByClients('files')
+
+/** Adds what a client has numbered, unless an earlier request has: its answer was lost. Gives the file that is there. */
+export function addOnce(tenant: Tenant, user: User | undefined, cmId: unknown, file: StoredFile): StoredFile {
+  const sentBefore = user && fileOf(tenant, uploaded.find(tenant, user, cmId) ?? '')
+  if (sentBefore && !sentBefore.markedAsTrash) return sentBefore
+  addFile(tenant, file)
+  if (user) uploaded.note(tenant, user, cmId, file.galleryId, file)
+  return file
+}
+
 /** To be called after each change, so that the clients hear of it. */
 export const touchFile = (tenant: Tenant, file: StoredFile) => void (file.change = nextChange(tenant))
 
@@ -103,11 +116,13 @@ export interface Upload {
   mimeType: string
   bytes: Bytes
   details: FileDetails
+  /** The client's own number for the file. */
+  cmId: unknown
 }
 
-/** Reads an upload: the field "file", and for documents the field "meta". */
+/** Reads an upload: the fields "file" and "cmId", and for documents the field "meta". */
 export async function readUpload(call: Call): Promise<Upload> {
-  const { file, meta } = await call.req.parseBody().catch((): Record<string, string | File> => ({}))
+  const { file, meta, cmId } = await call.req.parseBody().catch((): Record<string, string | File> => ({}))
   if (!(file instanceof File) || !file.size) refuse(400, 'invalid file')
   const bytes = new Uint8Array(await file.arrayBuffer())
   await call.get('keepUpload')?.(bytes)
@@ -116,6 +131,7 @@ export async function readUpload(call: Call): Promise<Upload> {
     mimeType: /^[\w.+-]+\/[\w.+-]+/.exec(file.type)?.[0] ?? 'application/octet-stream',
     bytes,
     details: detailsOf(typeof meta === 'string' ? meta : await meta?.text()),
+    cmId,
   }
 }
 

@@ -5,7 +5,7 @@ import { chatOfCall, groupOfCall, managedGroupOfCall, ownGroupOfCall } from '../
 import { full, originOf } from '../frame/ownAddress'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
 import { bytesOf } from './content'
-import { addFile, filesOfGroup, findFile, readUpload, type StoredFile } from './files'
+import { addOnce, filesOfGroup, findFile, readUpload, type StoredFile } from './files'
 import { findPicture, setPicture, uploadedPicture, type OwnPicture } from './ownPictures'
 
 export const imageService = new Hono<CallEnv>()
@@ -65,7 +65,7 @@ imageService.post('/group/:groupId/gallery/user/:userId/multipart', async (call)
   chatOfCall(call)
   const upload = await readUpload(call)
   const { tenant, me, group } = chatOfCall(call) // the rights may have changed during the upload
-  const file: StoredFile = {
+  const file = addOnce(tenant, me, upload.cmId, {
     ...uploadedPicture(upload),
     galleryId: newId('i'),
     groupId: group.id,
@@ -75,8 +75,7 @@ imageService.post('/group/:groupId/gallery/user/:userId/multipart', async (call)
     uploadBy: me.id,
     uploadAt: new Date(now()).toISOString(),
     markedAsTrash: false,
-  }
-  addFile(tenant, file)
+  })
   return call.json({ imageMetadata: [metadataOf(file)] })
 })
 

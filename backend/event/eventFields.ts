@@ -39,6 +39,7 @@ function priceFrom(value: unknown): Whole<Price> | undefined {
   const currency = textOf(value.currency)
   if (!/^[A-Z]{3}$/.test(currency)) refuse(400, 'unknown currency')
   const { amount } = value
+  if (typeof amount === 'number' && amount < 0) refuse(400, 'a price is not negative')
   return { amount: typeof amount === 'number' && Number.isFinite(amount) ? amount : undefined, currency }
 }
 

@@ -4,8 +4,10 @@ import type { Whole } from '@/shell/records'
 import { byLanguage, isRecord, nameFrom, refuse, textOf, type CallEnv } from '../frame/call'
 import { addEntryCalls, rolesFrom, typesFrom } from '../content/entryCalls'
 import { recordCalls } from '../content/recordCalls'
+import { noteEdit } from '../frame/edits'
 import { addRights } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
+import { NO_FIELD, onDeletedField } from '../user/profile'
 import { userLocations } from './userLocations'
 
 const { calls, recordsOf, writableRecordOfCall } = recordCalls<MapView>({
@@ -64,4 +66,13 @@ addEntryCalls<WrittenEntry, MapView>(calls, writableRecordOfCall, (body) => {
 
 export const mapService = new Hono<CallEnv>().route('/mapview', calls)
 
-export const startMaps = (tenant: Tenant) => addRights(tenant, ['MO', 'MA', 'MR'], mapsOf(tenant))
+export function startMaps(tenant: Tenant) {
+  addRights(tenant, ['MO', 'MA', 'MR'], mapsOf(tenant))
+  onDeletedField(tenant, (fieldId) => {
+    for (const map of mapsOf(tenant).values()) {
+      if (map.customFieldId !== String(fieldId)) continue
+      map.customFieldId = String(NO_FIELD)
+      noteEdit(map)
+    }
+  })
+}

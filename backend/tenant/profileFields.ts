@@ -1,11 +1,11 @@
 import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
 import type { Dated, Whole } from '@/shell/records'
 import { idListsOf, isRecord, protectionOf, refuse, textOf } from '../frame/call'
-import { arrange, edit, NEVER } from '../frame/edits'
+import { arrange, edit, noteEdit } from '../frame/edits'
 import { short } from '../frame/ownAddress'
 import { newId, now, ownRecords, touch, type Tenant } from '../frame/tenant'
-import { fieldsOf } from '../user/profile'
-import { forgetColumns } from '../user/userImport'
+import { fieldNamed, fieldsOf, forgetInRule, tellDeletedField } from '../user/profile'
+import { allRegistrations } from '../user/registrations'
 import { presentUsers, slotOf } from '../user/users'
 
 const types = ['text', 'multi-select', 'email', 'tel', 'url', 'longitude-latitude'] as const
@@ -59,7 +59,18 @@ function replaceFields(tenant: Tenant, fields: UserProfileCustomField[]) {
   tenant.properties.tenantConfigProfileFieldResponseList = fields
 }
 
-/** The numbers of deleted fields, the last one at the end: editors, imports and rules elsewhere may still go by them. */
+/** Lets nothing go by a field any more whose number can be another one's. */
+function forgetField(tenant: Tenant, customFieldId: number) {
+  for (const field of fieldsOf(tenant)) {
+    const visibility = forgetInRule(field.visibility, customFieldId, String)
+    if (!visibility) continue
+    field.visibility = visibility
+    noteEdit(field)
+  }
+  tellDeletedField(tenant, customFieldId)
+}
+
+/** The numbers of deleted fields, the last one at the end: open editors and imports may still go by them. */
 const freedOf = ownRecords('freedFields', (): number[] => [])
 
 export function createField(tenant: Tenant, sent: Record<string, unknown>, origin: string) {
@@ -71,15 +82,13 @@ export function createField(tenant: Tenant, sent: Record<string, unknown>, origi
   const id = [...unused, ...freed].find((free) => !used.includes(free)) ?? refuse(400, 'no field left')
   const sentBefore = fieldsOf(tenant).find((field) => !others.includes(field))
   const createdAt = sentBefore?.createdAt ?? new Date(now()).toISOString()
+  // An editor that was open can have named the deleted one once more.
+  if (!sentBefore) forgetField(tenant, id)
   replaceFields(tenant, [...others, { ...fieldFrom(sent, id, origin), cmId, createdAt }])
 }
 
-/** A field by its number; none when that was another one's as the client has seen it. */
-function findField(tenant: Tenant, id: number, createdAt: unknown) {
-  const field = fieldsOf(tenant).find(({ customFieldId }) => customFieldId === id)
-  const isOther = createdAt && createdAt !== (field?.createdAt ?? NEVER)
-  return !field || isOther ? refuse(404, 'no such field') : field
-}
+const findField = (tenant: Tenant, id: number, createdAt: unknown) =>
+  fieldNamed(tenant, id, createdAt) ?? refuse(404, 'no such field')
 
 export function updateField(tenant: Tenant, customFieldId: number, sent: Record<string, unknown>, origin: string) {
   const old = findField(tenant, customFieldId, sent.createdAt)
@@ -93,10 +102,12 @@ function valuesRepeat(tenant: Tenant, { customFieldId }: UserProfileCustomField)
   return new Set(values).size < values.length
 }
 
-/** Removes a field with everybody's values, and from imports that wait: a later field may get its slot. */
+/** Removes a field with everybody's values, and from all that names it: a later field may get its slot. */
 export function deleteField(tenant: Tenant, customFieldId: number, createdAt?: string) {
   const gone = findField(tenant, customFieldId, createdAt)
-  for (const user of tenant.users.values()) {
+  // Who still registers may not be among the users yet.
+  const registering = allRegistrations(tenant).map(({ user }) => user)
+  for (const user of [...tenant.users.values(), ...registering]) {
     if (!user[slotOf(customFieldId)]) continue
     delete user[slotOf(customFieldId)]
     touch(user)
@@ -107,7 +118,7 @@ export function deleteField(tenant: Tenant, customFieldId: number, createdAt?: s
   )
   const freed = freedOf(tenant)
   freed.splice(0, freed.length, ...freed.filter((id) => id !== customFieldId), customFieldId)
-  forgetColumns(tenant, customFieldId)
+  forgetField(tenant, customFieldId)
 }
 
 export const orderFields = (tenant: Tenant, orders: unknown) =>

@@ -1,6 +1,8 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { MapEntry, MapView } from '@/place/data/Map'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
+import type { User } from '@/user/data/User'
 import { startTestServer } from '../testClient'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
@@ -75,4 +77,24 @@ test('a profile field with the number of a deleted one is another field for edit
   expect((await call('PUT', `${path}/9`, { ...created, enabled: true }, admin)).status).toBe(200)
   const { definitions } = (await call('GET', `user/v1/import/${table.id}`, undefined, admin)).data
   expect(definitions).toEqual([{ fieldId: 0, fieldName: 'Cost centre', type: 'NO_MAPPING' }])
+})
+
+test('what went by a deleted profile field finds nobody by the one that gets its number', async () => {
+  const admin = await server.signIn('mara')
+  const path = 'tenant/v1/config/field'
+  const create = async (en: string) =>
+    (await call('POST', path, { names: { en }, type: 'text', enabled: true }, admin)).data
+  const people = async () =>
+    (await call('PUT', 'user/v1/search', { userIds: [], userGroupIds: ['ug2'] }, admin)).data.users as User[]
+  const tom = server.tenants.get('tellimora')!.users.get('u4')!
+  await call('PUT', 'user/v1/u4/profile', { custom2: '12' }, admin)
+  expect((await people()).some(({ id }) => id === 'u4')).toBe(true)
+  await create('Tenth')
+  await call('DELETE', `${path}/2`, undefined, admin)
+  expect((await create('Locker')).at(-1).customFieldId).toBe(2)
+  await call('PUT', 'user/v1/u4/profile', { custom2: '12' }, admin)
+  expect([tom.custom2, await people()]).toEqual(['12', []])
+  const { data: maps } = await call('GET', 'content/v1/mapview', undefined, admin)
+  const places = maps.find(({ id }: MapView) => id === 'm2').entries.filter(({ userId }: MapEntry) => userId === 'u4')
+  expect(places.map(({ typeId }: MapEntry) => typeId)).toEqual([undefined])
 })

@@ -1,13 +1,33 @@
 import type { Id, Protection } from '@/shell/records'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import type { User } from '@/user/data/User'
-import { nameFrom, refuse, textOf } from '../frame/call'
+import { isRecord, nameFrom, refuse, textOf } from '../frame/call'
+import { NEVER } from '../frame/edits'
 import { mayUse, wouldWin } from '../frame/rights'
-import type { Tenant } from '../frame/tenant'
+import { ownFollowers, type Tenant } from '../frame/tenant'
 import { codeAddress, forgetNewAddress, renewSentCode } from './registrations'
 import { findByAddress, findByPhone, findPresent, plainPhone, setAddress, setPhone, slotOf } from './users'
 
 export const fieldsOf = (tenant: Tenant) => tenant.properties.tenantConfigProfileFieldResponseList ?? []
+
+/** A field by its number; none when that was another one's as the client has seen it. */
+export function fieldNamed(tenant: Tenant, id: unknown, createdAt: unknown) {
+  const field = fieldsOf(tenant).find(({ customFieldId }) => customFieldId === Number(id))
+  return field && (!createdAt || createdAt === (field.createdAt ?? NEVER)) ? field : undefined
+}
+
+const deletions = ownFollowers<[customFieldId: number]>()
+/** Tells of a deleted field. Its number may go to another one: whatever names it goes by `NO_FIELD` from then on. */
+export const onDeletedField = deletions.add
+export const tellDeletedField = deletions.tell
+/** No field has this number, and so nobody a value. */
+export const NO_FIELD = 0
+
+/** Lets a rule go by `NO_FIELD`, so that it fits nobody: without the deleted field it would reach more people. */
+export function forgetInRule(rule: Record<string, Id[]> | undefined, id: number, keyOf: (id: number) => string) {
+  const { [keyOf(id)]: options, [keyOf(NO_FIELD)]: gone = [], ...others } = rule ?? {}
+  return options && { ...others, [keyOf(NO_FIELD)]: [...gone, ...options] }
+}
 
 /** Another user who already holds the value. */
 export function holderOf(tenant: Tenant, field: UserProfileCustomField, value: string, except?: Id) {
@@ -30,7 +50,7 @@ export function conflictOf(tenant: Tenant, user: User, sent: Record<string, unkn
  * the call with 409 when a value is taken; nothing is written then.
  */
 export function writeProfile(tenant: Tenant, user: User, sent: Record<string, unknown>, writer: User) {
-  const written = fieldsOf(tenant).filter((field) => mayWrite(writer, field))
+  const written = fieldsMeant(tenant, sent).filter((field) => mayWrite(writer, field))
   const conflict = conflictOf(tenant, user, sent, written)
   if (conflict) refuse(409, conflict.message, conflict.details)
   writeValues(tenant, user, sent, writer)
@@ -42,10 +62,16 @@ export function writeValues(tenant: Tenant, user: User, sent: Record<string, unk
   if (writer.admin || user.state !== 'CONFIRMED') writeAddresses(tenant, user, sent, writer)
   if (mayUse(tenant.properties.userChangeNameProtection, writer) || user.state !== 'CONFIRMED') writeNames(user, sent)
   if (typeof sent.notSearchable === 'boolean') user.notSearchable = sent.notSearchable
-  for (const field of fieldsOf(tenant)) {
+  for (const field of fieldsMeant(tenant, sent)) {
     const value = sent[slotOf(field.customFieldId)]
     if (typeof value === 'string' && mayWrite(writer, field)) writeValue(user, field, nameFrom(value), writer)
   }
+}
+
+/** Without those that have got the number of another one since the sender saw the fields. */
+function fieldsMeant(tenant: Tenant, { fieldsCreatedAt }: Record<string, unknown>) {
+  const seen = isRecord(fieldsCreatedAt) ? fieldsCreatedAt : {}
+  return fieldsOf(tenant).filter(({ customFieldId: id }) => fieldNamed(tenant, id, seen[id]))
 }
 
 const mayWrite = (writer: User, field: { readProtection: Protection; writeProtection: Protection }) =>

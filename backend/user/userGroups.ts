@@ -12,11 +12,13 @@ import {
   textsOf,
   type CallEnv,
 } from '../frame/call'
-import { edit, NEVER } from '../frame/edits'
+import { edit, NEVER, noteEdit } from '../frame/edits'
 import { mayUse } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { endLostSubscriptions } from '../frame/socket'
 import { newId, ownFollowers, type Tenant } from '../frame/tenant'
+import { forgetInRule, onDeletedField } from './profile'
+import { slotOf } from './users'
 
 export const userGroups = new Hono<CallEnv>()
 const created = createdByClients('userGroups')
@@ -24,6 +26,17 @@ const created = createdByClients('userGroups')
 const deletions = ownFollowers<[Id]>()
 /** Tells of a user group that is deleted, while it still has its people. */
 export const onDeletedUserGroup = deletions.add
+
+/** A group that goes by a deleted profile field has nobody any more but those who were added one by one. */
+export const startUserGroups = (tenant: Tenant) =>
+  onDeletedField(tenant, (fieldId) => {
+    for (const group of tenant.userGroups.values()) {
+      const userVisibility = forgetInRule(group.userVisibility, fieldId, slotOf)
+      if (!userVisibility) continue
+      group.userVisibility = userVisibility
+      noteEdit(group)
+    }
+  })
 
 function groupFrom(sent: Record<string, unknown>, id: string): Whole<Omit<UserGroup, keyof Dated>> {
   return {

@@ -1,6 +1,7 @@
 import type { Id, Iso, Multilingual } from '@/shell/records'
 import { isRecord, textOf } from '../frame/call'
 import { newId, ownRecords, touch, type Tenant } from '../frame/tenant'
+import { fieldNamed, onDeletedField } from './profile'
 
 export interface ImportColumn {
   fieldId: number
@@ -42,7 +43,8 @@ export interface UserImport {
 export const importsOf = ownRecords('imports', () => new Map<Id, UserImport>())
 
 /** An import runs in this process only: one that was running when the last one ended is over, as if it had been cancelled. */
-export function breakOffImports(tenant: Tenant) {
+export function startImports(tenant: Tenant) {
+  onDeletedField(tenant, (id) => forgetColumns(tenant, id))
   for (const table of importsOf(tenant).values()) {
     if (!table.state.startsWith('RUN')) continue
     table.state = 'CANCEL'
@@ -50,27 +52,23 @@ export function breakOffImports(tenant: Tenant) {
   }
 }
 
-/** Takes a profile field that is deleted out of the imports that haven't begun. */
-export function forgetColumns(tenant: Tenant, customFieldId: number) {
+const unassigned = { type: 'NO_MAPPING', customFieldId: undefined, refId: undefined, multiAttributeMappings: undefined }
+
+/** Takes a profile field out of all imports: later ones take over the columns of those that are done. */
+function forgetColumns(tenant: Tenant, customFieldId: number) {
   for (const table of importsOf(tenant).values()) {
     const columns = table.definitions.filter((column) => column.customFieldId === String(customFieldId))
-    if (table.state !== 'DRAFT' || !columns.length) continue
-    for (const column of columns)
-      Object.assign(column, {
-        type: 'NO_MAPPING',
-        customFieldId: undefined,
-        refId: undefined,
-        multiAttributeMappings: undefined,
-      })
-    touch(table)
+    for (const column of columns) Object.assign(column, unassigned)
+    if (columns.length && table.state === 'DRAFT') touch(table)
   }
 }
 
 const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
 
-function columnFrom(sent: Record<string, unknown>): ImportColumn {
+function columnFrom(tenant: Tenant, sent: Record<string, unknown>): ImportColumn {
   const mappings = listOf(sent.multiAttributeMappings)
-  return {
+  const isGone = sent.type === 'CUSTOM_FIELD' && !fieldNamed(tenant, sent.customFieldId, sent.fieldCreatedAt)
+  const column = {
     fieldId: Number(sent.fieldId),
     fieldName: textOf(sent.fieldName),
     type: textOf(sent.type) || 'NO_MAPPING',
@@ -80,6 +78,7 @@ function columnFrom(sent: Record<string, unknown>): ImportColumn {
       ? mappings.map(({ original, id }) => ({ original: textOf(original), id: textOf(id) || undefined }))
       : undefined,
   }
+  return isGone ? { ...column, ...unassigned } : column
 }
 
 /** Stores a table as a draft; one that has run before starts anew. */
@@ -92,7 +91,7 @@ export function saveImport(tenant: Tenant, sent: Record<string, unknown>, id = n
     filename: textOf(sent.filename),
     lastModified: '',
     state: 'DRAFT',
-    definitions: listOf(sent.definitions).map(columnFrom),
+    definitions: listOf(sent.definitions).map((column) => columnFrom(tenant, column)),
     records,
     counts: { ...noCounts, countTotal: records.length },
   }

@@ -4,7 +4,7 @@ import { AppSystemService } from '@/tenant/AppSystemService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ZvEmailService } from '@/ui/utilities/ZvEmailService'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
-import { splitIds, toCustomValues, valuesOf, type CustomFieldValues } from '@/user/custom-fields/customFields'
+import { keyOf, splitIds, toCustomValues, valuesOf, type CustomFieldValues } from '@/user/custom-fields/customFields'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { InviteeEntry } from '../registration/records'
 
@@ -29,9 +29,9 @@ type Effect = 'executeFunctionSetRoleSuperior' | 'executeFunctionEnableFlagCanBe
 
 /** Whether an option is chosen that has this effect. All fields count, not only the one that was changed last. */
 const isChosen = (effect: Effect, values: CustomFieldValues) =>
-  AppSystemService.getUserProfileCustomFields().some(({ customFieldId, multiSelectAttributes = [] }) =>
-    multiSelectAttributes.some(
-      (option) => option[effect] && splitIds(values[customFieldId]).includes(option.multiSelectAttributeId),
+  AppSystemService.getUserProfileCustomFields().some((field) =>
+    field.multiSelectAttributes?.some(
+      (option) => option[effect] && splitIds(values[keyOf(field)]).includes(option.multiSelectAttributeId),
     ),
   )
 

@@ -16,7 +16,7 @@ const state = reactive({ isCovered: false, asksPassword: false })
 let locks = 0
 let isLocked = false
 let isAway = false
-/** Android: the user has left the app since the last question was put, which ends that only at the return. */
+/** The user has left the app since the last question was put, which Android ends only at the return. */
 let hasGone = false
 let passwordAskedAt = 0
 let answerPassword = (_isRight: boolean) => {}
@@ -95,7 +95,7 @@ function enter() {
   comeBack()
   check()
   // The device can be asked again; but the question for the password may be what brought the user back.
-  if (Date.now() - passwordAskedAt > ASKING_TAKES) answerPassword(false)
+  if (hasGone || Date.now() - passwordAskedAt > ASKING_TAKES) answerPassword(false)
 }
 
 /** Covers the app before its first frame when it is locked. */

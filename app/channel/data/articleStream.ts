@@ -2,8 +2,9 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { toRaw } from 'vue'
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
+import { isListOf } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
-import type { ArticleStream, ArticleWrapper } from '../ChannelWrapper'
+import { isWholePost, type ArticleStream, type ArticleWrapper } from '../ChannelWrapper'
 import { markNews } from './articleBadges'
 import { articleStore } from './articleStore'
 import type { Article } from './Channel'
@@ -12,6 +13,11 @@ import { ContentDataService } from './ContentDataService'
 
 /** The first page of the stream, and of that of the highlighted posts. */
 const KEYS = { all: 'newestArticleWrappers', highlighted: 'newestHighlightArticleWrappers' }
+
+function readStored(key: string) {
+  const stored = zvStorage.p[key] as ArticleWrapper[] | undefined
+  return isListOf(stored, isWholePost) ? stored : undefined
+}
 
 async function search(channelIds: Id[], from: Id | undefined, size: number, highlightedOnly?: boolean) {
   try {
@@ -43,7 +49,7 @@ async function loadArticlesOfAllChannels(
   if (!channelIds.length) return { articleWrappers: [], moreDashboardArticlesAvailable: false }
 
   const key = highlightedOnly ? KEYS.highlighted : KEYS.all
-  const stored = zvStorage.p[key] as ArticleWrapper[] | undefined
+  const stored = readStored(key)
   if (!from && stored)
     showStored?.({ articleWrappers: stored.map(articleStore.adopt), moreDashboardArticlesAvailable: false })
 
@@ -61,7 +67,7 @@ async function loadArticlesOfAllChannels(
 /** Takes posts out of the stored pages: they would bring them back. */
 function forget(isGone: (article: Article) => boolean) {
   for (const key of Object.values(KEYS)) {
-    const stored = zvStorage.p[key] as ArticleWrapper[] | undefined
+    const stored = readStored(key)
     const left = stored?.filter(({ article }) => !isGone(article))
     if (left?.length !== stored?.length) zvStorage.set(key, left)
   }

@@ -1,13 +1,18 @@
 import { reactive, shallowReactive } from 'vue'
 import type { Id } from '@/shell/records'
 import { createAnswerOrder } from '@/shell/answerOrder'
-import { storedState } from '@/shell/storage/storedState'
-import type { ChannelWrapper, ContentMetaData } from '../ChannelWrapper'
+import { isListOf, storedState } from '@/shell/storage/storedState'
+import { isWholePost, type ChannelWrapper, type ContentMetaData } from '../ChannelWrapper'
 
+const isWhole = ({ channel, articlesMetaData }: ChannelWrapper) => {
+  const { articleWrappers = [], articleWrappersDraft = [] } = articlesMetaData
+  return channel.id && isListOf(articleWrappers, isWholePost) && isListOf(articleWrappersDraft, isWholePost)
+}
 const stored = storedState<{ metaData: ContentMetaData }>({
   keys: { metaData: 'contentMetaData' },
   version: ['currentChannelCacheVersion', '1.3'],
   owner: ({ metaData }) => metaData.userId,
+  isUsable: (last) => isListOf(last.metaData.cachedChannelWrappers, isWhole),
 })
 
 let metaData = reactive<ContentMetaData>({ cachedChannelWrappers: [], channelsLoadingState: 'channels_loading' })

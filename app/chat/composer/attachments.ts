@@ -144,7 +144,7 @@ function remove(draft: MessageDraft, record: DocumentMetadata) {
   void keptFiles.dropForgotten()
 }
 
-/** The user has thought better of a file, and isn't to find it among the group's documents, where it is since the upload. */
+/** The user has thought better of a file: the server needn't keep it, and some show it in the group since the upload. */
 function withdraw(draft: MessageDraft, { groupWrapper }: Place, record: DocumentMetadata) {
   remove(draft, record)
   const { galleryId, isImage } = record

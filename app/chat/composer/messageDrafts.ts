@@ -48,13 +48,25 @@ function save() {
   }
 }
 
+const isLasting = ({ galleryId, keptAs }: DocumentMetadata) => Boolean(galleryId || keptAs)
+
+/** What is stored of a draft. Its words and files don't get lost for a part beside them that is damaged. */
+function read(id: Id): MessageDraft {
+  const { messageContent, quoteMessage, addedDocuments, cmId } = (zvStorage.p[KEY + id] ?? {}) as Partial<MessageDraft>
+  return {
+    messageContent: typeof messageContent === 'string' ? messageContent : '',
+    quoteMessage: quoteMessage?.id ? quoteMessage : undefined,
+    addedDocuments: [addedDocuments].flat().filter((file) => file && isLasting(file)) as DocumentMetadata[],
+    cmId,
+  }
+}
+
 /** Drops a draft that was sent: the browser can end when the message is stored, and the draft still there. */
 function forgetSent(id: Id) {
-  const { cmId, messageContent = '' } = (zvStorage.p[KEY + id] ?? {}) as Partial<MessageDraft>
+  const { cmId, messageContent } = read(id)
   if (unsentMessages.cameFrom(id, cmId, messageOf(messageContent))) zvStorage.set(KEY + id, undefined)
 }
 
-const isLasting = ({ galleryId, keptAs }: DocumentMetadata) => Boolean(galleryId || keptAs)
 const isSame = (one: DocumentMetadata, other: DocumentMetadata) =>
   other.galleryId ? one.galleryId === other.galleryId : one.keptAs === other.keptAs
 /** Whoever sends the message uploads what wasn't stored when its page was closed. */
@@ -63,14 +75,11 @@ const waiting = ({ uploadInProgress: _isOld, uploadProgressInPercent: _percent, 
 /** Takes over what is stored: of the last run or session, or just written in another tab. */
 function restore(id: Id) {
   const draft = draftOf(id)
-  const stored = zvStorage.p[KEY + id] as Partial<MessageDraft> | undefined
-  const { messageContent = '', quoteMessage, addedDocuments = [], cmId } = stored ?? {}
+  const stored = read(id)
   const own = draft.addedDocuments
-  const known = addedDocuments
-    .filter(isLasting)
-    .map((file) => own.find((other) => isSame(other, file)) ?? waiting(file))
+  const known = stored.addedDocuments.map((file) => own.find((other) => isSame(other, file)) ?? waiting(file))
   const inPreparation = own.filter((file) => !isLasting(file))
-  Object.assign(draft, { messageContent, quoteMessage, cmId, addedDocuments: [...known, ...inPreparation] })
+  Object.assign(draft, stored, { addedDocuments: [...known, ...inPreparation] })
 }
 
 function restoreAll() {

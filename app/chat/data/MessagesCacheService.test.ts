@@ -5,6 +5,7 @@ import { readFileSync } from 'node:fs'
 import { AxiosError } from 'axios'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { addLine, messagesOf, writeMessage } from '../../../backend/chat/messages'
+import { filesOfGroup } from '../../../backend/document/files'
 import { topOf } from '../../../backend/notification/badges'
 
 const backend = useBackend()
@@ -270,6 +271,49 @@ it('a recording whose answer was lost is there once after a restart', async () =
   await answer.release()
 })
 
+it.each(['photo.png', 'plan.pdf'])('an attached %s whose answer was lost is in the group once', async (name) => {
+  const mara = await open('mara', 'g1')
+  const before = filesOfGroup(backend.tenant(), 'g1').length
+  const answer = await backend.hold('/multipart')
+  const file = new File([readFileSync('public/images/logo.png')], name)
+  const attached = { galleryId: '', filename: name, isImage: name === 'photo.png', keptAs: mara.files.keep(file) }
+  void mara.messages.sendTextMessage(name, undefined, [attached])
+  const closed = mara.stored()
+  await answer.asked()
+  mara.close()
+
+  const again = await open('mara', 'g1', closed)
+  await until(() => !unsent(again).length)
+  expect([filesOfGroup(backend.tenant(), 'g1').length - before, countOnServer('g1', name)]).toEqual([1, 1])
+  await answer.release()
+})
+
+it('a document stands in its message from the beginning, and among those of the group once the message is sent', async () => {
+  const mara = await open('mara', 'g1')
+  const { UploadDocumentService } = await import('@/document/upload/UploadDocumentService')
+  const file = new File(['Gate 2'], 'gates.pdf')
+  const attached = await UploadDocumentService.addGroupMessageDocumentOnBrowser('g1', file).done
+  await sendingFails(2)
+  await mara.messages.sendTextMessage('Here it is', undefined, [attached!])
+  const closed = mara.stored()
+  mara.close()
+
+  const again = await open('mara', 'g1', closed)
+  const { ZvDocumentCacheService: documents } = await import('@/document/data/ZvDocumentCacheService')
+  const [message] = find(again, 'g1', 'Here it is')
+  const isListed = () => Boolean(documents.findDocument('g1', attached!.galleryId))
+  await documents.loadDocument('g1', 'any')
+  await until(() => message!.documentMetaDataAlreadyDeleted !== undefined)
+  expect(message).toMatchObject({ documentMetaDataAlreadyDeleted: false, addedDocuments: [{ filename: 'gates.pdf' }] })
+  expect(isListed()).toBe(false)
+  const request = vi.spyOn(
+    (await import('@/document/data/DocumentDataService')).DocumentDataService,
+    'findGroupGalleryMetadata',
+  )
+  await again.messages.retrySendMessage(message!)
+  expect([isListed(), request.mock.calls]).toEqual([true, []])
+})
+
 it('what was sent in the moment of a crash stands in the chat alone, not in the field as well', async () => {
   const openDrafts = async () => {
     const { messageDrafts } = await import('../composer/messageDrafts')
@@ -363,6 +407,33 @@ it('no message overtakes another one, however long its request takes and whateve
   expect(mara.texts('g1').slice(-3)).toEqual(texts)
 })
 
+it('a message on which the server fails again and again lets the later ones by after a while', async () => {
+  const mara = await open('mara', 'g1')
+  const { MessagesDataService } = await import('@/group/data/MessagesDataService')
+  const { create } = MessagesDataService
+  vi.spyOn(MessagesDataService, 'create').mockImplementation(async (groupId, message) => {
+    if (message.content === 'poison') await sendingFails(1)
+    return create(groupId, message)
+  })
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout'], shouldAdvanceTime: true })
+  const texts = ['poison', 'later 1', 'later 2']
+  await Promise.all(texts.map((text) => mara.messages.sendTextMessage(text)))
+  const states = () =>
+    mara
+      .list('g1')
+      .slice(-3)
+      .map(({ content, state }) => [content, state?.key])
+  expect(states()).toEqual(texts.map((text) => [text, -1]))
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(countOnServer('g1', 'later 1')).toBe(0)
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  await until(() => countOnServer('g1', 'later 2'))
+  expect(kindsOf(onServer('g1')).slice(-2)).toEqual(['later 1', 'later 2'])
+  await until(() => unsent(mara).length === 1)
+  expect(states().at(-1)).toEqual(['poison', -1])
+})
+
 it.each(['the line comes back', 'the app starts again'])(
   'what was written without a line arrives whole and in its order when %s',
   async (end) => {
@@ -438,6 +509,24 @@ it('texts wait for a recording that stands before them, but not for minutes', as
   expect([upload.mock.calls.length, unsent(mara).length]).toEqual([1, 1])
   slow.resolve({})
   await until(() => !unsent(mara).length)
+})
+
+it('an attached file whose line hangs does not hold up those in other chats', async () => {
+  const mara = await open('mara', 'g1')
+  const { UploadService } = await import('@/document/upload/UploadService')
+  const upload = vi.spyOn(UploadService, 'uploadDocumentOnBrowser').mockReturnValueOnce(later<never>().promise)
+  const send = (text: string, groupId: string) => {
+    const attached = { galleryId: '', keptAs: mara.files.keep(new File([text], `${text}.pdf`)) }
+    return mara.messages.sendTextMessage(text, undefined, [attached], mara.groups.getGroupWrapper(groupId))
+  }
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  void send('hangs', 'g1')
+  void send('travels', 'g2')
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(upload).toHaveBeenCalledTimes(1)
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  await until(() => countOnServer('g2', 'travels'))
 })
 
 it('the first chat is live at once, though the client took long to load and the broker confirms nothing', async () => {
@@ -673,6 +762,13 @@ it('deletes what never left without asking, and what is there on the server too'
   expect(failed.state?.state).toBe('error')
   await mara.messages.deleteMessage('g1', failed)
   expect([find(mara, 'g1', 'unwanted').length, unsent(mara)]).toEqual([0, []])
+
+  await sendingFails(1, 503)
+  const again = await mara.messages.sendTextMessage('going out again')
+  const sending = mara.messages.retrySendMessage(again)
+  await mara.messages.deleteMessage('g1', again) // its writer was asked while it still had failed
+  await sending
+  expect([find(mara, 'g1', 'going out again').length, countOnServer('g1', 'going out again')]).toEqual([0, 0])
 
   const sent = await mara.messages.sendTextMessage('wrong')
   await backend.cause('fail', { status: 500, match: 'DELETE /service/message' })

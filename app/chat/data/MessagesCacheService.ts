@@ -36,9 +36,9 @@ function loadAndInitMessages(groupWrapper?: GroupWrapper) {
   if (showStored(groupWrapper)) messageMarker.unmarkSeen(groupWrapper)
   else void messageLoading.loadInitially(id).then(() => messageMarker.unmarkSeen(groupWrapper))
 
-  void ZvUpdateService.callWithDelayAndLowPrioGroupSpecific('messages_load_missed_new_messages', id, 0, () =>
-    messageLoading.catchUp(id, true),
-  )
+  void ZvUpdateService.callWithDelayAndLowPrioGroupSpecific('messages_load_missed_new_messages', id, 0, async () => {
+    if (ZvUpdateService.isOnline()) await messageLoading.catchUp(id, true) // else the connection that comes does it
+  })
   MessagesWebsocketService.receive(messageReceipt.receive)
   MessagesWebsocketService.connectToGroup(id, () => {
     messageLoading.connected(id)

@@ -200,6 +200,8 @@ function close() {
 }
 
 function start() {
+  online = navigator.onLine // no event tells of a line that was lost before
+  if (!online) state.status = 'offline'
   window.addEventListener('offline', () => {
     online = false
     state.status = 'offline'

@@ -11,10 +11,11 @@ import { GalleryCacheService } from '@/group/gallery/GalleryCacheService'
 import { messageReceipt } from './messageReceipt'
 import { isUnconfirmed } from './messageRules'
 import { messageStore } from './messageStore'
+import { sendingEnded } from './orderedSending'
 import { ownMessages } from './ownMessages'
 import { unsentMessages } from './unsentMessages'
 
-/** Deletes a message, on the server too if it is there. One that is on its way has to arrive first. */
+/** Deletes a message, on the server too if it is there. */
 export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
   const message = messageStore.listOf(groupId).find((other) => other.id === id)
   if (!message) return
@@ -23,11 +24,17 @@ export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
     void keptFiles.dropForgotten()
     return messageStore.removeMessage(groupId, message.id)
   }
-  if (isUnconfirmed(message) || message.state?.state === 'deleting') return
+  if (message.state?.state === 'deleting') return
   const isOver = watchSession()
   ownMessages.enter(message, 'DELETING')
+  if (isUnconfirmed(message)) {
+    unsentMessages.remove(message)
+    await sendingEnded(groupId, message) // it had failed, and is on its way again since its writer was asked
+    if (isOver()) return
+    if (isUnconfirmed(message)) return messageStore.removeMessage(groupId, message.id)
+  }
   try {
-    await MessagesDataService.deleteMessage(groupId, id)
+    await MessagesDataService.deleteMessage(groupId, message.id)
   } catch (error) {
     if (isOver()) return
     zvRemoteLogger.error('MessagesCacheService: Error occurred deleting message', error)
@@ -38,7 +45,7 @@ export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
     )
   }
   if (isOver()) return
-  messageReceipt.markDeleted(id)
+  messageReceipt.markDeleted(message.id)
   const { messageType, content, imageEmbeddedGalleryIds = [], documentEmbeddedGalleryIds = [] } = message
   for (const galleryId of messageType === 'IMAGE' ? [content] : imageEmbeddedGalleryIds)
     GalleryCacheService.removeImage(groupId, galleryId)

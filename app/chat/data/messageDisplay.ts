@@ -73,7 +73,8 @@ async function showAttachments(groupId: Id, message: Shown, isListLoaded = false
   showDocuments(message, [...documents, ...[...pictures, ...waiting].map((file) => toRaw(file))])
   for (const galleryId of imageIds) void addImage(groupId, message, galleryId)
   const missing = documentIds.filter((id) => !find(groupId, id))
-  if (!missing.length || isListLoaded) return true
+  // The group gets the files of a message when it is sent. Until then they are shown from what we know of them.
+  if (!missing.length || isListLoaded || isUnconfirmed(message)) return true
   const load = (id: Id) => ZvDocumentCacheService.loadDocument(groupId, id)
   const loaded = await Promise.all(missing.map(load)).catch((error) =>
     reportFailure(error, 'MessagesCacheService: Error loading documents'),

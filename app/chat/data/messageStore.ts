@@ -1,6 +1,6 @@
 import { reactive, shallowRef, toRaw } from 'vue'
 import type { Id } from '@/shell/records'
-import { storedState } from '@/shell/storage/storedState'
+import { isListOf, isMapOf, storedState } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
@@ -18,6 +18,7 @@ type MessageMap = Record<Id, GroupMessageCache>
 const stored = storedState<{ map: MessageMap }>({
   keys: { map: 'cachedMessagesMap' },
   owner: () => (zvStorage.p.groupsMetaData as { userId?: Id } | undefined)?.userId,
+  isUsable: (last) => isMapOf(last.map, (entry) => isListOf(entry.cachedSubmittedOrReceivedMessages, ({ id }) => id)),
 })
 
 /**

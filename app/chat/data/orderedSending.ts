@@ -2,6 +2,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { Id } from '@/shell/records'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { openPages } from '@/shell/session/openPages'
 import { singleFlight } from '@/shell/singleFlight'
 import { MessagesDataService, type NewMessage } from '@/group/data/MessagesDataService'
 import type { ChatMessage } from '@/group/Group'
@@ -10,11 +11,11 @@ import { uploadAttached, uploadMessage } from './fileSending'
 import { tellIfClosed } from './mayWrite'
 import { filesToSend, isUnconfirmed, isWaiting } from './messageRules'
 import { live } from './messageStore'
-import { isRefusal, ownMessages } from './ownMessages'
+import { isCutOff, isRefusal, ownMessages } from './ownMessages'
 import { unsentMessages } from './unsentMessages'
 
 const RESEND_AFTER = 1000
-/** So long, in milliseconds, the later messages wait for an upload: a video can take minutes. */
+/** So long, in milliseconds, the later messages wait for an upload, and for one that the server keeps failing on. */
 const PATIENCE = 20_000
 
 const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
@@ -48,7 +49,9 @@ const waitingIn = (groupId: Id) =>
 /** Sends the waiting messages of a chat one by one: everybody reads them in the order in which they were written. */
 const sending = singleFlight(async (isOver, groupId: Id) => {
   for (let [next] = waitingIn(groupId); next && !isOver(); [next] = waitingIn(groupId))
-    await (needsUpload(next) ? waits.join(next, groupId) : post(groupId, next, isOver))
+    await (needsUpload(next)
+      ? waits.join(next, groupId)
+      : openPages.oneByOne(`chat/${groupId}`, PATIENCE, () => post(groupId, next, isOver)))
 })
 
 /** Sends what waits in a chat. Resolves when the server has taken or refused it all, but for late files. */
@@ -60,7 +63,12 @@ export async function sendWaiting(groupId: Id) {
   await Promise.all([...complete, sending.joinNext(groupId)])
 }
 
+/** Resolves when a message is either on the server or not: nothing of it is on its way any more. */
+export const sendingEnded = (groupId: Id, message: CachedMessage) =>
+  Promise.all([sending.settled(groupId), uploads.settled(message)])
+
 async function post(groupId: Id, message: CachedMessage, isOver: () => boolean) {
+  if (isOver() || !isWaiting(message)) return
   try {
     const answer = await create(groupId, message, isOver)
     if (answer && !isOver()) ownMessages.confirm(groupId, message, answer, 'SENT')
@@ -69,14 +77,35 @@ async function post(groupId: Id, message: CachedMessage, isOver: () => boolean) 
   }
 }
 
+/** Until when the later messages wait for one that the server fails on. */
+const heldUntil = new WeakMap<CachedMessage, number>()
+
+function patienceWith(message: CachedMessage, error: unknown) {
+  if (needsUpload(message) || isRefusal(error)) return 0 // some lines carry words, and no large file
+  if (isCutOff(error)) return Infinity
+  if (!heldUntil.has(message)) heldUntil.set(message, Date.now() + PATIENCE)
+  return Math.max(0, heldUntil.get(message)! - Date.now())
+}
+
 function fail(groupId: Id, message: CachedMessage, error: unknown, isOver: () => boolean) {
   if (ServerErrorService.endsSession(error)) return ownMessages.endedSession(message)
   // The echo can come although the answer is lost.
   if (isOver() || !isUnconfirmed(message)) return
-  // The messages behind a text would overtake it, unless it can never arrive. Some lines carry words, and no large file.
-  const failed = needsUpload(message) || isRefusal(error) ? [message] : waitingIn(groupId)
+  // The messages behind a text would overtake it, unless it may never arrive.
+  const patience = patienceWith(message, error)
+  const failed = patience ? waitingIn(groupId) : [message]
   for (const each of failed) ownMessages.fail(each, error)
+  if (patience < Infinity && failed.some((other) => other !== message)) void tryAgain(groupId, failed, patience, isOver)
   void tellIfClosed(error, groupId)
+}
+
+/** The server can have recovered by then. If not, the first message fails alone, and the others are let by. */
+async function tryAgain(groupId: Id, messages: CachedMessage[], after: number, isOver: () => boolean) {
+  await pause(after)
+  if (isOver()) return
+  const failed = messages.filter((message) => message.state?.state === 'error' && unsentMessages.isOwn(message))
+  for (const message of failed) ownMessages.enter(message, 'SENDING')
+  await sendWaiting(groupId)
 }
 
 /** The chat itself says that there is no connection: no popup repeats it for each message, nor for each of its tries. */
@@ -100,5 +129,5 @@ async function create(groupId: Id, message: CachedMessage, isOver: () => boolean
   }
   live(message).retry = true
   await pause(RESEND_AFTER)
-  return isOver() || !isUnconfirmed(message) ? undefined : create(groupId, message, isOver)
+  return isOver() || !isWaiting(message) ? undefined : create(groupId, message, isOver)
 }

@@ -1,4 +1,5 @@
 import type { Id } from '@/shell/records'
+import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import { keptFiles } from '@/document/upload/keptFiles'
 import { isPassing } from '@/document/upload/uploadFailures'
 import { appEvents } from '@/shell/events'
@@ -31,9 +32,11 @@ export function isRefusal(error: unknown) {
   return status >= 400 && status < 500 && status !== 408 && status !== 429
 }
 
+/** It has found no server, or a busy one. */
+export const isCutOff = (error: unknown) => !ServerErrorService.getStatusCode(error) || isPassing(error)
+
 function fail(message: CachedMessage, error: unknown) {
-  const status = ServerErrorService.getStatusCode(error)
-  Object.assign(live(message), { isCutOff: !status || isPassing(error), isRefused: isRefusal(error) })
+  Object.assign(live(message), { isCutOff: isCutOff(error), isRefused: isRefusal(error) })
   enter(message, 'ERROR')
 }
 
@@ -56,9 +59,12 @@ function confirm(
   state: 'SENT' | 'RECEIVED',
 ) {
   const record = live(message)
+  const { addedDocuments = [], documentEmbeddedGalleryIds = [] } = message
+  const documents = addedDocuments.filter(({ galleryId }) => documentEmbeddedGalleryIds.includes(galleryId))
+  if (isUnconfirmed(message)) ZvDocumentCacheService.addSentDocuments(groupId, documents)
   Object.assign(record, { id, content, creationDate, quote })
   unsentMessages.remove(message)
-  if (message.addedDocuments?.length || message.messageDocumentMetaData) void keptFiles.dropForgotten()
+  if (addedDocuments.length || message.messageDocumentMetaData) void keptFiles.dropForgotten()
   messageDisplay.initMessage(groupId, message)
   const current = message.state?.state
   if (current !== 'received_from_websocket' && current !== 'deleting') enter(message, state)

@@ -3,6 +3,7 @@ import type { Id } from '@/shell/records'
 import { openPages } from '@/shell/session/openPages'
 import { UserService } from '@/shell/session/UserService'
 import { UNSENT_MESSAGES as KEY } from '@/shell/storage/keys'
+import { isListOf } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { MessageSendState, type CachedMessage } from './CachedMessage'
 import { isWaiting } from './messageRules'
@@ -43,8 +44,15 @@ function findFailed() {
   failedIn.value = new Set(failed.map(([, { groupId }]) => groupId))
 }
 
+/** One that is damaged would hold up the others, and nobody could send or delete it. */
+function dropDamaged() {
+  const isWhole = ({ groupId, message }: Unsent) => groupId && message.id
+  for (const [key, entry] of stored()) if (!isListOf([entry], isWhole)) zvStorage.set(key, undefined)
+}
+
 /** Takes over what is stored of the user. Messages of this tab stay the same objects, since their files hang on them. */
 function restore() {
+  dropDamaged()
   for (const key of unsent.keys()) if (!(key in zvStorage.p)) unsent.delete(key)
   for (const page of new Set(stored().map(([, entry]) => entry.page))) follow(page)
   for (const [key] of stored()) showOther(key)

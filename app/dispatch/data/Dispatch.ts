@@ -14,6 +14,8 @@ interface DispatchSettings extends Dated {
   ownerRestriction: Restriction
   /** The unique profile field whose value names people; without one their ids do. */
   customFieldId?: string
+  /** Only sent, with another choice: a field that was deleted leaves its number to a later one. */
+  fieldCreatedAt?: Iso
 }
 
 /** A kind of personal documents, such as pay slips. */

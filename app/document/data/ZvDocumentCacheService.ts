@@ -64,6 +64,7 @@ export const ZvDocumentCacheService = {
   /** The record of one document of a group, for whoever shows it elsewhere; `loadDocument` asks the server if need be. */
   findDocument: groupDocuments.find,
   loadDocument: groupDocuments.load,
+  addSentDocuments: groupDocuments.add,
 
   refreshDocumentsForActiveGroup: documentLoading.refreshDocumentsForActiveGroup,
   completeListOfActiveGroup: documentLoading.completeListOfActiveGroup,

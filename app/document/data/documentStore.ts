@@ -1,6 +1,6 @@
 import { reactive, ref } from 'vue'
 import { UserService } from '@/shell/session/UserService'
-import { storedState } from '@/shell/storage/storedState'
+import { isListOf, isMapOf, storedState } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import type { GroupReference } from '@/shell/caches'
 import type { Id } from '@/shell/records'
@@ -29,10 +29,12 @@ interface DocumentCacheState {
 
 type DocumentMap = Record<Id, DocumentMetadata[]>
 
+const areDocuments = (list: Pick<ServerDocument, 'galleryId'>[]) => isListOf(list, ({ galleryId }) => galleryId)
 const stored = storedState<{ documents: DocumentMap; state: DocumentCacheState }>({
   keys: { documents: 'cachedDocumentMap', state: 'documentsMetaData' },
   version: ['currentDocumentCacheVersion', '1.4'],
   owner: (last) => last.state.userId,
+  isUsable: (last) => isMapOf(last.documents, areDocuments) && areDocuments(last.state.importantUnread ?? []),
 })
 
 let documents = reactive<DocumentMap>({})

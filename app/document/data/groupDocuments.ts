@@ -4,7 +4,7 @@ import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
 import { singleFlight } from '@/shell/singleFlight'
 import { DocumentDataService } from './DocumentDataService'
-import type { DocumentMetadata } from './DocumentMetadata'
+import type { DocumentMetadata, ServerDocument } from './DocumentMetadata'
 import { documentStore } from './documentStore'
 
 /** The group whose whole list has come since it was opened. Until then the store may hold a few of its documents only. */
@@ -53,10 +53,17 @@ async function load(groupId: Id, galleryId: Id): Promise<DocumentMetadata | unde
   return find(groupId, galleryId)
 }
 
+/** A message has brought documents into the group: its list has them at once, not only with the next change from the server. */
+function add(groupId: Id, documents: DocumentMetadata[]) {
+  for (const document of documents)
+    if (!documentStore.find(groupId, document.galleryId)) documentStore.merge(groupId, document as ServerDocument)
+}
+
 /** The documents of one group at a time. */
 export const groupDocuments = {
   find,
   load,
+  add,
   loadList: lists.join,
   tellRefreshed,
   tellChanged,

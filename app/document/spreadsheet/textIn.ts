@@ -7,8 +7,24 @@ function wideEncodingOf([first = 0, second = 0]: Uint8Array) {
   return undefined
 }
 
+/** What follows a lost byte there: line ends with their bytes the other way round, and half a letter at the end. */
+const TORN = /\u0A00|\u0D00|\uFFFD/
+
 /** Old Macs end their lines by another sign, and have all their letters below the place where Windows' own begin. */
 const isOfOldMac = (bytes: Uint8Array) => !bytes.some((byte) => byte === 10 || byte >= 0xc0)
+
+/** Signs that Windows doesn't have, or that stand in a word: "K”ln" was "Köln" in MS-DOS. */
+const STRAY = /[\x80-\x9F]|\p{L}(?:[‚„”‡ˆ¤¢¡](?=\p{Ll})|[‚„](?=[;,\t|"\r\n]|$))/u
+
+/** Its letters from 128 on. Where it has "?", the file can also come from another country. */
+const DOS_LETTERS = 'Çüéâäàåçêëèïî?Ä?ÉæÆôöòûùÿÖÜø£?×ƒáíóúñÑªº'
+const dosLetter = (byte: number) => (byte === 0xe1 ? 'ß' : (DOS_LETTERS[byte - 128] ?? '?'))
+
+/** A text of MS-DOS, which Excel still writes; nothing when it has letters of another encoding. */
+function dosTextIn(bytes: Uint8Array) {
+  if (bytes.some((byte) => byte >= 128 && dosLetter(byte) === '?')) return undefined
+  return Array.from(bytes, (byte) => (byte < 128 ? String.fromCharCode(byte) : dosLetter(byte))).join('')
+}
 
 /**
  * The text in a file; nothing when it holds none. Text files begin with a mark or say nothing of their encoding, and
@@ -16,14 +32,23 @@ const isOfOldMac = (bytes: Uint8Array) => !bytes.some((byte) => byte === 10 || b
  */
 export function textIn(bytes: Uint8Array) {
   const wide = wideEncodingOf(bytes)
-  if (wide) return new TextDecoder(wide).decode(bytes)
+  if (wide) return whole(new TextDecoder(wide).decode(bytes), TORN)
   if (bytes.subarray(0, 1000).some((byte) => byte < 9)) return undefined
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {
-    const text = new TextDecoder().decode(bytes)
-    // Its other letters can be read: this one was cut, or comes from another file.
-    if (/[À-ž]/.test(text)) refuseLineAt(text, text.indexOf('\uFFFD'), 'letters')
-    return new TextDecoder(isOfOldMac(bytes) ? 'macintosh' : 'windows-1252').decode(bytes)
+    // Where the mark stands, or other letters can be read, this one was cut or comes from another file.
+    const text = new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes)
+    if (/[À-ž\uFEFF]|[^\0-\x7F\uFFFD]{2}/.test(text)) whole(text, /\uFFFD/)
+    if (isOfOldMac(bytes)) return new TextDecoder('macintosh').decode(bytes)
+    // As a stream, since Node, where tests run, otherwise doesn't know its quotation marks.
+    const ofWindows = new TextDecoder('windows-1252').decode(bytes, { stream: true })
+    return (STRAY.test(ofWindows) && dosTextIn(bytes)) || whole(ofWindows, STRAY)
   }
+}
+
+/** Refuses a text for the first letter that can't be right. */
+function whole(text: string, wrong: RegExp) {
+  const place = text.search(wrong)
+  return place < 0 ? text : refuseLineAt(text, place, 'letters')
 }

@@ -12,6 +12,9 @@ const cellsOf = (bytes: Uint8Array) => {
 }
 const bytesOf = (text: string) => new TextEncoder().encode(text)
 const wide = (text: string) => Buffer.from(text, 'utf16le')
+/** Rows of which only some have a value at the end. */
+const rowsWith = (isFull: (row: number) => boolean, full: string, other: string) =>
+  ['a;b;c', ...Array.from({ length: 40 }, (_, index) => (isFull(index + 1) ? full : other))].join('\n')
 const EXCEL = 'Name;Straße\r\nMüller;Kai 4\r\n'
 
 test.each<[string, Uint8Array]>([
@@ -22,12 +25,18 @@ test.each<[string, Uint8Array]>([
   ['UTF-16 without a mark', wide(EXCEL)],
   ['the encoding of Windows', Buffer.from(EXCEL, 'latin1')],
   ['the encoding of Windows with the line ends of a Mac', Buffer.from(EXCEL.replaceAll('\n', ''), 'latin1')],
+  ['the encoding of MS-DOS', Buffer.from('Name;Stra\xE1e\r\nM\x81ller;Kai 4\r\n', 'latin1')],
   ['the encoding of old Macs', Buffer.from('Name;Stra\xA7e\rM\x9Fller;Kai 4\r', 'latin1')],
 ])('reads a text table in %s', (_case, bytes) => {
   expect(cellsOf(bytes)).toEqual([
     ['Name', 'Straße'],
     ['Müller', 'Kai 4'],
   ])
+})
+
+test('takes the quotation marks of Windows for no letters of MS-DOS', () => {
+  const bytes = Buffer.from('Hotel\x84Krone\x93;O\x92Brien;M\xFCller\x96Meier', 'latin1')
+  expect(cellsOf(bytes)[0]).toEqual(['Hotel„Krone“', 'O’Brien', 'Müller–Meier'])
 })
 
 test.each([
@@ -40,6 +49,12 @@ test.each([
   ['that begin with a quoted word', 'a;b\n"Old Mill" Hotel;x', ['"Old Mill" Hotel', 'x']],
   ['with blanks before quotations', 'a, b\n1, "Berg, Eva" ', ['1', 'Berg, Eva']],
   ['without the separators at the end', 'a,b,c\n"Berg, Eva"', ['Berg, Eva', '', '']],
+  [
+    'without those at the end of rows that have nothing there',
+    rowsWith((row) => row % 3 > 0, '1;2;3', '1;2'),
+    ['1', '2', '3'],
+  ],
+  ['without those at the end of 16 rows, as Excel writes', rowsWith((row) => row < 16, '1;;3', '1;'), ['1', '', '3']],
   ['with a separator at the end of each row', 'a;b\n1;2;\n', ['1', '2']],
   ['with an address over two lines', 'a,b\n1,"Kai 4, Süd\nWien"', ['1', 'Kai 4, Süd\nWien']],
 ])('reads cells %s', (_case, text, cells) => expect(cellsOf(bytesOf(text))[1]).toEqual(cells))
@@ -52,6 +67,10 @@ test.each([
   ['one with marks of its own', 'a,b\r\n"Say "hi, you" now",2', 'quotation', 2],
   ['one below cells with line ends', 'a;b\r"1\r2";3\r"4;5', 'quotation', 4],
   ['a separator inside a cell', 'a,b\n1,2\nBerg, Eva,3', 'cells', 3],
+  ['a separator that is missing', 'a;b;c\n1;2;3\n12;3\n4;5;6', 'cells', 3],
+  ['one that is missing where each row ends with one', 'a;b\n1;2;\n12;\n3;4;\n', 'cells', 3],
+  ['one that is missing where rows can end empty', rowsWith((row) => row % 3 > 0, '1;2;', '12;'), 'cells', 4],
+  ['one that is missing in many rows', rowsWith((row) => row % 3 > 0, 'Eva;Berg;+43 1', 'EvaBerg;+43 1'), 'cells', 4],
   ['one that only pushes an empty cell aside', 'a,b,c\n1,2,3\nBerg, Eva,3,\n', 'cells', 3],
 ])('refuses a table with %s', (_case, text, fault, line) => {
   const failure = () => {
@@ -62,4 +81,16 @@ test.each([
     }
   }
   expect(failure()).toEqual({ line: String(line), fault })
+})
+
+test.each<[string, Uint8Array, number]>([
+  [
+    'Cyrillic letters and a row of Windows',
+    Buffer.concat([bytesOf('Имя;b\nИван;1\n'), Buffer.from('Jörg;2', 'latin1')]),
+    3,
+  ],
+  ['letters of Windows and a row of MS-DOS', Buffer.from('a;b\nJörg;1\nK\x94ln;2', 'latin1'), 3],
+  ['two bytes a letter, of which one is lost', wide(`\uFEFF${EXCEL}${EXCEL}`).filter((_, index) => index !== 40), 2],
+])('refuses a table with %s', (_case, bytes, line) => {
+  expect(() => cellsOf(bytes)).toThrow(`Line ${line}: letters`)
 })

@@ -1,6 +1,8 @@
 import { Config, zvHelper } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
+import { reportFailure } from '@/ui/modal/reportFailure'
 import { showActions, type SheetAction } from '@/ui/modal/showActions'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { chooseFiles } from './chooseFiles'
 import type { DocumentForUploadResult } from './DocumentForUploadResult'
 import { ZvCameraService } from './ZvCameraService'
@@ -11,18 +13,15 @@ type Source = SheetAction<Picked>
 /** Choosers and cameras of phones offer each other by themselves; only the Android app has to ask. */
 const mustAsk = () => Config.OS.isAndroid && zvHelper.isNativeShellPresentOrMocked()
 
-const listOf = (picked: Promise<DocumentForUploadResult>) => picked.then((file) => [file])
-
 const camera = (front: boolean): Source => ({
   text: t('common.imageupload.asbutton.take_photo'),
   icon: 'camera',
-  run: () => listOf(ZvCameraService.takePhoto(front)),
+  run: () => ZvCameraService.takePhoto(front),
 })
 const library = (several: boolean): Source => ({
   text: t('common.imageupload.asbutton.image_library'),
   icon: 'picture',
-  run: () =>
-    several ? ZvCameraService.chooseMultipleImagesFromLibrary() : listOf(ZvCameraService.chooseFromLibrary()),
+  run: () => (several ? ZvCameraService.chooseMultipleImagesFromLibrary() : ZvCameraService.chooseFromLibrary()),
 })
 const videos = (): Source => ({
   text: t('common.imageupload.asbutton.video_library'),
@@ -35,9 +34,23 @@ const documents = (): Source => ({
   run: () => chooseFiles('documents'),
 })
 
-/** The pickers also fail when the user leaves them without a choice. */
+/** Whoever gets no picture although they have chosen one is told why. */
 const ask = (sources: (Source | false)[], clickEvent?: Event) =>
-  showActions(undefined, sources, clickEvent).catch(() => undefined)
+  showActions(undefined, sources, clickEvent).catch(tellFailure)
+
+function tellFailure(error: unknown) {
+  if ((error as { code?: string }).code === 'PERMISSION_DENIED') {
+    const [title, body] = [
+      'common.imageupload.popover.title.no_permission',
+      'messages.voicemessage.popover.body.no_permission_not_ios',
+    ]
+    return void ZvPopupService.alert(t(title), t(body), t('common.button.ok_got_it'))
+  }
+  const texts = 'common.imageupload.notification.*.error.unknown_error'
+  reportFailure(error, 'ZvCameraService: Error picking images/videos', {
+    tell: [texts.replace('*', 'body'), texts.replace('*', 'title')],
+  })
+}
 
 function pickSeveral(imagesOnly: boolean, clickEvent?: Event): Promise<Picked> {
   if (!mustAsk()) return chooseFiles(imagesOnly ? 'images' : 'documents')

@@ -24,9 +24,9 @@ function takeDocument(record: DocumentMetadata, { documentMetadata }: UploadAnsw
   if (!documentMetadata) throw new Error('UploadDocumentService: The answer names no document')
   Object.assign(record, documentMetadata)
   ZvDocumentCacheService.enrichDocumentData(record, true, !UserService.signedIn())
-  // A group's list has it at once, not only with the next change from the server.
-  const { groupId } = documentMetadata
-  if (groupId) documentStore.merge(groupId, documentMetadata)
+  // A group's list has it at once, not only with the next change from the server; that of a message once it is sent.
+  const { groupId, type } = documentMetadata
+  if (groupId && type) documentStore.merge(groupId, documentMetadata)
 }
 
 /** Finishes the upload of a chat's picture, which belongs to the group's gallery. */

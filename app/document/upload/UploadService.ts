@@ -10,8 +10,11 @@ import { isKnownCause, isPassing, showFailedAnswer } from './uploadFailures'
 export interface UploadOptions {
   /** For callers that tell of failures themselves. */
   hideError?: boolean
-  /** The file is sent again when there is a line: only other failures are told. */
-  canWait?: boolean
+  /**
+   * The name under which the file waits to be sent again when there is a line: only other failures are told. By it the
+   * server recognises a file that it has already, and whose answer was lost.
+   */
+  keptAs?: string
   onProgress?(percent: number): void
   signal?: AbortSignal
 }
@@ -38,11 +41,12 @@ async function post<Answer>(
   file: Blob,
   filename: string,
   meta?: object,
-  { onProgress, signal }: UploadOptions = {},
+  { onProgress, signal, keptAs }: UploadOptions = {},
 ): Promise<UploadResult<Answer>> {
   const form = new FormData()
   form.append('file', file, encodeURIComponent(filename))
   if (meta) form.append('meta', JSON.stringify(meta))
+  if (keptAs) form.append('cmId', keptAs)
   const endWarning = askBeforeReload()
   try {
     const { data, headers } = await http.post<Answer>(url, form, {
@@ -56,8 +60,8 @@ async function post<Answer>(
 }
 
 /** Tells why an upload has failed. Resolves when the user has closed the message. */
-async function tellFailure(error: unknown, { hideError, canWait, signal }: UploadOptions, filename?: string) {
-  if (signal?.aborted || ServerErrorService.endsSession(error) || (canWait && isPassing(error))) return
+async function tellFailure(error: unknown, { hideError, keptAs, signal }: UploadOptions, filename?: string) {
+  if (signal?.aborted || ServerErrorService.endsSession(error) || (keptAs && isPassing(error))) return
   const status = ServerErrorService.getStatusCode(error) ?? 0
   if (!isKnownCause(status)) zvRemoteLogger.error('UploadService: Error uploading browser file', error)
   if (!hideError) await showFailedAnswer(status, filename)

@@ -1,5 +1,4 @@
 import { deviceCamera, type CameraOptions, type DevicePicture } from '@/device/camera'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { MimeTypeService } from '../data/MimeTypeService'
 import type { DocumentForUploadResult } from './DocumentForUploadResult'
 
@@ -8,20 +7,14 @@ const resultOf = ({ uri, format }: DevicePicture): DocumentForUploadResult => ({
   uri,
 })
 
-const pick = async (options: CameraOptions) => resultOf(await deviceCamera.getPhoto(options))
-
-async function chooseMultipleImagesFromLibrary() {
-  try {
-    return (await deviceCamera.pickImages()).map(resultOf)
-  } catch (error) {
-    zvRemoteLogger.error('ZvCameraService: Error picking images/videos', error)
-    throw error
-  }
+async function pick(options: CameraOptions) {
+  const picture = await deviceCamera.getPhoto(options)
+  return picture && [resultOf(picture)]
 }
 
-/** The camera and the photo library of a device. All fail when the user cancels. */
+/** The camera and the photo library of a device. They give nothing when the user cancels. */
 export const ZvCameraService = {
   takePhoto: (front = false) => pick({ from: 'CAMERA', front }),
   chooseFromLibrary: () => pick({ from: 'PHOTOS' }),
-  chooseMultipleImagesFromLibrary,
+  chooseMultipleImagesFromLibrary: async () => (await deviceCamera.pickImages())?.map(resultOf),
 }

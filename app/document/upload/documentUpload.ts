@@ -58,11 +58,25 @@ const MB = 1024 * 1024
 
 const cancelling = new WeakMap<DocumentMetadata, AbortController>()
 
-/** Documents travel one at a time, in this order. */
+/** So long, in milliseconds, the others wait for a document that doesn't move: a line can hang for half an hour. */
+const PATIENCE = 20_000
+
+/** Documents travel one at a time, in this order. Each tells whenever it moves. */
 let last: Promise<unknown> = Promise.resolve()
-function inTurn<T>(work: () => Promise<T>): Promise<T> {
-  const turn = last.then(work)
-  last = turn.catch(() => undefined)
+function inTurn<T>(work: (moved: () => void) => Promise<T>): Promise<T> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let letPass = () => {}
+  const hangs = new Promise<void>((resolve) => (letPass = resolve))
+  function moved() {
+    clearTimeout(timer)
+    timer = setTimeout(letPass, PATIENCE)
+  }
+  const turn = last.then(() => {
+    moved()
+    return work(moved)
+  })
+  const ended = turn.catch(() => undefined).then(() => clearTimeout(timer))
+  last = Promise.race([ended, hangs])
   return turn
 }
 
@@ -129,10 +143,10 @@ async function upload(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
   record.contentSize = typeof file === 'string' ? await ZvFileSystemService.getFileSize(file) : file.size
   checkSize(record)
   const url = plan.url()
-  return inTurn(async () => {
+  return inTurn(async (moved) => {
     if (signal.aborted) return undefined
     if (hasLeft()) throw new Refusal('The user has signed out')
-    const { serverResponse } = await send(url, plan, record, signal)
+    const { serverResponse } = await send(url, plan, record, signal, moved)
     if (!serverResponse) throw new Error('UploadDocumentService: serverResponse is empty')
     if (signal.aborted) await plan.withdraw?.(serverResponse)
     else {
@@ -166,7 +180,13 @@ function checkSize({ contentSize = 0, filename }: DocumentMetadata) {
   throw new Refusal('file_greater_than_allowed')
 }
 
-function send(url: string, { file, hideError }: UploadPlan, record: DocumentMetadata, signal: AbortSignal) {
+function send(
+  url: string,
+  { file, hideError }: UploadPlan,
+  record: DocumentMetadata,
+  signal: AbortSignal,
+  moved: () => void,
+) {
   const transfer = new AbortController()
   let percent = 0
   // Once the server has the whole file, only its answer tells which document to withdraw.
@@ -176,9 +196,10 @@ function send(url: string, { file, hideError }: UploadPlan, record: DocumentMeta
   })
   const options: UploadOptions = {
     hideError,
-    canWait: Boolean(record.keptAs),
+    keptAs: record.keptAs,
     signal: transfer.signal,
     onProgress(value) {
+      moved()
       percent = value
       if (!signal.aborted) record.uploadProgressInPercent = value
     },

@@ -3,7 +3,7 @@ import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { createAnswerOrder } from '@/shell/answerOrder'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
-import { storedState } from '@/shell/storage/storedState'
+import { isListOf, isMapOf, storedState } from '@/shell/storage/storedState'
 import type { EventsMetaData, EventWrapper } from './Event'
 import { arrange } from './eventOrder'
 
@@ -15,10 +15,12 @@ interface SyncState {
   lastUpdate?: string
 }
 
+const areLists = (lists: Lists) => isMapOf(lists, (list) => isListOf(list, ({ event }) => event.id))
 const stored = storedState<{ events: Lists; archived: Lists; sync: SyncState }>({
   keys: { events: 'cachedEventsMap', archived: 'cachedArchivedEventsMap', sync: 'eventsMetaData' },
   version: ['currentEventCacheVersion', '1.4'],
   owner: ({ sync }) => sync.userId,
+  isUsable: (last) => areLists(last.events) && areLists(last.archived),
 })
 
 /** The upcoming events by group. Each list is replaced when it changes, and its wrappers stay. */

@@ -2,7 +2,7 @@ import { reactive, toRaw } from 'vue'
 import { sameSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
-import { storedState } from '@/shell/storage/storedState'
+import { isListOf, storedState } from '@/shell/storage/storedState'
 import type { Id } from '@/shell/records'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { FormInstance, FormWrapper } from './Form'
@@ -20,6 +20,7 @@ const state = reactive({
 const stored = storedState<{ assigned: { userId?: Id | null; forms: FormInstance[] } }>({
   keys: { assigned: 'formAssignments' },
   owner: ({ assigned }) => assigned.userId,
+  isUsable: ({ assigned }) => isListOf(assigned.forms, ({ id, items, histories }) => id && items && histories),
 })
 function save() {
   const forms = state.wrappers.map(({ form }) => toRaw(form))

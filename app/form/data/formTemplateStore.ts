@@ -1,6 +1,6 @@
 import { computed, reactive, toRaw } from 'vue'
 import type { Id } from '@/shell/records'
-import { storedState } from '@/shell/storage/storedState'
+import { isListOf, storedState } from '@/shell/storage/storedState'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { reader } from '@/content/readers'
@@ -20,7 +20,8 @@ interface FormTemplateMetaData {
 
 const stored = storedState<{ metaData: FormTemplateMetaData }>({
   keys: { metaData: 'formTemplateMetaData' },
-  owner: ({ metaData }) => metaData.userId,
+  owner: (last) => last.metaData.userId,
+  isUsable: (last) => isListOf(last.metaData.cachedFormTemplateWrappers, ({ formTemplate }) => formTemplate.id),
 })
 
 const empty = (): FormTemplateMetaData => ({

@@ -65,6 +65,7 @@ export function useTemplatePageController(templateId: Id) {
   appEvents.use('badges:forms', follow)
   appEvents.use('form-questions-answered', follow)
   appEvents.use('form:deleted', follow)
+  appEvents.use('form_probably_already_sent', follow) // in another window, say
   // The page asks itself: no badge tells how far a campaign or survey has come.
   useRefreshWhileShown(`sendings/${templateId}`, () => {
     if (wrapper.value?.formTemplate.config.multiple) return lists.refreshOthers(wrapper.value)

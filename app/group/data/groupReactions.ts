@@ -41,6 +41,8 @@ function renewList() {
 }
 
 function firstLoad(restored: boolean) {
+  // Not before: the groups of the last run have the colours of its organisation.
+  TenantConfigurationService.getAndNotifyTenantProperties('groups', deriveAll, true, true)
   if (!restored) return void reloadList()
   const active = groupStore.metaData().activeGroupWrapper
   if (active) setTimeout(() => activeGroup.announce(active), ANNOUNCE_RESTORED_AFTER)
@@ -155,7 +157,6 @@ function listenToCaches() {
   appEvents.on('userprofile:changed-own-userprofile', () => void reloadList())
   appEvents.on('user:updated', nameAnew)
   appEvents.on('usertoken:groups-have-changed', deriveAll)
-  TenantConfigurationService.getAndNotifyTenantProperties('groups', deriveAll, true, true)
 }
 
 /** Brings back the groups of the last run, so that the first screen has them. Needs the storage and the session. */

@@ -2,7 +2,7 @@ import { reactive, shallowReactive } from 'vue'
 import { createAnswerOrder } from '@/shell/answerOrder'
 import type { Id, Ms } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
-import { storedState } from '@/shell/storage/storedState'
+import { isListOf, storedState } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { Group } from '../Group'
@@ -14,6 +14,7 @@ const stored = storedState<{ groups: GroupWrapper[]; metaData: GroupsMetaData }>
   keys: { groups: 'cachedGroupWrappers', metaData: 'groupsMetaData' },
   version: ['currentGroupCacheVersion', '1.6'],
   owner: ({ metaData }) => metaData.userId,
+  isUsable: (last) => isListOf(last.groups, ({ group }) => group.id),
 })
 
 let groups = reactive<GroupWrapper[]>([])
@@ -129,6 +130,9 @@ export const groupStore = {
   activeId: () => metaData.activeGroupWrapper?.group.id,
   createWrapper: (group: Group): GroupWrapper => reactive({ group, displayName: '' }),
   /** The ids of the groups opened last, the newest last. */
-  lastOpened: () => (zvStorage.p[LAST_OPENED] as Id[] | undefined) ?? [],
+  lastOpened() {
+    const ids = zvStorage.p[LAST_OPENED] as Id[] | undefined
+    return isListOf(ids, Boolean) ? ids : []
+  },
   setLastOpened: (ids: Id[]) => zvStorage.set(LAST_OPENED, ids),
 }

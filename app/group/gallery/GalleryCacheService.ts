@@ -4,7 +4,7 @@ import type { Id } from '@/shell/records'
 import { appEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { singleFlight } from '@/shell/singleFlight'
-import { storedState } from '@/shell/storage/storedState'
+import { isListOf, isMapOf, storedState } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -22,6 +22,7 @@ const stored = storedState<{ galleries: GalleryMap; metaData: GalleryMetaData }>
   keys: { galleries: 'cachedGalleryMap', metaData: 'galleryMetaData' },
   version: ['currentGalleryCacheVersion', '1.4'],
   owner: () => groupsOfLastRun()?.userId,
+  isUsable: (last) => isMapOf(last.galleries, (items) => isListOf(items, ({ galleryId }) => galleryId)),
 })
 
 const LOAD_AFTER_GROUP_CHANGE = 3000

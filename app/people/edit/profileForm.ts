@@ -4,7 +4,7 @@ import { mergeRecords } from '@/tenant/mergeChanges'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { saveMerged } from '@/ui/modal/saveMerged'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
-import { splitIds, toCustomValues, valuesOf } from '@/user/custom-fields/customFields'
+import { keyOf, splitIds, toCustomValues, valuesOf } from '@/user/custom-fields/customFields'
 import type { UserWrapper } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { sendPicture } from './sendPicture'
@@ -34,10 +34,11 @@ const changesOn = <T extends object>(now: T, form: T, before: T): T => ({
 /** The form with what others have changed meanwhile, except where it was changed here too. Of options both hold. */
 function merge(before: ProfileForm, form: ProfileForm, now: ProfileForm): ProfileForm {
   const values = changesOn(now.values, form.values, before.values)
-  for (const { customFieldId: id, type } of AppSystemService.getUserProfileCustomFields()) {
-    if (type !== 'multi-select' || form.values[id] === before.values[id]) continue
-    const optionsIn = ({ values }: ProfileForm) => ({ ids: splitIds(values[id]) })
-    values[id] = mergeRecords(optionsIn(before), optionsIn(form), optionsIn(now)).ids.join(',')
+  for (const field of AppSystemService.getUserProfileCustomFields()) {
+    const key = keyOf(field)
+    if (field.type !== 'multi-select' || form.values[key] === before.values[key]) continue
+    const optionsIn = ({ values }: ProfileForm) => ({ ids: splitIds(values[key]) })
+    values[key] = mergeRecords(optionsIn(before), optionsIn(form), optionsIn(now)).ids.join(',')
   }
   return { ...changesOn(now, form, before), values }
 }

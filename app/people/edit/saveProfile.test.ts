@@ -5,6 +5,7 @@ import { AppSystemService } from '@/tenant/AppSystemService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
+import { keyOf } from '@/user/custom-fields/customFields'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { profileOf, saveProfile } from './profileForm'
 
@@ -89,3 +90,21 @@ test.each([
   await saveProfile(wrapper, profileOf(wrapper))
   expect([saved.mock.calls.length, told.mock.calls.length]).toEqual([1, 1])
 })
+
+test.each(['knows', 'does not know yet'])(
+  'what was typed for a deleted field is no value of the one with its number, which the app %s',
+  async (knows) => {
+    const field = fields().find(({ customFieldId }) => customFieldId === 8)!
+    field.createdAt = '2026-01-01T08:00:00.000Z'
+    const seen = structuredClone(fields())
+    await backend.signInHere('mara')
+    const wrapper = await UserCacheService.reloadUser('u5')
+    const before = profileOf(wrapper)
+    const form = { ...before, lastname: 'Neumann', values: { ...before.values, [keyOf(field)]: 'Desk 7' } }
+    field.createdAt = '2026-02-01T08:00:00.000Z'
+    if (knows !== 'knows') vi.mocked(AppSystemService.getUserProfileCustomFields).mockReturnValue(seen)
+    userOf('u5').custom8 = 'Team 3'
+    await saveProfile(wrapper, form, before)
+    expect(userOf('u5')).toMatchObject({ lastname: 'Neumann', custom8: 'Team 3' })
+  },
+)

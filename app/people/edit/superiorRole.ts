@@ -1,7 +1,7 @@
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { AppSystemService } from '@/tenant/AppSystemService'
-import { splitIds, type CustomFieldValues } from '@/user/custom-fields/customFields'
+import { keyOf, splitIds, type CustomFieldValues } from '@/user/custom-fields/customFields'
 import { UserDataService } from '@/user/data/UserDataService'
 
 /**
@@ -10,10 +10,10 @@ import { UserDataService } from '@/user/data/UserDataService'
  */
 function isSuperiorByProfile(values: CustomFieldValues): boolean | undefined {
   const fields = AppSystemService.getUserProfileCustomFields()
-    .map(({ customFieldId, readProtection, multiSelectAttributes = [] }) => ({
-      isSeen: AppSystemService.isProtectedButAllowedForCurrentUser(readProtection),
-      held: splitIds(values[customFieldId]),
-      options: multiSelectAttributes.filter((option) => option.executeFunctionSetRoleSuperior),
+    .map((field) => ({
+      isSeen: AppSystemService.isProtectedButAllowedForCurrentUser(field.readProtection),
+      held: splitIds(values[keyOf(field)]),
+      options: (field.multiSelectAttributes ?? []).filter((option) => option.executeFunctionSetRoleSuperior),
     }))
     .filter(({ options }) => options.length)
   if (fields.some(({ held, options }) => options.some((option) => held.includes(option.multiSelectAttributeId))))

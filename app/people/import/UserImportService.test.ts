@@ -50,6 +50,19 @@ test('a profile field with the title of another one wins', () => {
   expect(tableOf(['phone'], ['1']).cols[0]!.matched!.type).toBe('CUSTOM_FIELD')
 })
 
+test('a column of a deleted profile field is not imported into the one with its number', async () => {
+  await backend.signInHere('mara')
+  const there = backend.tenant().properties.tenantConfigProfileFieldResponseList!.at(-1)!
+  const here = tenant.value.tenantConfigProfileFieldResponseList!.at(-1)!
+  here.createdAt = '2026-01-01T08:00:00.000Z'
+  const { cols, data } = tableOf(['Cost centre'], ['CC-7'])
+  const store = async () => (await UserImportService.createImportMetaData(cols, data, 'a.csv')).definitions[0]!.type
+  there.createdAt = here.createdAt
+  expect(await store()).toBe('CUSTOM_FIELD')
+  there.createdAt = '2026-02-01T08:00:00.000Z'
+  expect(await store()).toBe('NO_MAPPING')
+})
+
 test('names what is wrong before anything starts', () => {
   const table = tableOf(
     ['Surname', 'Action', 'Action', 'Personnel number'],

@@ -54,13 +54,21 @@ function transformServerData({ id, filename, definitions, records }: UserImportD
 
 function definitionOf(column: UserImportColumn): UserImportDefinition {
   const { fieldId, fieldName, matched, multiSelectAttributesFromImportFile: values } = column
-  const { type = 'NO_MAPPING', value, isRefId } = matched ?? {}
+  const { type = 'NO_MAPPING', value, createdAt, isRefId } = matched ?? {}
   if (type !== 'CUSTOM_FIELD') return { fieldId, fieldName, type }
   const multiAttributeMappings = values?.map(({ valueFromImport, matchedValue }) => ({
     original: valueFromImport,
     id: matchedValue || undefined,
   }))
-  return { fieldId, fieldName, type, customFieldId: value, refId: isRefId, multiAttributeMappings }
+  return {
+    fieldId,
+    fieldName,
+    type,
+    customFieldId: value,
+    fieldCreatedAt: createdAt,
+    refId: isRefId,
+    multiAttributeMappings,
+  }
 }
 
 const buildImportMetaData = (

@@ -48,9 +48,9 @@ function assignOptions(
 }
 
 function assign(column: UserImportColumn, field: UserImportPossibleField, rows: UserImportRow[], mappings?: Mappings) {
-  const { type, value, description, isRefId, multiSelectAttributes } = field
+  const { type, value, description, createdAt, isRefId, multiSelectAttributes } = field
   Object.assign(column, {
-    matched: { type, value, description, isRefId },
+    matched: { type, value, description, createdAt, isRefId },
     multiSelectAttributesFromImportFile: undefined,
     multiSelectAttributes: undefined,
   })
@@ -64,8 +64,11 @@ export function setMatched(table: UserImportTable, column: UserImportColumn, fie
 }
 
 /** The field that a stored column is assigned to, unless it has been deleted. */
-const fieldOf = (fields: UserImportPossibleField[], { type, customFieldId }: UserImportDefinition) =>
-  fields.find((field) => field.type === type && (type !== 'CUSTOM_FIELD' || field.value === String(customFieldId)))
+const fieldOf = (fields: UserImportPossibleField[], { type, customFieldId, fieldCreatedAt }: UserImportDefinition) => {
+  const isSame = ({ value, createdAt }: UserImportPossibleField) =>
+    value === String(customFieldId) && (!fieldCreatedAt || createdAt === fieldCreatedAt)
+  return fields.find((field) => field.type === type && (type !== 'CUSTOM_FIELD' || isSame(field)))
+}
 
 /** Assigns all columns as they were stored, in the same order. */
 export function matchAsStored(table: UserImportTable, definitions: UserImportDefinition[]) {

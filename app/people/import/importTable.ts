@@ -1,4 +1,4 @@
-import type { Id } from '@/shell/records'
+import type { Id, Iso } from '@/shell/records'
 import type { MultiSelectAttribute } from '@/tenant/TenantProperties'
 import type { UserImportDefinition } from '@/user/data/UserImport'
 
@@ -19,6 +19,8 @@ export interface UserImportPossibleField {
   restrictions: UserImportRestriction[]
   required?: boolean
   recommended?: boolean
+  /** When the profile field was created. */
+  createdAt?: Iso
   /** The profile field that identifies people. */
   isRefId?: boolean
   /** The options of a profile field that has some. */
@@ -41,7 +43,7 @@ export interface UserImportColumn {
   fieldName: string
   exampleData: string
   /** The field that the column is assigned to. */
-  matched?: Pick<UserImportPossibleField, 'type' | 'value' | 'description' | 'isRefId'>
+  matched?: Pick<UserImportPossibleField, 'type' | 'value' | 'description' | 'createdAt' | 'isRefId'>
   error?: string
   warning?: string
   /** These two stand only in a column of options. */

@@ -73,7 +73,7 @@ const fields: Field[] = [
 export const plainTitle = (title: string) => title.trim().toLowerCase()
 
 function fromProfileField(field: UserProfileCustomField): UserImportPossibleField {
-  const { customFieldId, names, refId, type, multiSelectAttributes = [] } = field
+  const { customFieldId, createdAt, names, refId, type, multiSelectAttributes = [] } = field
   const ownTitles = [
     names[ZvLanguageService.getLanguage()],
     names[ZvLanguageService.getFallbackLanguage()],
@@ -86,6 +86,7 @@ function fromProfileField(field: UserProfileCustomField): UserImportPossibleFiel
     searchValues: ownTitles.flatMap((title) => plainTitle(title ?? '') || []),
     restrictions: refId ? ['RESTRICTION_NO_EMPTY_VALUES_RECOMMENDED'] : [],
     recommended: refId,
+    createdAt,
     isRefId: refId,
     multiSelectAttributes: type === 'multi-select' ? multiSelectAttributes : undefined,
   }

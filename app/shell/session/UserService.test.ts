@@ -211,4 +211,10 @@ it('on a shared device everybody finds the own words in each organisation, and n
   zvStorage.set('newMessage/g1', 'of Tom')
   expect(find('harbour', 'tom')).toBeUndefined()
   expect(find('yard', 'tom')).toBe('of Tom')
+
+  // What is damaged beside them takes no words along.
+  zvStorage.set('writtenBy', {})
+  zvStorage.set('writtenElsewhere', { harbour: '{"newMessage/g1":"of' })
+  expect(find('harbour', 'tom')).toBeUndefined()
+  expect(find('yard', 'tom')).toBe('of Tom')
 })

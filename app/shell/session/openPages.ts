@@ -26,6 +26,19 @@ function inTurn(lock: string, callback: () => void) {
   })
 }
 
+/** Does the work of one page after the other, unless that takes too long: the browser can have put a page to sleep. */
+async function oneByOne(lock: string, patience: number, work: () => Promise<unknown>) {
+  let begun: Promise<unknown> | undefined
+  const begin = () => (begun ??= work())
+  const waiting = new AbortController()
+  const timer = setTimeout(() => waiting.abort(), patience)
+  await locks()
+    ?.request(lock, { signal: waiting.signal }, begin)
+    .catch(() => undefined)
+  clearTimeout(timer)
+  await begin()
+}
+
 /** Calls back when a page is gone, at once if nobody can tell. Pages that wait are called one after the other. */
 const whenGone = (page: string | undefined, callback: () => void) =>
   page ? inTurn(lockOf(page), callback) : callback()
@@ -38,4 +51,4 @@ async function isOther(page: string) {
 }
 
 /** The tabs in which the app is open: they share one storage. */
-export const openPages = { start, own: () => own, inTurn, whenGone, isOther }
+export const openPages = { start, own: () => own, inTurn, oneByOne, whenGone, isOther }

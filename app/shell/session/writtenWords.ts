@@ -10,6 +10,12 @@ const PLACE = 'writtenIn'
 /** What was written in other organisations, by their keys: as text, since the words themselves go on changing. */
 const ELSEWHERE = 'writtenElsewhere'
 
+/** Whose words these are, or from where; nothing when that is damaged, which takes no words along. */
+function read(key: typeof OWNER | typeof PLACE) {
+  const name = zvStorage.p[key]
+  return typeof name === 'string' ? name : undefined
+}
+
 const keys = () => Object.keys(zvStorage.p).filter((key) => isWritten(key) && key !== ELSEWHERE)
 
 const remove = (names: string[]) => names.forEach((key) => zvStorage.set(key, undefined))
@@ -34,28 +40,37 @@ function moveTo(place: string) {
   const { [place]: back, ...others } = (zvStorage.p[ELSEWHERE] ?? {}) as Record<string, string>
   const names = keys()
   const left = JSON.stringify(Object.fromEntries(names.map((key) => [key, zvStorage.p[key]])))
-  zvStorage.set(ELSEWHERE, { ...others, [zvStorage.p[PLACE] as string]: left })
+  zvStorage.set(ELSEWHERE, { ...others, [read(PLACE)!]: left })
   remove(names)
-  for (const [key, value] of Object.entries(JSON.parse(back ?? '{}') as object)) zvStorage.set(key, value)
+  for (const [key, value] of Object.entries(parse(back))) zvStorage.set(key, value)
+}
+
+/** Words that can't be read mustn't keep anybody from writing new ones. */
+function parse(text = '{}') {
+  try {
+    return JSON.parse(text) as object
+  } catch {
+    return {}
+  }
 }
 
 /** At the start of the app the organisation isn't known yet: it is the last one. */
-const present = () => BASE_CONFIG.settings.serverTenantKey || (zvStorage.p[PLACE] as string | undefined)
+const present = () => BASE_CONFIG.settings.serverTenantKey || read(PLACE)
 
 /** A session goes on in its own organisation after a restart, also in a build for another one. */
 const returnToPlace = () => {
   const { settings } = BASE_CONFIG
-  settings.serverTenantKey = (zvStorage.p[PLACE] as string | undefined) ?? settings.serverTenantKey
+  settings.serverTenantKey = read(PLACE) ?? settings.serverTenantKey
 }
 
 /** Whoever is signed in finds the own words again, and never those of somebody else. */
 function belongTo(userId: Id) {
   const place = present()
-  if (zvStorage.p[PLACE] && zvStorage.p[PLACE] !== place) moveTo(place!)
-  const owner = zvStorage.p[OWNER]
+  if (read(PLACE) && read(PLACE) !== place) moveTo(place!)
+  const owner = read(OWNER)
   if (owner && owner !== userId) remove(keys()) // those of other organisations have owners of their own
   if (owner !== userId) zvStorage.set(OWNER, userId)
-  if (zvStorage.p[PLACE] !== place) zvStorage.set(PLACE, place)
+  if (read(PLACE) !== place) zvStorage.set(PLACE, place)
 }
 
 /** What a user has written and not sent. It outlives a session that has ended by itself. */
@@ -65,7 +80,7 @@ export const writtenWords = {
   haveMessages,
   forget,
   /** The organisation of the session, whichever a tab without a user has looked at since. */
-  place: () => zvStorage.p[PLACE] as string | undefined,
+  place: () => read(PLACE),
   /** The user in this organisation; nobody from a sign-out that the user chose until the next sign-in. */
   owner: () => (OWNER in zvStorage.p ? `${String(zvStorage.p[PLACE])}/${String(zvStorage.p[OWNER])}` : undefined),
   /** Whether the words belong to the organisation of this page: another tab can have left it. */

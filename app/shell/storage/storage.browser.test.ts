@@ -118,14 +118,14 @@ test('who reloads in the moment of the sign-in stays signed in', async () => {
   await context.close()
 })
 
-test('a page that closes still stores what nobody has told about', async () => {
+test('a page that closes still stores what has just changed, and what nobody has told about unless the server has it too', async () => {
   const context = await site.openProfile()
   const page = await open(context)
   await run(page, `zvStorage.set('cachedMessagesMap', {}), zvStorage.set('navigationHistory', [])`)
   await stored(page, 'cachedMessagesMap', 'navigationHistory')
   await run(
     page,
-    `zvStorage.p.cachedMessagesMap.g1 = 'x'.repeat(3e6), zvStorage.p.navigationHistory.push('last'), location.reload()`,
+    `zvStorage.p.cachedMessagesMap.g1 = 'x'.repeat(3e6), zvStorage.changed('cachedMessagesMap'), zvStorage.p.navigationHistory.push('last'), location.reload()`,
   )
   await started(page, 2)
   expect(await run(page, `[zvStorage.p.cachedMessagesMap.g1.length, zvStorage.p.navigationHistory]`)).toEqual([

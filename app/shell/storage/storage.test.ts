@@ -115,11 +115,16 @@ test('what is stored is there after a restart, each key by itself', async () => 
   await vi.waitFor(() => expect(database.records.get('map/cachedMessagesMap')?.value).toBe('{"g1":["Hello"]}'))
 
   messages.g2 = ['Unannounced']
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  document.dispatchEvent(new Event('visibilitychange'))
+  await vi.waitFor(() => expect(database.records.get('map/cachedMessagesMap')?.value).toContain('Unannounced'))
+  messages.g3 = ['In the last moment']
+  zvStorage.changed('cachedMessagesMap')
   await closePage()
   const next = (await restart()).zvStorage
   expect({ ...next.p }).toEqual({
     lastActiveChannelId: 'c1',
-    cachedMessagesMap: { g1: ['Hello'], g2: ['Unannounced'] },
+    cachedMessagesMap: { ...messages },
   })
   expect(localStorage.getItem('zv.cachedMessagesMap')).toBeNull()
 })

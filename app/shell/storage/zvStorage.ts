@@ -89,9 +89,16 @@ async function saved(key: string) {
   return (await running.get(key)) ?? written.has(key)
 }
 
+const allKeys = () => new Set([...Object.keys(p), ...written.keys()])
+
 /** Finds what nobody has told about, too. */
 function saveAll() {
-  for (const key of new Set([...Object.keys(p), ...written.keys()])) saveNow(key)
+  for (const key of allKeys()) saveNow(key)
+}
+
+/** Whoever reloads or goes on to another page waits for this: megabytes of what the server has too aren't compared. */
+function saveChanges() {
+  for (const key of allKeys()) if (!CACHES.has(key) || changedKeys.has(key)) saveNow(key)
 }
 
 /** Fills the map. Called once, before the app mounts. */
@@ -121,11 +128,11 @@ function forgetCaches() {
 }
 
 function saveWhenHidden() {
-  let leaving = false // a page that closes sends both events, and comparing megabytes twice would hold it up
+  let leaving = false // a page that closes sends both events
   window.addEventListener('pageshow', () => (leaving = false))
   window.addEventListener('pagehide', () => {
     leaving = true
-    saveAll()
+    saveChanges()
     if (!stopped) keepUnsealed()
   })
   document.addEventListener('visibilitychange', () => {
@@ -135,7 +142,9 @@ function saveWhenHidden() {
 
 function restore(key: string, text: string) {
   try {
-    p[key] = JSON.parse(text)
+    const value = JSON.parse(text) as unknown
+    if (value === null) return // which `set` never stores
+    p[key] = value
     written.set(key, text)
   } catch (error) {
     zvRemoteLogger.error(`zvStorage: The stored value of '${key}' cannot be read`, error)

@@ -107,13 +107,17 @@ describe('days to vote on', () => {
 })
 
 describe('times from the device', () => {
-  /** The clock that the plugin shows stands at what `value` says, in no zone, and is turned by the user. */
-  const picks = (hour?: number, minute = 0) =>
+  /**
+   * The clock that the plugin shows stands at what `value` says, in no zone, and is turned by the user. Android answers in
+   * the digits of the phone's language.
+   */
+  const picks = (hour?: number, minute = 0, language = 'en') =>
     vi.mocked(DatetimePicker.present).mockImplementationOnce(async (options) => {
       if (hour === undefined) throw Object.assign(new Error('The picker was canceled.'), { code: 'canceled' })
       shown.push(options!.value!.slice(11, 16))
       const time = [hour, minute].map((each) => String(each).padStart(2, '0')).join(':')
-      return { value: options!.value!.replace(/T\d\d:\d\d/, `T${time}`) }
+      const value = options!.value!.replace(/T\d\d:\d\d/, `T${time}`)
+      return { value: value.replace(/\d/g, (digit) => Number(digit).toLocaleString(language)) }
     })
   const shown: string[] = []
   beforeEach(() => {
@@ -145,6 +149,11 @@ describe('times from the device', () => {
     expect(await ZvAddTimeService.addTime(sameDay)).toBeUndefined()
     picks()
     expect(await ZvAddTimeService.addTime(sameDay)).toBeNull()
+  })
+
+  test.each(['ar-EG', 'fa', 'bn'])('a phone that is set to "%s" writes in its own digits', async (language) => {
+    picks(19, 56, language)
+    expect(await ZvAddTimeService.addTime([])).toEqual({ hour: 19, minute: 56 })
   })
 
   test('the start takes the end along, a time before the start is one of the next day', async () => {

@@ -76,8 +76,12 @@ function restoreName(element: Element) {
   element.replaceWith(restored)
 }
 
+/** Anything but text in paragraphs. Most messages are nothing else, and are shown by the dozen. */
+const MARKUP = /<(?!\/?p>|br>)/
+
 /** Turns what somebody wrote into elements that can't run, load or cover anything. */
 export function sanitize(html: string): DocumentFragment {
+  if (!MARKUP.test(html)) return document.createRange().createContextualFragment(html)
   if (isTooDeep(html)) html = html.replace(/<[^<>]*>?/g, ' ')
   prepare()
   const content =

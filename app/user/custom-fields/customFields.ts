@@ -1,23 +1,43 @@
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import type { Multilingual } from '@/shell/records'
+import type { Iso, Multilingual } from '@/shell/records'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import type { CustomValues } from '../data/User'
 
-/** A user's values by the fields' ids, as a form edits them. Hand in a reactive object: the fields write into it. */
+/** A user's values by the keys of their fields, as a form edits them. Hand in a reactive object: the fields write into it. */
 export type CustomFieldValues = Record<number | string, string | undefined>
 
 const { isProtectedButAllowedForCurrentUser } = AppSystemService
 
-const ids = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10] as const
+const slotOf = ({ customFieldId }: UserProfileCustomField) => `custom${customFieldId}` as keyof CustomValues
+
+/**
+ * By what a form knows a field's value: the number, and the date of a field that can have got it from a deleted one. What was
+ * typed for that one, in a form that is still open or was kept, is no value of this one's.
+ */
+export const keyOf = ({ customFieldId, createdAt }: UserProfileCustomField) =>
+  Date.parse(createdAt ?? '') > 0 ? `${customFieldId} ${createdAt}` : customFieldId
 
 /** The values of a user or registration, for a form. */
 export const valuesOf = (record: CustomValues): CustomFieldValues =>
-  Object.fromEntries(ids.map((id) => [id, record[`custom${id}`]]))
+  Object.fromEntries(
+    AppSystemService.getUserProfileCustomFields().map((field) => [keyOf(field), record[slotOf(field)]]),
+  )
 
-/** The values of a form as the server takes them. A blank at an end would make another value of a unique one. */
-export const toCustomValues = (values: CustomFieldValues): CustomValues =>
-  Object.fromEntries(ids.map((id) => [`custom${id}`, values[id]?.trim()]))
+/**
+ * The values of a form as the server takes them. A blank at an end would make another value of a unique one. The dates tell
+ * which fields are meant.
+ */
+export function toCustomValues(
+  values: CustomFieldValues,
+): CustomValues & { fieldsCreatedAt: Record<string, Iso | undefined> } {
+  const fields = AppSystemService.getUserProfileCustomFields()
+  const fieldsCreatedAt = Object.fromEntries(fields.map(({ customFieldId, createdAt }) => [customFieldId, createdAt]))
+  return {
+    ...Object.fromEntries(fields.map((field) => [slotOf(field), values[keyOf(field)]?.trim()])),
+    fieldsCreatedAt,
+  }
+}
 
 /** The ids in a multi-select value. */
 export const splitIds = (value: string | undefined) => (value ? value.split(',') : [])
@@ -39,8 +59,9 @@ export function chosenOptions({ multiSelectAttributes = [] }: UserProfileCustomF
 export function isVisible(field: UserProfileCustomField, values: CustomFieldValues) {
   if (!field.enabled || !isProtectedButAllowedForCurrentUser(field.readProtection)) return false
   if (!field.visibility) return true
-  return Object.entries(field.visibility).some(([id, options]) =>
-    splitIds(values[id]).some((held) => options.includes(held)),
+  const { visibility } = field
+  return Object.entries(values).some(([key, value]) =>
+    splitIds(value).some((held) => visibility[Number.parseInt(key, 10)]?.includes(held)),
   )
 }
 

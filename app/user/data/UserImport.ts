@@ -14,6 +14,8 @@ export interface UserImportDefinition {
     | 'LASTNAME'
     | 'CUSTOM_FIELD'
   customFieldId?: string
+  /** Tells the field from a later one with its number. */
+  fieldCreatedAt?: Iso
   /** The column by which users are recognised. */
   refId?: boolean
   /** Which option each text of the table stands for. */

@@ -2,7 +2,7 @@ import { reactive, shallowReactive, toRaw } from 'vue'
 import { createAnswerOrder } from '@/shell/answerOrder'
 import { appEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
-import { storedState } from '@/shell/storage/storedState'
+import { isMapOf, storedState } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import type { Id } from '@/shell/records'
 import { smallProfileOf } from './smallProfile'
@@ -23,10 +23,12 @@ interface KeptUsers {
   current: UserWrapper | undefined
 }
 
+const isWhole = ({ user, smallProfile }: UserWrapper) => user.id && smallProfile
 const stored = storedState<KeptUsers>({
   keys: { users: 'userWrapperMap', current: CURRENT },
   version: ['currentUserCacheVersion', '1.3'],
   owner: ({ current }) => current?.user?.id,
+  isUsable: ({ users, current }) => isMapOf(users, isWhole) && Boolean(current?.smallProfile),
 })
 const kept = shallowReactive<KeptUsers>({ users: reactive({}), current: undefined })
 
