@@ -13,8 +13,12 @@ const TORN = /\u0A00|\u0D00|\uFFFD/
 /** Old Macs end their lines by another sign, and have all their letters below the place where Windows' own begin. */
 const isOfOldMac = (bytes: Uint8Array) => !bytes.some((byte) => byte === 10 || byte >= 0xc0)
 
-/** Signs that Windows doesn't have, or that stand in a word: "K”ln" was "Köln" in MS-DOS. */
-const STRAY = /[\x80-\x9F]|\p{L}(?:[‚„”‡ˆ¤¢¡](?=\p{Ll})|[‚„](?=[;,\t|"\r\n]|$))/u
+/**
+ * Signs that Western Windows doesn't have, or that stand in a word: "K”ln" was "Köln" in MS-DOS, and "Wa³êsa" "Wałęsa" in
+ * Polish Windows. A quotation mark can also close there what another one has opened.
+ */
+const STRAY =
+  /[\x80-\x9F]|™(?=\p{Ll})|\p{L}(?:(?<![“”„][^;,\t|"\r\n]*)”(?=\p{Ll})|[‚„‡ˆ¤¢¡¹³¼¾](?=\p{Ll})|[‚„](?=[;,\t|"\r\n]|$))/u
 
 /** Its letters from 128 on. Where it has "?", the file can also come from another country. */
 const DOS_LETTERS = 'Çüéâäàåçêëèïî?Ä?ÉæÆôöòûùÿÖÜø£?×ƒáíóúñÑªº'

@@ -35,8 +35,8 @@ test.each<[string, Uint8Array]>([
 })
 
 test('takes the quotation marks of Windows for no letters of MS-DOS', () => {
-  const bytes = Buffer.from('Hotel\x84Krone\x93;O\x92Brien;M\xFCller\x96Meier', 'latin1')
-  expect(cellsOf(bytes)[0]).toEqual(['Hotel„Krone“', 'O’Brien', 'Müller–Meier'])
+  const bytes = Buffer.from('Hotel\x84Krone\x93;O\x92Brien;M\xFCller\x96Meier;\x94Evi\x94s Berg', 'latin1')
+  expect(cellsOf(bytes)[0]).toEqual(['Hotel„Krone“', 'O’Brien', 'Müller–Meier', '”Evi”s Berg'])
 })
 
 test.each([
@@ -55,6 +55,9 @@ test.each([
     ['1', '2', '3'],
   ],
   ['without those at the end of 16 rows, as Excel writes', rowsWith((row) => row < 16, '1;;3', '1;'), ['1', '', '3']],
+  ['where one row has nothing at the end', 'a;b;c\nEva;Berg;1\nTom;Keller\nMax;Muster;3', ['Eva', 'Berg', '1']],
+  ['where the titles end with empty ones', 'a;b;;\n1;2;;\n3;4\n5;6;;', ['1', '2']],
+  ['that lie in other columns further down', rowsWith((row) => row < 32, 'Eva;;3', 'Tom;2'), ['Eva', '', '3']],
   ['with a separator at the end of each row', 'a;b\n1;2;\n', ['1', '2']],
   ['with an address over two lines', 'a,b\n1,"Kai 4, Süd\nWien"', ['1', 'Kai 4, Süd\nWien']],
 ])('reads cells %s', (_case, text, cells) => expect(cellsOf(bytesOf(text))[1]).toEqual(cells))
@@ -90,6 +93,7 @@ test.each<[string, Uint8Array, number]>([
     3,
   ],
   ['letters of Windows and a row of MS-DOS', Buffer.from('a;b\nJörg;1\nK\x94ln;2', 'latin1'), 3],
+  ['letters of Polish Windows', Buffer.from('a;b\nLech;Wa\xB3\xEAsa', 'latin1'), 2],
   ['two bytes a letter, of which one is lost', wide(`\uFEFF${EXCEL}${EXCEL}`).filter((_, index) => index !== 40), 2],
 ])('refuses a table with %s', (_case, bytes, line) => {
   expect(() => cellsOf(bytes)).toThrow(`Line ${line}: letters`)

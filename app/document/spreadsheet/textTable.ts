@@ -33,36 +33,43 @@ const kindOf = (cell: string) => (cell.includes('@') ? 'address' : /^[\d\s+()/.,
 
 /** Finds a row with a value that only the next column of whole rows has: an address where all others have a name. */
 function findMoved(rows: Row[], whole: Row[]) {
-  const kinds = new Set(whole.flatMap(({ cells }) => cells.map((cell, column) => `${column} ${cell && kindOf(cell)}`)))
+  const kinds = rows[0]!.cells.map(() => new Set<string>())
+  for (const { cells } of whole)
+    cells.forEach((cell, column) => cell && (kinds[column] ??= new Set()).add(kindOf(cell)))
   const isMoved = (cell: string, column: number) =>
-    cell && !kinds.has(`${column} ${kindOf(cell)}`) && kinds.has(`${column + 1} ${kindOf(cell)}`)
+    cell && kinds[column]?.size && !kinds[column].has(kindOf(cell)) && kinds[column + 1]?.has(kindOf(cell))
   return rows.find(({ cells }) => cells.some(isMoved))
 }
 
-/** Excel writes so many rows at a time, without the columns at the end in which none of them holds anything. */
-const BLOCK = 16
+/** Whether a short row has lost no separator: it has a value for each title, or its last one can't be of the last column. */
+function isWhole({ cells }: Row, titles: Row, others: Row[]) {
+  const last = titles.cells.findLastIndex(Boolean)
+  const end = cells.at(-1)
+  if (cells[last]) return true
+  const kinds = new Set(others.flatMap((row) => (row.cells[last] ? kindOf(row.cells[last]) : [])))
+  if (!end || !kinds.size || kinds.has('text')) return false
+  return !(kinds.has('address') && end.includes('@')) && !(kinds.has('number') && /\d\W*$/.test(end))
+}
 
 /**
  * Finds a row that has lost a separator, or has one too many: its values would come to other fields. All rows may have one more
- * than the titles, and some programs leave out the empty cells at the end, in every row then and not only here and there.
+ * than the titles. Programs leave out the empty cells at the end in every row, or in many on end, and not only here and there.
  */
-function findOdd(rows: Row[]) {
-  const columns = rows[0]!.cells.length
-  const filled = rows.slice(1).filter(isFilled)
-  const usual = filled.map(({ cells }) => cells.length).toSorted((a, b) => a - b)[Math.floor(filled.length / 2)]!
-  const wide = filled.filter(({ cells }) => cells.length > columns)
-  if (wide[0] && wide.length <= filled.length / 2) return wide[0]
-  const widestNear = (index: number) => {
-    const first = index - (index % BLOCK)
-    return Math.max(...rows.slice(first, first + BLOCK).map(({ cells }) => cells.length))
-  }
-  const cut = filled.filter(({ cells }) => cells.length < columns)
-  if (cut.length > Math.max(2, filled.length / 50) && filled.every(({ cells }) => cells.at(-1)))
+function findOdd(titles: Row, others: Row[]) {
+  const columns = titles.cells.length
+  const rows = others.filter(isFilled)
+  const wide = rows.filter(({ cells }) => cells.length > columns)
+  if (wide[0] && wide.length <= rows.length / 2) return wide[0]
+
+  const cut = rows.filter(({ cells }) => cells.length < columns)
+  if (cut.length > Math.max(2, rows.length / 50) && rows.every(({ cells }) => cells.at(-1)))
     return findMoved(
       cut,
-      filled.filter(({ cells }) => cells.length === columns),
+      rows.filter(({ cells }) => cells.length === columns),
     )
-  return rows.find((row, index) => index && isFilled(row) && row.cells.length < Math.min(usual, widestNear(index)))
+  const widthAt = (index: number) => rows[index]?.cells.length ?? (index < 0 ? (wide[0] ?? titles).cells.length : 0)
+  const isAlone = (index: number) => widthAt(index) < Math.min(widthAt(index - 1), widthAt(index + 1))
+  return rows.find((row, index) => isAlone(index) && !isWhole(row, titles, rows))
 }
 
 /**
@@ -105,7 +112,8 @@ export function readTextTable(file: string) {
     hasMark = false
     start = pattern.lastIndex
   }
-  const odd = rows.length > 1 && findOdd(rows)
+  const [titles, ...others] = rows
+  const odd = titles && findOdd(titles, others)
   if (odd) refuse(odd.start, 'cells')
   return rows.filter(isFilled).map(({ cells }) => cells)
 }

@@ -5,6 +5,7 @@ import type { Id } from '@/shell/records'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { useViewEvents } from '@/shell/useViewEvents'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { keptForm } from '@/ui/modal/keptForm'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -86,6 +87,7 @@ export function useDraft(id: Id) {
       if (!isChanged) return true
       const text = (part: string) => t(`users.notification.${part}.import_changed`)
       NotificationFactory.warning(text('body'), text('title'))
+      await TenantConfigurationService.refreshTenantProperties().catch(() => undefined) // the fields may be others, too
       await load()
     } catch (error) {
       reportFailure(error, logText, { tell: true })
