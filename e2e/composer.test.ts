@@ -143,6 +143,24 @@ test('on a phone neither news nor emojis cover what is being written', async () 
   await expect.poll(async () => (await bottom('emoji-picker')) < (await top())).toBe(true)
 })
 
+test('whoever scrolls while writing on a phone goes on where the cursor was', async () => {
+  const page = await app.openGroup('g1', PHONE)
+  await field(page).tap()
+  await page.keyboard.type('We meet')
+  const { x, y } = (await lastMessage(page).boundingBox())!
+  const finger = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', down = 0) =>
+    finger.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: type === 'touchEnd' ? [] : [{ x: x + 80, y: y + 10 + down }],
+    })
+  await touch('touchStart')
+  for (const down of [20, 60, 100]) await touch('touchMove', down)
+  await touch('touchEnd')
+  await page.keyboard.type(' at nine')
+  expect(await field(page).textContent()).toBe('We meet at nine')
+})
+
 test('whoever is writing can mark text of a message to copy it', async () => {
   const page = await app.openGroup()
   await field(page).click()

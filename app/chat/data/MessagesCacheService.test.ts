@@ -434,6 +434,29 @@ it('a message on which the server fails again and again lets the later ones by a
   expect(states().at(-1)).toEqual(['poison', -1])
 })
 
+it('a server that has failed for a while gets all messages in their order', async () => {
+  const mara = await open('mara', 'g1')
+  const { MessagesDataService } = await import('@/group/data/MessagesDataService')
+  const { create } = MessagesDataService
+  let isWell = false
+  vi.spyOn(MessagesDataService, 'create').mockImplementation(async (groupId, message) => {
+    if (!isWell) await sendingFails(1)
+    return create(groupId, message)
+  })
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout'], shouldAdvanceTime: true })
+  const texts = ['ill 1', 'ill 2', 'ill 3']
+  await Promise.all(texts.map((text) => mara.messages.sendTextMessage(text)))
+  const pass = async (seconds: number) => {
+    for (let second = 0; second < seconds; second++) await vi.advanceTimersByTimeAsync(1000)
+  }
+  await pass(30) // the first one has failed alone by then
+  isWell = true
+  await pass(20)
+  vi.useRealTimers()
+  await until(() => countOnServer('g1', 'ill 3'))
+  expect(kindsOf(onServer('g1')).slice(-3)).toEqual(texts)
+})
+
 it.each(['the line comes back', 'the app starts again'])(
   'what was written without a line arrives whole and in its order when %s',
   async (end) => {

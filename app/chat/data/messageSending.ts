@@ -17,12 +17,10 @@ import { canBeSentAgain, embeddedIds } from './fileSending'
 import { messageLoading } from './messageLoading'
 import { messageStore } from './messageStore'
 import { ownMessages } from './ownMessages'
-import { sendWaiting } from './orderedSending'
+import { failedIn, sendWaiting, stillMeantIn, wait } from './orderedSending'
 import { unsentMessages } from './unsentMessages'
 
 const MAX_MB = 50
-/** A message that failed so lately goes out before the next one, or when the server is back; the user decides about older ones. */
-const STILL_MEANT = 10 * 60_000
 
 function activeGroup(): GroupWrapper {
   const groupWrapper = messageStore.active()
@@ -49,7 +47,7 @@ function createMessage(groupId: Id, fields: Pick<CachedMessage, 'messageType' | 
 
 function add(groupWrapper: GroupWrapper, message: CachedMessage) {
   const groupId = groupWrapper.group.id
-  waitAgain(groupId)
+  stillMeantIn(groupId).forEach(wait)
   message.selfSubmitted = true
   ownMessages.enter(message, 'SENDING')
   unsentMessages.add(groupId, message)
@@ -146,12 +144,6 @@ function tellTooLarge(sizeInMb: number) {
   )
 }
 
-const failedIn = (groupId: Id) => unsentMessages.of(groupId).filter(({ state }) => state?.state === 'error')
-const wait = (message: CachedMessage) => ownMessages.enter(message, 'SENDING')
-const isStillMeant = ({ creationDate, isRefused }: CachedMessage) =>
-  !isRefused && creationDate > Date.now() - STILL_MEANT
-const waitAgain = (groupId: Id) => failedIn(groupId).filter(isStillMeant).forEach(wait)
-
 /** Sends a failed message again, after all that failed before it in its chat. */
 async function retrySendMessage(wanted: CachedMessage) {
   const message = toRaw(wanted)
@@ -165,16 +157,16 @@ async function retrySendMessage(wanted: CachedMessage) {
 
 /**
  * Goes on with what the last run or the last session had no time for, and with what has found no server, before anybody has
- * to ask for it. The server can have a message already: only the answer can have been missing. Without a line it waits for
- * the next call.
+ * to ask for it. The server can have a message already: only the answer can have been missing. Without a line, what has failed
+ * waits for the next call, and what was on its way says that it has failed, too.
  */
 function goOn() {
-  if (navigator.onLine === false) return
+  const hasLine = navigator.onLine !== false
   for (const groupId of unsentMessages.groupIds()) {
-    const failed = failedIn(groupId).filter((message) => isStillMeant(message) && unsentMessages.isOwn(message))
-    if (failed.some(({ isCutOff }) => isCutOff)) failed.forEach(wait)
-    if (unsentMessages.of(groupId).some(isWaiting))
-      void messageLoading.upToDate(groupId).then(() => sendWaiting(groupId))
+    const failed = stillMeantIn(groupId).filter(unsentMessages.isOwn)
+    if (hasLine && failed.some(({ isCutOff }) => isCutOff)) failed.forEach(wait)
+    if (!unsentMessages.of(groupId).some(isWaiting)) continue
+    void Promise.resolve(hasLine && messageLoading.upToDate(groupId)).then(() => sendWaiting(groupId))
   }
 }
 

@@ -18,6 +18,9 @@ const RESEND_AFTER = 1000
 /** So long, in milliseconds, the later messages wait for an upload, and for one that the server keeps failing on. */
 const PATIENCE = 20_000
 
+/** A message that failed so lately goes out before the next one, or when the server is back; the user decides about older ones. */
+const STILL_MEANT = 10 * 60_000
+
 const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
 const needsUpload = (message: CachedMessage) => message.messageType !== 'TEXT' || filesToSend(message).length > 0
@@ -46,13 +49,20 @@ const isLate = (message: CachedMessage) => uploads.isRunning(message) && !waits.
 const waitingIn = (groupId: Id) =>
   unsentMessages.of(groupId).filter((message) => isWaiting(message) && !isLate(message))
 
-/** Sends the waiting messages of a chat one by one: everybody reads them in the order in which they were written. */
+/**
+ * Sends the waiting messages of a chat one by one, also when they were written in several tabs: everybody reads them in the
+ * order in which they were written.
+ */
 const sending = singleFlight(async (isOver, groupId: Id) => {
+  const send = (next: CachedMessage) => (needsUpload(next) ? waits.join(next, groupId) : post(groupId, next, isOver))
   for (let [next] = waitingIn(groupId); next && !isOver(); [next] = waitingIn(groupId))
-    await (needsUpload(next)
-      ? waits.join(next, groupId)
-      : openPages.oneByOne(`chat/${groupId}`, PATIENCE, () => post(groupId, next, isOver)))
+    await openPages.oneByOne(`chat/${groupId}`, PATIENCE, send.bind(undefined, next))
 })
+
+export const failedIn = (groupId: Id) => unsentMessages.of(groupId).filter(({ state }) => state?.state === 'error')
+export const stillMeantIn = (groupId: Id) =>
+  failedIn(groupId).filter(({ creationDate, isRefused }) => !isRefused && creationDate > Date.now() - STILL_MEANT)
+export const wait = (message: CachedMessage) => ownMessages.enter(message, 'SENDING')
 
 /** Sends what waits in a chat. Resolves when the server has taken or refused it all, but for late files. */
 export async function sendWaiting(groupId: Id) {
@@ -95,16 +105,15 @@ function fail(groupId: Id, message: CachedMessage, error: unknown, isOver: () =>
   const patience = patienceWith(message, error)
   const failed = patience ? waitingIn(groupId) : [message]
   for (const each of failed) ownMessages.fail(each, error)
-  if (patience < Infinity && failed.some((other) => other !== message)) void tryAgain(groupId, failed, patience, isOver)
+  if (patience < Infinity && failed.some((other) => other !== message)) void tryAgain(groupId, patience, isOver)
   void tellIfClosed(error, groupId)
 }
 
 /** The server can have recovered by then. If not, the first message fails alone, and the others are let by. */
-async function tryAgain(groupId: Id, messages: CachedMessage[], after: number, isOver: () => boolean) {
+async function tryAgain(groupId: Id, after: number, isOver: () => boolean) {
   await pause(after)
   if (isOver()) return
-  const failed = messages.filter((message) => message.state?.state === 'error' && unsentMessages.isOwn(message))
-  for (const message of failed) ownMessages.enter(message, 'SENDING')
+  stillMeantIn(groupId).filter(unsentMessages.isOwn).forEach(wait)
   await sendWaiting(groupId)
 }
 

@@ -26,14 +26,22 @@ function inTurn(lock: string, callback: () => void) {
   })
 }
 
+/** What another page has held for too long: nobody waits for it again until it is free. */
+const stuck = new Set<string>()
+
 /** Does the work of one page after the other, unless that takes too long: the browser can have put a page to sleep. */
 async function oneByOne(lock: string, patience: number, work: () => Promise<unknown>) {
   let begun: Promise<unknown> | undefined
   const begin = () => (begun ??= work())
   const waiting = new AbortController()
-  const timer = setTimeout(() => waiting.abort(), patience)
+  const timer = setTimeout(() => waiting.abort(stuck.add(lock)), patience)
   await locks()
-    ?.request(lock, { signal: waiting.signal }, begin)
+    ?.request(lock, stuck.has(lock) ? { ifAvailable: true } : { signal: waiting.signal }, (granted) => {
+      clearTimeout(timer)
+      if (!granted) return undefined
+      stuck.delete(lock)
+      return begin()
+    })
     .catch(() => undefined)
   clearTimeout(timer)
   await begin()

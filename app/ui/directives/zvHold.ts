@@ -17,16 +17,25 @@ const positionOf = (press: Press) => ('changedTouches' in press ? press.changedT
  * selected meanwhile: were it all of the page's, old phones would take longer for this than for what is pressed.
  */
 export function onHold(element: HTMLElement, held: Held, starts = ['touchstart', 'mousedown']) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  /** What is selected elsewhere stays, as the cursor in a field. */
+  function clearSelection() {
+    const selection = getSelection()
+    if (selection?.anchorNode && element.contains(selection.anchorNode)) selection.empty()
+  }
+
   function begin(press: Press) {
-    const isTouch = press.type === 'touchstart'
-    if (!isTouch && (press as MouseEvent).button) return
+    clearTimeout(timer) // a second finger holds nothing, it moves or zooms
+    const isTouch = 'touches' in press
+    if (isTouch ? press.touches.length > 1 : press.button) return
     const { clientX, clientY } = positionOf(press)
     const over = new AbortController()
     let isHeld = false
-    const timer = setTimeout(() => {
+    timer = setTimeout(() => {
       if (!element.isConnected) return
       isHeld = true
-      getSelection()?.empty()
+      clearSelection()
       held(press)
     }, LONG)
 
@@ -38,17 +47,14 @@ export function onHold(element: HTMLElement, held: Held, starts = ['touchstart',
       over.abort()
       clearTimeout(timer)
       if (isHeld) {
-        getSelection()?.empty()
+        clearSelection()
         event.preventDefault()
         event.stopPropagation()
       }
       if (isTouch) setTimeout(() => element.classList.remove('non-selectable'), isHeld ? AFTER_HOLD : 0)
     }
 
-    if (isTouch) {
-      element.classList.add('non-selectable')
-      getSelection()?.empty()
-    }
+    if (isTouch) element.classList.add('non-selectable')
     const [area, moves, ends] = isTouch
       ? [press.target!, 'touchmove', ['touchend', 'touchcancel']]
       : [document, 'mousemove', ['click']]
