@@ -435,7 +435,7 @@ it('a message on which the server fails again and again lets the later ones by a
 })
 
 it('a server that has failed for a while gets all messages in their order', async () => {
-  const mara = await open('mara', 'g1')
+  const mara = await open('mara', 'g6') // its messages come from a later hour than those of the next tests
   const { MessagesDataService } = await import('@/group/data/MessagesDataService')
   const { create } = MessagesDataService
   let isWell = false
@@ -453,8 +453,8 @@ it('a server that has failed for a while gets all messages in their order', asyn
   isWell = true
   await pass(20)
   vi.useRealTimers()
-  await until(() => countOnServer('g1', 'ill 3'))
-  expect(kindsOf(onServer('g1')).slice(-3)).toEqual(texts)
+  await until(() => countOnServer('g6', 'ill 3'))
+  expect(kindsOf(onServer('g6')).slice(-3)).toEqual(texts)
 })
 
 it.each(['the line comes back', 'the app starts again'])(
