@@ -56,7 +56,7 @@ const waitingIn = (groupId: Id) =>
 const sending = singleFlight(async (isOver, groupId: Id) => {
   const send = (next: CachedMessage) => (needsUpload(next) ? waits.join(next, groupId) : post(groupId, next, isOver))
   for (let [next] = waitingIn(groupId); next && !isOver(); [next] = waitingIn(groupId))
-    await openPages.oneByOne(`chat/${groupId}`, PATIENCE, send.bind(undefined, next))
+    await openPages.oneByOne(`chat/${groupId}`, PATIENCE, !unsentMessages.leaveElsewhere(groupId), () => send(next))
 })
 
 export const failedIn = (groupId: Id) => unsentMessages.of(groupId).filter(({ state }) => state?.state === 'error')

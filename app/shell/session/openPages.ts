@@ -29,13 +29,17 @@ function inTurn(lock: string, callback: () => void) {
 /** What another page has held for too long: nobody waits for it again until it is free. */
 const stuck = new Set<string>()
 
-/** Does the work of one page after the other, unless that takes too long: the browser can have put a page to sleep. */
-async function oneByOne(lock: string, patience: number, work: () => Promise<unknown>) {
+/**
+ * Does the work of one page after the other, unless that takes too long: the browser can have put a page to sleep. What is
+ * urgent, since no other page is at it, begins at once, and the others wait for it.
+ */
+async function oneByOne(lock: string, patience: number, isUrgent: boolean, work: () => Promise<unknown>) {
   let begun: Promise<unknown> | undefined
   const begin = () => (begun ??= work())
+  if (isUrgent) void begin()
   const waiting = new AbortController()
   const timer = setTimeout(() => waiting.abort(stuck.add(lock)), patience)
-  await locks()
+  const turn = locks()
     ?.request(lock, stuck.has(lock) ? { ifAvailable: true } : { signal: waiting.signal }, (granted) => {
       clearTimeout(timer)
       if (!granted) return undefined
@@ -43,6 +47,7 @@ async function oneByOne(lock: string, patience: number, work: () => Promise<unkn
       return begin()
     })
     .catch(() => undefined)
+  if (!isUrgent) await turn
   clearTimeout(timer)
   await begin()
 }
