@@ -128,7 +128,7 @@ test('without a line, each document that is opened from the list of all says so'
   for (const name of ['Abrechnung', 'Safety rules']) {
     await row(name).first().getByRole('button').first().tap()
     await page.getByText('Open file').click()
-    await row(name).first().getByText('downloading').waitFor()
+    await row(name).first().getByRole('status', { name: 'downloading' }).waitFor()
   }
 })
 

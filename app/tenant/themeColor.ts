@@ -40,7 +40,7 @@ function show(color: string, secondaryColor = '') {
     '--zvModalCustomColorPrimary': shown,
     '--zv-on-dialog-header': shown && textOn(shown),
     '--zvModalCustomColorSecondary': secondaryColor,
-    ...(showsInScrollbar && { '--zvModalCustomColorScrollbar': color }),
+    ...(showsInScrollbar && { '--zvModalCustomColorScrollbar': shown }),
   }
 }
 

@@ -60,7 +60,8 @@ export function batchRecord(tenant: Tenant, { entries, ...batch }: Batch): Docum
 export function entryRecord(tenant: Tenant, me: User, entry: StoredEntry): DocumentDispatchMappingEntry {
   const user = tenant.users.get(entry.userId ?? '')
   const seen = user && userFor(tenant, me, user)
-  return { ...entry, firstName: seen?.firstname, lastName: seen?.lastname }
+  // Some people have only the name that they have chosen.
+  return { ...entry, firstName: seen?.firstname, lastName: seen?.lastname || seen?.alias }
 }
 
 /** A file is for the senders, and once it was delivered for the one person whom its entry names. */

@@ -1,5 +1,6 @@
 import { Fragment, Slice, type Node, type Schema } from '@tiptap/pm/model'
-import { isSourceLayout, textNodes } from '@/ui/html/links'
+import { isSourceLayout } from '@/ui/html/links'
+import { textNodes } from '@/ui/html/textNodes'
 import { isBlock, toEditorForm } from './storedForm'
 
 /** What a style says that has an element of its own: word processors write bold text this way. */

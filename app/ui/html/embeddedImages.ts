@@ -1,6 +1,6 @@
 import { allowedClasses, allowedStyles } from './allowedStyles'
-import { textNodes } from './links'
 import { markAsOwn } from './ownElements'
+import { textNodes } from './textNodes'
 
 /** Stored texts hold a mark in place of each uploaded picture. */
 export interface ImageMark {

@@ -2,6 +2,7 @@ import { find } from 'linkifyjs'
 import { BASE_CONFIG, Config } from '@/shell/config'
 import { isInternalAppLink } from '../utilities/ownLinks'
 import { MARK } from './ownElements'
+import { textNodes } from './textNodes'
 
 const LINK_CLASS = 'link-linkified zv-href-replacer'
 
@@ -79,13 +80,6 @@ export function linkedText(text: string, keepLineBreaks = false) {
     addLine(content, line)
   })
   return content
-}
-
-export function textNodes(content: Node) {
-  const walker = document.createTreeWalker(content, NodeFilter.SHOW_TEXT)
-  const texts: Text[] = []
-  while (walker.nextNode()) texts.push(walker.currentNode as Text)
-  return texts
 }
 
 /** White space between two paragraphs or rows only lays out the source. */
