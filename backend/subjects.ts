@@ -43,7 +43,6 @@ import { reportService } from './report/reportService'
 import { searchService } from './search/searchService'
 import { tenantService } from './tenant/tenantService'
 import { addHafenwerkUsers, addUsers } from './user/demo/users'
-import { startRegistrations } from './user/registrations'
 import { startUserGroups } from './user/userGroups'
 import { startImports } from './user/userImport'
 import { userService } from './user/userService'
@@ -71,7 +70,6 @@ export const subjects: Subject[] = [
     services: { user: userService },
     demo: { tellimora: addUsers, hafenwerk: addHafenwerkUsers },
     start(tenant) {
-      startRegistrations(tenant)
       startUserGroups(tenant)
       startImports(tenant)
     },

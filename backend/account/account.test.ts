@@ -3,9 +3,9 @@ import { request, type IncomingMessage } from 'node:http'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { User } from '@/user/data/User'
-import { calendarsOf } from '../calendar/calendarService'
 import { dispatchOf } from '../dispatch/dispatch'
 import { formsOf } from '../form/forms'
+import type { Tenant } from '../frame/tenant'
 import { claimsIn, PASSWORD, startTestServer } from '../testClient'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
@@ -346,18 +346,6 @@ test.each([
   ['an administrator', makes('admin')],
   ['a superior', makes('role/superior')],
   [
-    'a member where others are',
-    async (id: string) => server.tenant().groups.get('g8')!.readerRestriction.userIds.push(id),
-  ],
-  [
-    'one of the board, which has a calendar',
-    async (id: string) => {
-      const { userGroups } = server.tenant()
-      calendarsOf(server.tenant()).get('k1')!.authorRestriction.userGroupIds.push('ug1')
-      userGroups.get('ug1')!.additionalUserIds.push(id)
-    },
-  ],
-  [
     'a sender of pay slips',
     async (id: string) => dispatchOf(server.tenant()).definitions.get('dd1')!.ownerRestriction.userIds.push(id),
   ],
@@ -376,19 +364,15 @@ test.each([
   ])
 })
 
-test('an invited person who joins a group keeps the code unless others would win by it, and has a new one soon', async () => {
-  const codeOf = async (name: string) => {
-    const invitee = { lastname: 'Berg', username: `${name}.invites@demo.example` }
-    const token = await server.signIn(name)
-    const { userId, code } = (await call('POST', 'registration/v1/appinvitation', invitee, token)).data
-    await call('PUT', 'registration/v1/appinvitation/reminder', { userId }, token)
-    server.tenant().groups.get('g8')!.readerRestriction.userIds.push(userId)
-    await server.cause('clock', { minutes: 1 })
-    return { code, newest: await lastCode() }
-  }
-  const [ofAdministrator, ofMember] = [await codeOf('mara'), await codeOf('tom')]
-  expect(ofAdministrator.newest).toBe(ofAdministrator.code)
-  expect(ofMember.newest).not.toBe(ofMember.code)
+test.each([
+  ['joins a group', 'berg@demo.example', ({ groups }: Tenant) => groups.get('g8')!],
+  ['has no address for a new one', '', (tenant: Tenant) => dispatchOf(tenant).definitions.get('dd1')!],
+])('an invited person who %s keeps the code', async (_case, username, recordIn) => {
+  const body = { lastname: 'Berg', username }
+  const { userId, code } = (await call('POST', 'registration/v1/appinvitation', body, await server.signIn('tom'))).data
+  recordIn(server.tenant()).ownerRestriction.userIds.push(userId)
+  const entered = await call('POST', 'registration/v1/confirmation/code', { code, multiFactorAuth: [] })
+  expect(entered.status).toBe(200)
 })
 
 test('a superior corrects the addresses of invited people, but not of those who may do more', async () => {

@@ -143,24 +143,29 @@ const otherWinsOf = ownParts(() => new Set<Wins>())
 /** Brings in what else than roles of shared records somebody would win by signing in as another user, by its ids. */
 export const addWins = (tenant: Tenant, wins: Wins) => void otherWinsOf(tenant).add(wins)
 
-/**
- * The roles and rights that somebody would win by signing in as another user. What everybody with such a profile has, by a
- * dynamic user group, is no secret among those who invite people.
- */
+/** What somebody would win by signing in as another user, but for roles of shared records. */
 export function winsOf(tenant: Tenant, me: User, other: User): string[] {
   if (me.admin) return []
   const wins = [...otherWinsOf(tenant)].flatMap((each) => each(me, other))
   if (other.admin) wins.push('ADMIN')
   if (other.superior && !me.superior) wins.push('SUPERIOR')
-  for (const { records } of sharedOf(tenant))
-    for (const each of records.values()) {
-      const highest = rolesOf(each).findIndex((role) => isNamed(tenant, role, other))
-      const hasAsMuch = rolesOf(each).some((role, index) => index <= highest && isIn(tenant, role, me))
-      if (highest >= 0 && !hasAsMuch) wins.push(`${each.id} ${highest}`)
-    }
   return wins
 }
-export const wouldWin = (tenant: Tenant, me: User, other: User) => winsOf(tenant, me, other).length > 0
+
+/**
+ * Whether somebody would win a role or right by signing in as another user. What everybody with such a profile has, by a
+ * dynamic user group, is no secret among those who invite people.
+ */
+export function wouldWin(tenant: Tenant, me: User, other: User) {
+  if (me.admin) return false
+  if (winsOf(tenant, me, other).length) return true
+  return sharedOf(tenant).some(({ records }) =>
+    [...records.values()].some((each) => {
+      const highest = rolesOf(each).findIndex((role) => isNamed(tenant, role, other))
+      return highest >= 0 && !rolesOf(each).some((role, index) => index <= highest && isIn(tenant, role, me))
+    }),
+  )
+}
 
 /** All that somebody without any right would win by it. */
 export const allWinsOf = (tenant: Tenant, other: User) => winsOf(tenant, { state: 'DELETED' } as User, other)

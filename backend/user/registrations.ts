@@ -1,7 +1,6 @@
 import type { Id, Iso, Ms } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { refuse } from '../frame/call'
-import { everyMinute } from '../frame/duties'
 import { send } from '../frame/outbox'
 import { allWinsOf, winsOf, wouldWin } from '../frame/rights'
 import { now, ownRecords, secretId, touch, type Tenant } from '../frame/tenant'
@@ -84,22 +83,19 @@ export function readCode(tenant: Tenant, reader: User, registration: Registratio
   return code
 }
 
-/** Replaces a code once its person has been given something since that somebody who has read it would win by it. */
+/**
+ * Replaces a code when its person has been given something since that somebody who has read it would win by it, as a pay slip.
+ * Groups and chats don't count: invited people join them all the time. Whom no new code could reach keeps the old one.
+ */
 function replaceOutgrownCode(tenant: Tenant, { user, readBy = {}, completed }: Registration) {
+  if (completed || !codeAddress(user)) return false
   const isOutgrown = Object.entries(readBy).some(([readerId, had]) => {
     const reader = tenant.users.get(readerId)
     return reader && winsOf(tenant, reader, user).some((right) => !had.includes(right))
   })
-  if (!isOutgrown || completed) return false
-  replaceReadCode(tenant, user)
-  return true
+  if (isOutgrown) replaceReadCode(tenant, user)
+  return isOutgrown
 }
-
-/** Looks after the codes by which others could win something, so that invited people soon have one that holds. */
-export const startRegistrations = (tenant: Tenant) =>
-  everyMinute(tenant, () => {
-    for (const registration of allRegistrations(tenant)) replaceOutgrownCode(tenant, registration)
-  })
 
 function findOpen(tenant: Tenant, isMeant: (registration: Registration) => boolean) {
   const found = allRegistrations(tenant).find(isMeant)
@@ -163,9 +159,10 @@ export function renewSentCode(tenant: Tenant, user: User) {
 export function replaceReadCode(tenant: Tenant, user: User) {
   const registration = registrationOf(tenant, user.id)
   if (!registration || registration.completed) return
+  const isKnown = registration.isSent || user.invitationSent || registration.readBy
   renewCode(registration)
   registration.id = secretId()
-  if (codeAddress(user) && (registration.isSent || user.invitationSent)) sendCode(tenant, registration)
+  if (codeAddress(user) && isKnown) sendCode(tenant, registration)
 }
 
 /** Invites a created user, or reminds an invited one. */

@@ -92,6 +92,10 @@ export function useRegisterFinishProfileController(
   }
 
   async function refused(error: unknown) {
+    if (ServerErrorService.notFound(error)) {
+      showError('registration_old_code_used')
+      return closeModal()
+    }
     if (!ServerErrorService.conflict(error))
       return void explainFailure(error, 'RegisterFinishProfileController: Error updating registration')
     const fieldId = Number(ServerErrorService.getDetailValue(error, 'customFieldId'))
