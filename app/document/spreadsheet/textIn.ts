@@ -18,7 +18,7 @@ const isOfOldMac = (bytes: Uint8Array) => !bytes.some((byte) => byte === 10 || b
  * Polish Windows. A quotation mark can also close there what another one has opened.
  */
 const STRAY =
-  /[\x80-\x9F]|™(?=\p{Ll})|\p{L}(?:(?<![“”„][^;,\t|"\r\n]*)”(?=\p{Ll})|[‚„‡ˆ¤¢¡¹³¼¾](?=\p{Ll})|[‚„](?=[;,\t|"\r\n]|$))/u
+  /[\x80-\x9F]|[À-ÿ]{4}|™(?=\p{Ll})|\p{L}(?:(?<![“”„][^;,\t|"\r\n]*)”(?=\p{Ll})|(?!„[^;,\t|"\r\n]*“|‚[^;,\t|"\r\n]*‘)[‚„‡ˆ¤¢¡¹³¼¾ƒ£](?=\p{Ll})|[‚„](?=[;,\t|"\r\n]|$))/u
 
 /** Its letters from 128 on. Where it has "?", the file can also come from another country. */
 const DOS_LETTERS = 'Çüéâäàåçêëèïî?Ä?ÉæÆôöòûùÿÖÜø£?×ƒáíóúñÑªº'

@@ -37,6 +37,7 @@ test.each<[string, Uint8Array]>([
 test('takes the quotation marks of Windows for no letters of MS-DOS', () => {
   const bytes = Buffer.from('Hotel\x84Krone\x93;O\x92Brien;M\xFCller\x96Meier;\x94Evi\x94s Berg', 'latin1')
   expect(cellsOf(bytes)[0]).toEqual(['Hotel„Krone“', 'O’Brien', 'Müller–Meier', '”Evi”s Berg'])
+  expect(cellsOf(Buffer.from('a\nKurs\x84b\x93', 'latin1'))[1]).toEqual(['Kurs„b“'])
 })
 
 test.each([
@@ -56,6 +57,8 @@ test.each([
   ],
   ['without those at the end of 16 rows, as Excel writes', rowsWith((row) => row < 16, '1;;3', '1;'), ['1', '', '3']],
   ['where one row has nothing at the end', 'a;b;c\nEva;Berg;1\nTom;Keller\nMax;Muster;3', ['Eva', 'Berg', '1']],
+  ['where one row has no note', 'a;b;c\nEva;eva@x.at;Chef\nTom;tom@x.at\nMax;max@x.at;IT', ['Eva', 'eva@x.at', 'Chef']],
+  ['where one row has only the first', 'a;b;c\nEva;Berg;IT\nTom\nMax;Muster;HR', ['Eva', 'Berg', 'IT']],
   ['where the titles end with empty ones', 'a;b;;\n1;2;;\n3;4\n5;6;;', ['1', '2']],
   ['that lie in other columns further down', rowsWith((row) => row < 32, 'Eva;;3', 'Tom;2'), ['Eva', '', '3']],
   ['with a separator at the end of each row', 'a;b\n1;2;\n', ['1', '2']],
@@ -71,6 +74,7 @@ test.each([
   ['one below cells with line ends', 'a;b\r"1\r2";3\r"4;5', 'quotation', 4],
   ['a separator inside a cell', 'a,b\n1,2\nBerg, Eva,3', 'cells', 3],
   ['a separator that is missing', 'a;b;c\n1;2;3\n12;3\n4;5;6', 'cells', 3],
+  ['one that is missing in the last row', 'a;b;c\nEva;Berg;e@x.at\nMax;Muster;m@x.at\nTomKeller;t@x.at', 'cells', 4],
   ['one that is missing where each row ends with one', 'a;b\n1;2;\n12;\n3;4;\n', 'cells', 3],
   ['one that is missing where rows can end empty', rowsWith((row) => row % 3 > 0, '1;2;', '12;'), 'cells', 4],
   ['one that is missing in many rows', rowsWith((row) => row % 3 > 0, 'Eva;Berg;+43 1', 'EvaBerg;+43 1'), 'cells', 4],
@@ -93,6 +97,7 @@ test.each<[string, Uint8Array, number]>([
     3,
   ],
   ['letters of Windows and a row of MS-DOS', Buffer.from('a;b\nJörg;1\nK\x94ln;2', 'latin1'), 3],
+  ['letters of Russian Windows', Buffer.from('a;b\n\xC8\xE2\xE0\xED;1', 'latin1'), 2],
   ['letters of Polish Windows', Buffer.from('a;b\nLech;Wa\xB3\xEAsa', 'latin1'), 2],
   ['two bytes a letter, of which one is lost', wide(`\uFEFF${EXCEL}${EXCEL}`).filter((_, index) => index !== 40), 2],
 ])('refuses a table with %s', (_case, bytes, line) => {

@@ -31,24 +31,29 @@ const isFilled = ({ cells }: Row) => cells.some(Boolean)
 
 const kindOf = (cell: string) => (cell.includes('@') ? 'address' : /^[\d\s+()/.,-]+$/.test(cell) ? 'number' : 'text')
 
+/** What whole rows have in a column. */
+const kindsIn = (rows: Row[], column: number) =>
+  new Set(rows.flatMap(({ cells }) => (cells[column] ? kindOf(cells[column]) : [])))
+
 /** Finds a row with a value that only the next column of whole rows has: an address where all others have a name. */
-function findMoved(rows: Row[], whole: Row[]) {
-  const kinds = rows[0]!.cells.map(() => new Set<string>())
-  for (const { cells } of whole)
-    cells.forEach((cell, column) => cell && (kinds[column] ??= new Set()).add(kindOf(cell)))
+function findMoved(rows: Row[], kinds: Set<string>[]) {
   const isMoved = (cell: string, column: number) =>
     cell && kinds[column]?.size && !kinds[column].has(kindOf(cell)) && kinds[column + 1]?.has(kindOf(cell))
   return rows.find(({ cells }) => cells.some(isMoved))
 }
 
-/** Whether a short row has lost no separator: it has a value for each title, or its last one can't be of the last column. */
-function isWhole({ cells }: Row, titles: Row, others: Row[]) {
+/**
+ * Whether a short row has lost no separator: it has a value for each title, or only such as whole rows have there, and
+ * lacks more than one, or ends with one that can't be, or hold, one of the last column.
+ */
+function isWhole({ cells }: Row, titles: Row, whole: Row[], kinds: Set<string>[]) {
   const last = titles.cells.findLastIndex(Boolean)
   const end = cells.at(-1)
   if (cells[last]) return true
-  const kinds = new Set(others.flatMap((row) => (row.cells[last] ? kindOf(row.cells[last]) : [])))
-  if (!end || !kinds.size || kinds.has('text')) return false
-  return !(kinds.has('address') && end.includes('@')) && !(kinds.has('number') && /\d\W*$/.test(end))
+  if (!end || findMoved([{ start: 0, cells }], kinds)) return false
+  if (cells.length < last) return true
+  const ends = kinds[last]!
+  return ends.size > 0 && !ends.has(kindOf(end)) && !(ends.has('number') && /\d\W*$/.test(end))
 }
 
 /**
@@ -62,14 +67,16 @@ function findOdd(titles: Row, others: Row[]) {
   if (wide[0] && wide.length <= rows.length / 2) return wide[0]
 
   const cut = rows.filter(({ cells }) => cells.length < columns)
+  const whole = rows.filter(({ cells }) => cells.length >= columns)
+  const kinds = titles.cells.map((_, column) => kindsIn(whole, column))
   if (cut.length > Math.max(2, rows.length / 50) && rows.every(({ cells }) => cells.at(-1)))
-    return findMoved(
-      cut,
-      rows.filter(({ cells }) => cells.length === columns),
-    )
-  const widthAt = (index: number) => rows[index]?.cells.length ?? (index < 0 ? (wide[0] ?? titles).cells.length : 0)
+    return findMoved(cut, kinds)
+  // Excel leaves out the empty ends of 16 rows at a time: the last row can be the only one of its 16.
+  const hasEnd = rows.length > 1 && others.length % 16 > 0
+  const widthAt = (index: number) =>
+    rows[index]?.cells.length ?? (index < 0 || hasEnd ? (wide[0] ?? titles).cells.length : 0)
   const isAlone = (index: number) => widthAt(index) < Math.min(widthAt(index - 1), widthAt(index + 1))
-  return rows.find((row, index) => isAlone(index) && !isWhole(row, titles, rows))
+  return rows.find((row, index) => isAlone(index) && !isWhole(row, titles, whole, kinds))
 }
 
 /**
