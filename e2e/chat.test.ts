@@ -98,13 +98,14 @@ test('what somebody writes in two tabs arrives in that order, though the first m
   const second = await first.context().newPage()
   await second.goto(first.url())
   await second.locator('.connected').waitFor({ state: 'attached' })
-  await app.cause('delay', { match: 'POST /service/message/v1/group/g1', ms: 1500, times: 1 })
+  await app.cause('delay', { match: 'POST /service/message/v1/group/g1', ms: 1500, times: 2 })
   const isAsked = first.waitForRequest((request) => request.method() === 'POST' && request.url().endsWith('/group/g1'))
   await write(first, 'Written first')
   await isAsked
-  await write(second, 'Written second')
+  await write(first, 'Written second')
+  await write(second, 'Written third')
   const written = () => messagesOf(app.tenant(), 'g1').flatMap(({ content }) => /Written \w+/.exec(content) ?? [])
-  await expect.poll(written).toEqual(['Written first', 'Written second'])
+  await expect.poll(written).toEqual(['Written first', 'Written second', 'Written third'])
 })
 
 test('the start page tells of a message that was not sent, in each tab and after a restart, until it is', async () => {

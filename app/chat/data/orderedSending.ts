@@ -55,8 +55,21 @@ const waitingIn = (groupId: Id) =>
  */
 const sending = singleFlight(async (isOver, groupId: Id) => {
   const send = (next: CachedMessage) => (needsUpload(next) ? waits.join(next, groupId) : post(groupId, next, isOver))
+  const oldestElsewhere = () => unsentMessages.oldestElsewhere(groupId)
+  async function sendOlder(first: CachedMessage) {
+    await send(first)
+    for (let [next] = waitingIn(groupId); next && !isOver(); [next] = waitingIn(groupId)) {
+      if (next.creationDate >= oldestElsewhere()) return
+      await send(next)
+    }
+  }
   for (let [next] = waitingIn(groupId); next && !isOver(); [next] = waitingIn(groupId))
-    await openPages.oneByOne(`chat/${groupId}`, PATIENCE, !unsentMessages.leaveElsewhere(groupId), () => send(next))
+    await openPages.oneByOne(
+      `chat/${groupId}`,
+      PATIENCE,
+      oldestElsewhere() === Infinity,
+      sendOlder.bind(undefined, next),
+    )
 })
 
 export const failedIn = (groupId: Id) => unsentMessages.of(groupId).filter(({ state }) => state?.state === 'error')

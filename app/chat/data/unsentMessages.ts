@@ -149,9 +149,12 @@ export const unsentMessages = {
   },
   /** Whether it is up to this tab to send it when there is a server again. */
   isOwn: (message: CachedMessage) => isOwn(find(message)?.[0] ?? ''),
-  /** Whether another tab is sending in the same chat. */
-  leaveElsewhere: (groupId: Id) =>
-    stored().some(([key, entry]) => entry.groupId === groupId && !isOwn(key) && isOfUser(entry) && !hasFailed(entry)),
+  /** When the oldest message was written that another tab is sending in the same chat. */
+  oldestElsewhere(groupId: Id) {
+    const isSent = (key: string, entry: Unsent) => !isOwn(key) && isOfUser(entry) && !hasFailed(entry)
+    const others = stored().filter(([key, entry]) => entry.groupId === groupId && isSent(key, entry))
+    return Math.min(...others.map(([, { message }]) => message.creationDate))
+  },
   groupOf: (message: CachedMessage) => find(message)?.[1].groupId,
   /** Whether a draft has become a message, here or in another tab. */
   cameFrom: (groupId: Id, cmId: string | undefined, content: string) =>

@@ -26,7 +26,7 @@ export function onHold(element: HTMLElement, held: Held, starts = ['touchstart',
   }
 
   function begin(press: Press) {
-    clearTimeout(timer) // a second finger holds nothing, it moves or zooms
+    clearTimeout(timer)
     const isTouch = 'touches' in press
     if (isTouch ? press.touches.length > 1 : press.button) return
     const { clientX, clientY } = positionOf(press)
@@ -60,6 +60,8 @@ export function onHold(element: HTMLElement, held: Held, starts = ['touchstart',
       : [document, 'mousemove', ['click']]
     const options = { capture: true, signal: over.signal }
     area.addEventListener(moves, move as EventListener, { ...options, passive: true })
+    // A second finger, wherever it is, moves or zooms.
+    if (isTouch) document.addEventListener('touchstart', () => clearTimeout(timer), { ...options, passive: true })
     for (const name of ends) area.addEventListener(name, end, { ...options, passive: false })
   }
   for (const name of starts) element.addEventListener(name, begin as EventListener, { passive: true })
