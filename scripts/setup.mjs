@@ -34,8 +34,12 @@ const sources = [
   'scripts/startChunks.ts',
   'package-lock.json',
 ]
+/** Tests that build it have an environment of their own, by which it would become a slower one for developers. */
 const vite = (args, env) =>
-  run(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', '--bypass-lock', ...args], env)
+  run(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', '--bypass-lock', ...args], {
+    ...env,
+    NODE_ENV: 'production',
+  })
 
 /** Builds one app into a folder, unless its sources and settings are those of the last build. */
 export function buildApp(outDir = 'dist', env = {}) {
