@@ -26,8 +26,8 @@ function replayMoves(before: Ids, now: Ids, newest: Ids) {
     const previous = now.slice(0, at).findLast((other) => others.includes(other))
     const next = now.slice(at + 1).find((other) => others.includes(other))
     const behind = others.indexOf(previous) + 1
-    const before = next === undefined ? behind : others.indexOf(next)
-    order = others.toSpliced(behind === order.indexOf(id) ? Math.min(behind, before) : behind, 0, id)
+    const beforeNext = next === undefined ? behind : others.indexOf(next)
+    order = others.toSpliced(behind === order.indexOf(id) ? Math.min(behind, beforeNext) : behind, 0, id)
   }
   return order
 }
