@@ -40,5 +40,5 @@ export interface Caches {
   FormCacheService: ClearableCache
 }
 
-/** Each cache puts itself in when it starts; one that hasn't started has nothing to clear. */
+/** For `CacheService` alone. Each cache puts itself in when it starts; one that hasn't started has nothing to clear. */
 export const caches: Partial<Caches> = {}

@@ -1,11 +1,13 @@
 import type { Multilingual } from './records'
 
 /**
- * The build settings: everything that differs between one customer's app and the next stands here, and only here.
+ * The build settings: what differs between one customer's app and the next, but for its pictures and the native app (see
+ * README.md).
  *
- * `npm start` builds the profile "tellimora" for browsers. Two environment variables choose another build:
+ * `npm start` builds the profile "tellimora" for browsers. Environment variables choose another build:
  *   PROFILE=multi   one app for many organisations: a visitor first looks for the own one
  *   TARGET=device   the build that runs inside the native shell (see capacitor.config.json)
+ *   BACKEND=https://api.example.com   an app for this server, in place of the one that delivers the page
  * A value that is left out counts as off.
  */
 export interface Settings {
