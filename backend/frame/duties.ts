@@ -1,11 +1,12 @@
 import { isServed } from './socket'
 import { ownFollowers, type Tenant } from './tenant'
+import { unattended } from './unattended'
 
 const EVERY = 60_000
 
 /** What is to be looked after once a minute, such as reminders that fall due. */
 const duties = ownFollowers<[]>()
-export const everyMinute = duties.add
+export const everyMinute = (tenant: Tenant, duty: () => void) => duties.add(tenant, () => unattended(duty))
 export const doDuties = duties.tell
 
 export function startDuties(tenant: Tenant) {

@@ -1,16 +1,21 @@
+import { unattended } from './unattended'
+
 /** In milliseconds: nobody notices a wait of this length. */
 const SLICE = 10
 
 /**
  * Works through a long list a little at a time, so that everybody else gets answers meanwhile. It begins at once, stops as
- * soon as `goesOn` says so, and calls `done` after the last entry.
+ * soon as `goesOn` says so, and calls `done` after the last entry. An entry that fails doesn't hold up the others.
  */
 export function inSlices<T>(list: readonly T[], work: (entry: T) => void, goesOn: () => boolean, done: () => void) {
   let next = 0
   function slice() {
     if (!goesOn()) return
     const end = performance.now() + SLICE
-    while (next < list.length && performance.now() < end) work(list[next++]!)
+    while (next < list.length && performance.now() < end) {
+      const entry = list[next++]!
+      unattended(() => work(entry))
+    }
     if (next < list.length) setImmediate(slice)
     else done()
   }

@@ -1,12 +1,13 @@
 import type { Id } from '@/shell/records'
+import { everyMinute } from '../../frame/duties'
 import { membersOf } from '../../frame/membership'
 import { isServed } from '../../frame/socket'
 import type { Tenant } from '../../frame/tenant'
+import { unattended } from '../../frame/unattended'
 import { onMessage, writeMessage } from '../messages'
 
 const BOT = 'u15'
 const ANSWER_AFTER = 2000
-const LIFE_EVERY = 60_000
 
 const write = (tenant: Tenant, groupId: Id, userId: Id, content: string) =>
   writeMessage(tenant, groupId, { userId, content, messageType: 'TEXT' })
@@ -32,7 +33,7 @@ function answerMessages(tenant: Tenant) {
     const [echo, thanks] = isGerman ? ['Notiert:', 'Danke, ist angekommen!'] : ['Noted:', 'Thanks, I have got it!']
     const answer = text ? `<p>${echo} ${text}</p>` : `<p>${thanks}</p>`
     setTimeout(() => {
-      if (isServed(tenant) && tenant.groups.has(groupId)) write(tenant, groupId, BOT, answer)
+      if (isServed(tenant) && tenant.groups.has(groupId)) unattended(() => write(tenant, groupId, BOT, answer))
     }, ANSWER_AFTER).unref()
   })
 }
@@ -49,11 +50,10 @@ const smallTalk: [Id, Id, string][] = [
 /** With the setting DEMO_LIVE somebody writes once a minute. */
 function talkOnAndOn(tenant: Tenant) {
   let turn = 0
-  const timer = setInterval(() => {
-    if (!isServed(tenant)) return clearInterval(timer)
+  everyMinute(tenant, () => {
     const [groupId, userId, content] = smallTalk[turn++ % smallTalk.length]!
     if (tenant.groups.has(groupId)) write(tenant, groupId, userId, content)
-  }, LIFE_EVERY).unref()
+  })
 }
 
 export function startChatting(tenant: Tenant) {

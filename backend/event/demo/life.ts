@@ -1,11 +1,10 @@
 import type { User } from '@/user/data/User'
+import { everyMinute } from '../../frame/duties'
 import { isMember } from '../../frame/membership'
-import { isServed } from '../../frame/socket'
 import type { Tenant } from '../../frame/tenant'
 import { allEvents, isVoteOver, type StoredEvent } from '../events'
 import { answer, vote } from '../replies'
 
-const LIFE_EVERY = 60_000
 const MEMBERS = ['u2', 'u5', 'u3', 'u1']
 
 const isOpen = (event: StoredEvent) =>
@@ -24,13 +23,12 @@ function reply(tenant: Tenant, event: StoredEvent, { id: userId }: User, turn: n
 export function startReplying(tenant: Tenant) {
   if (!process.env.DEMO_LIVE) return
   let turn = 0
-  const timer = setInterval(() => {
-    if (!isServed(tenant)) return clearInterval(timer)
+  everyMinute(tenant, () => {
     const user = tenant.users.get(MEMBERS[++turn % MEMBERS.length]!)
     const events = allEvents(tenant).filter((event) => {
       const group = tenant.groups.get(event.groupId)
       return isOpen(event) && group && user && isMember(tenant, group, user)
     })
     if (user && events.length) reply(tenant, events[turn % events.length]!, user, turn)
-  }, LIFE_EVERY).unref()
+  })
 }

@@ -1,0 +1,8 @@
+/** Does what no call waits for. Nobody could answer for its failure, and it must end neither the server nor what follows. */
+export function unattended(work: () => void) {
+  try {
+    work()
+  } catch (error) {
+    console.error('Something that goes on by itself failed:', error)
+  }
+}
