@@ -207,6 +207,11 @@ test('data of an earlier version gets what has come since', async () => {
   delete (own.forms as Record<string, unknown>).sendings
   delete own.links
   for (const badges of (own.badges as Map<string, { dispatch?: unknown }>).values()) delete badges.dispatch
+  const registrations = own.registrations as Map<string, { code: string; sentTo?: unknown }>
+  for (const registration of registrations.values()) delete registration.sentTo
+  const { code } = registrations.get('u20')!
+  const { records } = (own.imports as Map<string, { records: object[] }>).get('i3')!
+  records[0] = { data: [], code }
   writeFileSync(
     organisations(),
     pack(kept, () => undefined),
@@ -217,6 +222,9 @@ test('data of an earlier version gets what has come since', async () => {
   expect((await server.ask('/service/flow/v1/template', { token })).data.length).toBeGreaterThan(0)
   expect((await server.ask('/service/flow/v1/form/template/t1/multiple', { token })).status).toBe(200)
   expect((await server.ask('/service/badge/v1/user/u1', { token })).data.dispatchMappingBadges).toEqual([])
+  const remind = { method: 'PUT', token, body: { userId: 'u9' } }
+  expect((await server.ask('/service/registration/v1/appinvitation/reminder', remind)).status).toBe(204)
+  expect((await server.ask('/service/user/v1/import/i3', { token })).data.records[0].code).toBe(code)
 })
 
 const uploads = () => join(folder, 'data/uploads')

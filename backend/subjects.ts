@@ -43,6 +43,7 @@ import { reportService } from './report/reportService'
 import { searchService } from './search/searchService'
 import { tenantService } from './tenant/tenantService'
 import { addHafenwerkUsers, addUsers } from './user/demo/users'
+import { startRegistrations } from './user/registrations'
 import { startUserGroups } from './user/userGroups'
 import { startImports } from './user/userImport'
 import { userService } from './user/userService'
@@ -71,6 +72,7 @@ export const subjects: Subject[] = [
     demo: { tellimora: addUsers, hafenwerk: addHafenwerkUsers },
     start(tenant) {
       startUserGroups(tenant)
+      startRegistrations(tenant)
       startImports(tenant)
     },
   },

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { drag, PHONE, rendered, useApp } from './support'
+import { drag, PASSWORD, PHONE, rendered, useApp } from './support'
 
 const app = useApp()
 
@@ -177,6 +177,24 @@ test.each([
   await code(page).pressSequentially(typed)
   await press(page, 'Next')
   await page.getByText(message).first().waitFor()
+})
+
+test('a code that has been replaced leads to the new one in the mail, typed or as a link', async () => {
+  const mara = { username: 'mara@demo.example', password: PASSWORD }
+  const { token } = await app.ask('/service/authentication/v1/login', { method: 'POST', body: mara })
+  const role = { method: 'PUT', body: { enabled: true }, token: token! }
+  await app.ask('/service/user/v1/u9/role/superior', role)
+  const page = await openRegistration('You have an invitation code?')
+  await code(page).fill('ABC123')
+  await press(page, 'Next')
+  await page.getByText('Old code used').waitFor()
+  await closePopup(page)
+  await code(page).fill((await lastMessage()).code)
+  await submit(page)
+  await page.getByText('your email address is now verified').waitFor()
+
+  const other = await app.open('#/external/register?code=ABC123')
+  await other.getByText('Old code used').waitFor()
 })
 
 test('a code for a new password is taken for what it is, however it is typed', async () => {

@@ -113,7 +113,9 @@ async function confirmRegistration(code?: string) {
   } catch (error) {
     const problem = ServerErrorService.conflict(error)
       ? 'registration_already_completed_error'
-      : ServerErrorService.notFound(error) && 'no_code_in_link_error'
+      : ServerErrorService.getDetailValue(error, 'isReplaced')
+        ? 'registration_old_code_used'
+        : ServerErrorService.notFound(error) && 'no_code_in_link_error'
     if (!problem) return void explainFailure(error, 'ExternalLinkService, confirmRegistration: Unexpected error')
     showError(problem)
   }

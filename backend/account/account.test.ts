@@ -178,7 +178,8 @@ test('codes that were sent to a wrong address open nothing once it is corrected'
   const correct = (id: string) => change(id, { username: `${id}.corrected@demo.example` })
   await call('POST', 'user/v1/newpassword', { username: 'tom@demo.example' })
   const check = async () => call('PUT', 'user/v1/changepassword/check', { code: await lastCode() })
-  await change('u4', { mobilePhoneNumber: '+49 171 3920077' }) // the mail is still where it belongs
+  // The mail is still where it belongs.
+  await change('u4', { mobilePhoneNumber: '+49 171 3920077', username: 'Tom@demo.example' })
   const { status, data } = await check()
   await correct('u4')
   const password = { password: 'Quiet-River-22', confirmationId: data.confirmationId }
@@ -373,6 +374,77 @@ test.each([
   recordIn(server.tenant()).ownerRestriction.userIds.push(userId)
   const entered = await call('POST', 'registration/v1/confirmation/code', { code, multiFactorAuth: [] })
   expect(entered.status).toBe(200)
+})
+
+describe('a code', () => {
+  const enter = (code: string) => call('POST', 'registration/v1/confirmation/code', { code, multiFactorAuth: [] })
+  const finish = async (id: string) =>
+    (await call('POST', `registration/v1/confirmation/${id}/password`, { password: 'Quiet-River-22' })).status
+  const invite = async (address: object, by: string) =>
+    (await call('POST', 'registration/v1/appinvitation', { lastname: 'Berg', ...address }, await server.signIn(by)))
+      .data as { userId: string; code: string }
+  const mails = async (): Promise<{ to: string; code: string }[]> => (await server.ask('/test/outbox')).data
+  const letSendPaySlips = (id: string) =>
+    void dispatchOf(server.tenant()).definitions.get('dd1')!.ownerRestriction.userIds.push(id)
+  const berg = { username: 'berg@demo.example' }
+
+  test('on paper that roles have ended brings the new one by mail, once, and none before', async () => {
+    const { userId, code } = await invite(berg, 'mara')
+    const { id } = (await enter(code)).data
+    const mara = await server.signIn('mara')
+    for (const role of ['role/superior', 'admin'])
+      await call('PUT', `user/v1/${userId}/${role}`, { enabled: true }, mara)
+    expect(await mails()).toEqual([])
+    expect(await finish(id)).toBe(404)
+    for (const _ of [1, 2]) expect((await enter(code)).data.status.details).toEqual({ isReplaced: true })
+    expect(await mails()).toMatchObject([{ to: berg.username }])
+    expect((await enter(await lastCode())).status).toBe(200)
+  })
+
+  test('that opens too much by now is handed out to nobody: they get a new one', async () => {
+    const { userId } = await invite(berg, 'tom')
+    const mara = await server.signIn('mara')
+    letSendPaySlips(userId)
+    const { code } = (await call('GET', `registration/v1/confirmation/code/user/${userId}`, undefined, mara)).data
+    expect((await enter(code)).status).toBe(200)
+    await call('PUT', 'registration/v1/appinvitation/reminder', { userId }, mara)
+    expect(await lastCode()).toBe(code)
+  })
+
+  test('that an administrator has read outlives the administrator, but opens nothing that came since', async () => {
+    const jonas = server.tenant().users.get('u2')!
+    jonas.admin = true
+    const { userId, code } = await invite(berg, 'jonas')
+    jonas.enabled = false
+    const before = (await enter(code)).status
+    letSendPaySlips(userId)
+    expect([before, (await enter(code)).status]).toEqual([200, 404])
+  })
+
+  test("goes to whichever address its person gives, and holds while that is the person's", async () => {
+    const [phone, token] = [{ mobilePhoneNumber: '+491713920055' }, await server.signIn('mara')]
+    const { userId, code } = await invite({ ...berg, ...phone }, 'mara')
+    for (const address of [phone, berg]) expect((await call('POST', 'registration/v1', address)).status).toBe(204)
+    expect(await mails()).toMatchObject([
+      { to: phone.mobilePhoneNumber, code },
+      { to: berg.username, code },
+    ])
+    const correct = (profile: object) => call('PUT', `user/v1/${userId}/profile`, profile, token)
+    await correct({ username: 'Berg@Demo.example' })
+    const before = (await enter(code)).status
+    await correct({ mobilePhoneNumber: '+491713920056' })
+    expect([before, (await enter(code)).status]).toEqual([200, 404])
+  })
+
+  test('on paper leads to the end, also for somebody without an address whom a pay slip awaits', async () => {
+    const { userId, code } = await invite({}, 'tom')
+    letSendPaySlips(userId)
+    const ofTom = (await enter(code)).data.id
+    await call('POST', 'registration/v1', { ...berg, registrationId: (await enter(code)).data.id })
+    const { id } = (await enter(await lastCode())).data
+    expect((await call('PUT', `registration/v1/confirmation/${id}`, { lastname: 'Berg' })).status).toBe(204)
+    expect([await finish(ofTom), (await enter(code)).status, await finish(id)]).toEqual([404, 404, 204])
+  })
 })
 
 test('a superior corrects the addresses of invited people, but not of those who may do more', async () => {

@@ -6,11 +6,12 @@ import { send } from '../frame/outbox'
 import { now, ownRecords, secretId, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
 import { admitTry, isTooOften } from '../frame/tries'
-import { isRecent } from '../user/registrations'
-import { findByAddress, findByPhone, newCode } from '../user/users'
+import { findByAddress, findByPhone, isAddressOf, newCode } from '../user/users'
 import { setPassword } from './passwords'
 
 const LIFETIME = 3600 * 1000
+/** Who asks again so soon gets the same code: the first message may be on its way, or it was somebody else who asked. */
+const RECENT = 10 * 60_000
 
 interface Reset {
   userId: Id
@@ -37,7 +38,7 @@ function addReset(tenant: Tenant, userId: Id, sentTo: string) {
 const openResets = (tenant: Tenant) =>
   [...resetsOf(tenant)].filter(([, { userId, sentTo, madeAt }]) => {
     const user = tenant.users.get(userId)
-    return now() < madeAt + LIFETIME && (sentTo === user?.username || sentTo === user?.mobilePhoneNumber)
+    return now() < madeAt + LIFETIME && user !== undefined && isAddressOf(user, sentTo)
   })
 
 export const passwordReset = new Hono<CallEnv>()
@@ -52,7 +53,7 @@ passwordReset.post('/newpassword', async (call) => {
   // Others may have asked all the time: what the last message says holds for the account's owner, too.
   if (sent && isTooOften(call, 'message', user.id)) return call.body(null, 204)
   admitTry(call, 'message', user.id)()
-  const code = sent && isRecent(sent[1].madeAt) ? sent[0] : addReset(tenant, user.id, to)
+  const code = sent && now() < sent[1].madeAt + RECENT ? sent[0] : addReset(tenant, user.id, to)
   send(tenant, to, `${tenant.properties.title}: choose a new password`, code, '/external/forgotpassword')
   return call.body(null, 204)
 })

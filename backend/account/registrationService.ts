@@ -20,14 +20,12 @@ import {
   codeFor,
   findByCode,
   findById,
-  isRecent,
+  keepProof,
   noteWrongFactor,
   readCode,
   registrationOf,
   remind,
-  renewCode,
   sendCode,
-  type Address,
   type Registration,
 } from '../user/registrations'
 import { settingsOf } from '../user/settings'
@@ -35,11 +33,13 @@ import {
   displayName,
   findByAddress,
   findByPhone,
+  isAddressOf,
   newUser,
   plainPhone,
   setAddress,
   setPhone,
   slotOf,
+  type Address,
 } from '../user/users'
 import { setPassword } from './passwords'
 
@@ -59,21 +59,18 @@ registrationService.post('/', async (call) => {
   const begun = known ?? unfinishedOf(tenant, username || phone, taken)
   if (taken && taken !== begun?.user) refuse(409, 'address or number taken')
   const account = begun?.user.id ?? (username.toLowerCase() || phone)
+  const addressOf = (user: User) => (username ? user.username : user.mobilePhoneNumber)
   // Others may have asked all the time: the last message has a code that holds.
-  if (!known && begun?.isSent && isTooOften(call, 'message', account)) return call.body(null, 204)
+  const isSent = !known && begun?.sentTo.has(addressOf(begun.user) ?? '')
+  if (isSent && isTooOften(call, 'message', account)) return call.body(null, 204)
   admitTry(call, 'message', account)()
   const registration = begun ?? addRegistration(tenant, newcomer(tenant))
-  registration.user.language = textOf(body.language) === 'en' ? 'en' : 'de'
+  const { user } = registration
+  user.language = textOf(body.language) === 'en' ? 'en' : 'de'
   const address = username ? { username } : { mobilePhoneNumber: phone }
+  if (!begun) writeAddress(user, address)
   if (known) askForProof(tenant, known, address)
-  else {
-    // An invitation goes once more to where others have sent it; its code can also stand on paper.
-    if (!taken) {
-      writeAddress(registration.user, address)
-      if (!isRecent(begun?.codeMadeAt)) renewCode(registration)
-    }
-    sendCode(tenant, registration)
-  }
+  else sendCode(tenant, registration, addressOf(user))
   return call.body(null, 204)
 })
 
@@ -86,13 +83,12 @@ const newcomer = (tenant: Tenant) =>
   newUser({ id: newId('u'), state: 'INVITED', notSearchable: Boolean(tenant.properties.userNotSearchable) })
 
 /**
- * A registration whose code goes to this address: who asks twice, or has lost an invitation, gets a code for the same one.
+ * A registration of somebody with this address: who asks twice, or has lost an invitation, gets a code for the same one.
  * Where the address has a holder already, only the holder's own counts.
  */
 const unfinishedOf = (tenant: Tenant, address: string, holder: User | undefined) =>
   allRegistrations(tenant).find(
-    ({ user, completed }) =>
-      !completed && (!holder || user === holder) && codeAddress(user)?.toLowerCase() === address.toLowerCase(),
+    ({ user, completed }) => !completed && (!holder || user === holder) && isAddressOf(user, address),
   )
 
 /** Refuses people who may not register by themselves, as the organisation has decided. */
@@ -104,7 +100,7 @@ function refuseUninvited({ properties }: Tenant, username: string) {
     refuse(400, 'address not allowed')
 }
 
-function openRegistration(tenant: Tenant, id: string | undefined): Registration {
+function openRegistration(tenant: Tenant, id = ''): Registration {
   const registration = findById(tenant, id) ?? refuse(404, 'no such registration')
   if (registration.completed) refuse(409, 'already completed')
   // The code of an invitation leads on to its registration, an id can't.
@@ -135,21 +131,23 @@ registrationService.post('/confirmation/code', async (call) => {
   }
   if (registration.completed) refuse(409, 'already completed')
   const proved = registration.newAddress?.code === sent ? registration.newAddress : undefined
-  const { id, user } = registeredAs(tenant, registration, proved)
+  const meant = registeredAs(tenant, registration, proved)
+  const { user } = meant
   const countWrongFactor = admitTry(call, 'secondFactor', user.id)
   const factors = Array.isArray(body.multiFactorAuth) ? body.multiFactorAuth.filter(isRecord) : []
   if (!secondFactorFits(tenant, user, factors)) {
     if (factors.length) {
       countWrongFactor()
-      noteWrongFactor(tenant, registration)
+      noteWrongFactor(registration)
     }
     return refuse(401, 'wrong second factor')
   }
-  if (proved && user === registration.user) writeAddress(user, proved)
+  if (proved) writeAddress(user, proved)
+  keepProof(tenant, meant, sent, proved ?? registration.user)
   const { username, emailExists, mobilePhoneNumberExists, firstname, lastname } = user
   const values = fieldsOf(tenant).map(({ customFieldId }) => [slotOf(customFieldId), user[slotOf(customFieldId)]])
   return call.json({
-    id,
+    id: meant.id,
     username,
     emailExists,
     mobilePhoneNumberExists,

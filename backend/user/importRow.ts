@@ -8,12 +8,12 @@ import { newId, touch, type Tenant } from '../frame/tenant'
 import { keyIn, mistakeIn, mixUpOf, namesakeOf } from './importChecks'
 import { asInProfiles, wholePhone } from './importValues'
 import { conflictOf, fieldsOf, writeValues } from './profile'
-import { addRegistration, codeOf, registrationOf, remind } from './registrations'
+import { addRegistration, registrationOf, remind } from './registrations'
 import type { ImportColumn, ImportRow } from './userImport'
 import { deleteUser, displayName, findByAddress, findByPhone, findPresent, newUser, slotOf } from './users'
 
 export type Outcome = 'SKIPPED' | 'CREATED' | 'INVITED' | 'UPDATED' | 'ACTIVATED' | 'DEACTIVATED' | 'DELETED' | 'ERROR'
-type Result = { state: Outcome; code?: string; errors?: ImportRow['errors'] }
+type Result = { state: Outcome; userId?: Id; errors?: ImportRow['errors'] }
 const failed = (value: string, fieldNames?: Multilingual): Result => ({
   state: 'ERROR',
   errors: [{ value, fieldNames }],
@@ -159,9 +159,8 @@ function create(tenant: Tenant, sent: Record<string, string>, invite: boolean, a
   writeRow(tenant, user, sent, admin)
   tenant.users.set(user.id, user)
   met.add(user.id)
-  const { code } = addRegistration(tenant, user)
-  if (!invite || !hasAddress(user)) return { state: 'CREATED', code }
-  return { ...inviteUser(tenant, user), code }
+  addRegistration(tenant, user)
+  return invite && hasAddress(user) ? inviteUser(tenant, user) : { state: 'CREATED', userId: user.id }
 }
 
 /** Whether an invitation has somewhere to go. */
@@ -172,5 +171,5 @@ function inviteUser(tenant: Tenant, user: User): Result {
   if (!registration || registration.completed) return failed('already registered')
   if (!hasAddress(user)) return failed('no address to send the invitation to')
   if (!user.invitationSent) remind(tenant, user)
-  return { state: 'INVITED', code: codeOf(registration) }
+  return { state: 'INVITED', userId: user.id }
 }

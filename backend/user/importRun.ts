@@ -3,7 +3,7 @@ import { inSlices } from '../frame/inSlices'
 import { endLostSubscriptions } from '../frame/socket'
 import { touch, type Tenant } from '../frame/tenant'
 import { applyRow, hasAddress, type Outcome } from './importRow'
-import { allRegistrations, remind } from './registrations'
+import { remind } from './registrations'
 import { noCounts, type ImportRow, type UserImport } from './userImport'
 
 const RUN_TIME = 5000
@@ -38,7 +38,7 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
     endLostSubscriptions(tenant)
   }
   const timer = setTimeout(() => {
-    if (action === 'INVITE') inSlices(waitingFor(tenant, table), (user) => invite(tenant, table, user), goesOn, finish)
+    if (action === 'INVITE') inSlices(table.records, (row) => invite(tenant, table, row), goesOn, finish)
     else {
       const invite = action === 'RUN_AND_INVITE'
       const run = { tenant, columns: table.definitions, invite, admin, met: new Set<string>() }
@@ -48,21 +48,16 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
   timer.unref()
 }
 
-function count(table: UserImport, row: ImportRow, { state, code, errors }: ReturnType<typeof applyRow>) {
-  Object.assign(row, { state, code, errors })
+function count(table: UserImport, row: ImportRow, { state, userId, errors }: ReturnType<typeof applyRow>) {
+  Object.assign(row, { state, userId, errors })
   const counter = outcomes[state]
   if (counter) table.counts[counter]++
 }
 
-/** The people whom a finished import has created and nobody has invited. */
-function waitingFor(tenant: Tenant, { records }: UserImport) {
-  const codes = new Set(records.map((row) => row.code).filter(Boolean))
-  return allRegistrations(tenant)
-    .filter(({ code, user, completed }) => codes.has(code) && !completed && !user.invitationSent && hasAddress(user))
-    .map(({ user }) => user)
-}
-
-function invite(tenant: Tenant, { counts }: UserImport, user: User) {
+/** Invites whom a row has created, unless somebody has done so, or the person has registered meanwhile. */
+function invite(tenant: Tenant, { counts }: UserImport, { userId = '' }: ImportRow) {
+  const user = tenant.users.get(userId)
+  if (!user?.enabled || user.state !== 'INVITED' || user.invitationSent || !hasAddress(user)) return
   remind(tenant, user)
   counts.countInvited++
   counts.countCreated--

@@ -5,7 +5,7 @@ import { isRecord, nameFrom, refuse, textOf } from '../frame/call'
 import { NEVER } from '../frame/edits'
 import { mayUse, wouldWin } from '../frame/rights'
 import { ownFollowers, type Tenant } from '../frame/tenant'
-import { codeAddress, forgetNewAddress, renewSentCode } from './registrations'
+import { endStrayCodes } from './registrations'
 import { findByAddress, findByPhone, findPresent, plainPhone, setAddress, setPhone, slotOf } from './users'
 
 export const fieldsOf = (tenant: Tenant) => tenant.properties.tenantConfigProfileFieldResponseList ?? []
@@ -85,12 +85,9 @@ function writeAddresses(tenant: Tenant, user: User, sent: Record<string, unknown
   if (user.state === 'CONFIRMED' && !username.trim() && !plainPhone(phone)) refuse(400, 'nothing left to sign in with')
   const isChanged = username.trim() !== (user.username ?? '') || plainPhone(phone) !== (user.mobilePhoneNumber ?? '')
   if (isChanged && wouldWin(tenant, writer, user)) refuse(400, 'the code would go to another address')
-  const sentTo = codeAddress(user)
   setAddress(user, username)
   setPhone(user, phone)
-  if (codeAddress(user) !== sentTo) forgetNewAddress(tenant, user)
-  // When a number is added to an address, the mail that was sent there still holds.
-  if (![user.username, user.mobilePhoneNumber].includes(sentTo)) renewSentCode(tenant, user)
+  if (isChanged) endStrayCodes(tenant, user)
 }
 
 function writeNames(user: User, sent: Record<string, unknown>) {

@@ -1,7 +1,9 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { User } from '@/user/data/User'
+import type { UserImportData } from '@/user/data/UserImport'
 import { claimsIn, startTestServer } from '../testClient'
+import { registrationOf } from './registrations'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeEach(async () => {
@@ -203,13 +205,17 @@ async function importRows(definitions: object[], rows: string[][], action = 'RUN
   const admin = await server.signIn('mara')
   const records = rows.map((row) => ({ data: row.map((value, column) => ({ fieldId: `${column}`, value })) }))
   const { data: draft } = await call('POST', 'user/v1/import', { filename: 'a.csv', definitions, records }, admin)
+  return (await runImport(draft.id, action, admin)).records.map((row) => row.state)
+}
+
+async function runImport(id: string, action: string, admin: string): Promise<UserImportData> {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
-  await call('PUT', `user/v1/import/${draft.id}/process`, { action }, admin)
+  await call('PUT', `user/v1/import/${id}/process`, { action }, admin)
   vi.advanceTimersByTime(5000)
   vi.useRealTimers()
-  const load = async () => (await call('GET', `user/v1/import/${draft.id}`, undefined, admin)).data
+  const load = async () => (await call('GET', `user/v1/import/${id}`, undefined, admin)).data
   await expect.poll(load).toMatchObject({ state: expect.stringMatching(/^DONE/) }) // it works in slices
-  return (await load()).records.map((row: { state: string }) => row.state) as string[]
+  return load()
 }
 
 test('an import never mixes people up, and no row of it stops the others', async () => {
@@ -301,4 +307,25 @@ test('an import invites those anew whose address it corrects', async () => {
   expect(await importRows(personColumns, [row('carl@home.example')], 'RUN_AND_INVITE')).toEqual(['UPDATED'])
   expect((await server.ask('/test/outbox')).data.at(-1)).toMatchObject({ to: 'carl@home.example' })
   expect(await lastCode()).not.toBe(code)
+})
+
+test('those whom an import has created are invited later, whatever has become of their codes and of others', async () => {
+  const admin = await server.signIn('mara')
+  const names = ['ada', 'ben', 'cleo']
+  await importRows(
+    personColumns,
+    names.map((name) => ['', '', name, `${name}@home.example`]),
+  )
+  const [ada, ben] = names.map((name) => [...server.tenant().users.values()].find((user) => user.lastname === name)!)
+  await call('PUT', `user/v1/${ada!.id}/role/superior`, { enabled: true }, admin)
+  // Ben registers while Ada is being invited.
+  vi.mocked(console.log).mockImplementation(() => {
+    registrationOf(server.tenant(), ben!.id)!.completed = true
+    ben!.state = 'CONFIRMED'
+  })
+  const { data: imports } = await call('GET', 'user/v1/import', undefined, admin)
+  const { countInvited, records } = await runImport(imports.at(-1).id, 'INVITE', admin)
+  const sent: { to: string; code: string }[] = (await server.ask('/test/outbox')).data
+  expect([countInvited, sent.map(({ to }) => to)]).toEqual([2, ['ada@home.example', 'cleo@home.example']])
+  expect(records.map(({ code }) => code)).toEqual([sent[0]!.code, undefined, sent[1]!.code])
 })

@@ -1,7 +1,7 @@
 import type { User } from '@/user/data/User'
 import { now, type Tenant } from '../frame/tenant'
 import { fieldsOf } from './profile'
-import { codeOf, registrationOf } from './registrations'
+import { listedCodeOf } from './registrations'
 import type { ImportColumn } from './userImport'
 import { slotOf } from './users'
 
@@ -21,11 +21,6 @@ const plainColumns: Column[] = [
   { definition: { type: 'FIRSTNAME', fieldName: 'Given name' }, valueOf: (user) => user.firstname },
   { definition: { type: 'LASTNAME', fieldName: 'Surname' }, valueOf: (user) => user.lastname },
 ]
-
-function invitationCodeOf(tenant: Tenant, user: User) {
-  const registration = registrationOf(tenant, user.id)
-  return registration && user.state === 'INVITED' ? codeOf(registration) : undefined
-}
 
 /** The users as a table of the form that the import reads, with their state beside it. */
 export function exportUsers(tenant: Tenant, users: User[]) {
@@ -50,7 +45,7 @@ export function exportUsers(tenant: Tenant, users: User[]) {
         return value ? [{ fieldId: String(fieldId), value }] : []
       }),
       userState: user.state,
-      userInvitationCode: invitationCodeOf(tenant, user),
+      userInvitationCode: listedCodeOf(tenant, user),
       userInvitationSent: user.invitationSent,
       userEnabled: user.enabled,
       userRole: user.admin ? 'ADMIN' : user.superior ? 'SUPERIOR' : undefined,

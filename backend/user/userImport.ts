@@ -2,6 +2,7 @@ import type { Id, Iso, Multilingual } from '@/shell/records'
 import { isRecord, textOf } from '../frame/call'
 import { newId, ownRecords, touch, type Tenant } from '../frame/tenant'
 import { fieldNamed, onDeletedField } from './profile'
+import { allRegistrations } from './registrations'
 
 export interface ImportColumn {
   fieldId: number
@@ -14,7 +15,8 @@ export interface ImportColumn {
 
 export interface ImportRow {
   data: { fieldId: string; value: string }[]
-  code?: string
+  /** Whom the row has created or invited. */
+  userId?: Id
   state?: string
   errors?: { value: string; fieldNames?: Multilingual }[]
 }
@@ -45,11 +47,19 @@ export const importsOf = ownRecords('imports', () => new Map<Id, UserImport>())
 /** An import runs in this process only: one that was running when the last one ended is over, as if it had been cancelled. */
 export function startImports(tenant: Tenant) {
   onDeletedField(tenant, (id) => forgetColumns(tenant, id))
+  nameCreated(tenant)
   for (const table of importsOf(tenant).values()) {
     if (!table.state.startsWith('RUN')) continue
     table.state = 'CANCEL'
     touch(table)
   }
+}
+
+/** Rows of earlier versions name whom they have created by the first code. */
+function nameCreated(tenant: Tenant) {
+  const idsByCode = new Map(allRegistrations(tenant).map(({ code, user }) => [code, user.id]))
+  for (const { records } of importsOf(tenant).values())
+    for (const row of records as (ImportRow & { code?: string })[]) row.userId ??= idsByCode.get(row.code ?? '')
 }
 
 const unassigned = { type: 'NO_MAPPING', customFieldId: undefined, refId: undefined, multiAttributeMappings: undefined }

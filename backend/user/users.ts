@@ -59,6 +59,12 @@ export function findPresent(tenant: Tenant, isWanted: (user: User) => boolean) {
   return undefined
 }
 
+/** What somebody can sign in with, and is reached by. */
+export type Address = Pick<User, 'username' | 'mobilePhoneNumber'>
+
+export const isAddressOf = ({ username, mobilePhoneNumber }: Address, address: string) =>
+  [username, mobilePhoneNumber].some((own) => own?.toLowerCase() === address.toLowerCase())
+
 export function setAddress(user: User, username: string) {
   const address = username.trim() || undefined
   Object.assign(user, { username: address, email: address, emailExists: Boolean(address) })

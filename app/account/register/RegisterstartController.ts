@@ -80,6 +80,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
   }
 
   async function refused(error: unknown) {
+    if (ServerErrorService.getDetailValue(error, 'isReplaced')) return showError('registration_old_code_used')
     if (ServerErrorService.notFound(error)) return tryAsResetCode()
     if (ServerErrorService.conflict(error)) {
       closeModal()

@@ -17,7 +17,10 @@ function createRegistration(
   return http.post(BaseUrl.registration.slice(0, -1), request)
 }
 
-/** 404: there is no such code; 409: it was used already; 401: the second factor is wrong. */
+/**
+ * 404: there is no such code, or with the detail "isReplaced" a new one was sent; 409: it was used already; 401: the
+ * second factor is wrong.
+ */
 async function confirmCode(code: string, twoFactorValue?: TwoFactorValue) {
   const request = { code, multiFactorAuth: [twoFactorValue ?? null] }
   return (await http.post<RegistrationDetails>(url('confirmation/code'), request)).data

@@ -1,6 +1,5 @@
 import { isoMoment } from '../../frame/moments'
 import type { Tenant } from '../../frame/tenant'
-import { registrationOf } from '../registrations'
 import { startImport } from '../importRun'
 import { importsOf, saveImport, type ImportRow } from '../userImport'
 
@@ -29,8 +28,8 @@ export function addImports(tenant: Tenant) {
 
   const done = save('i3', 'Spring update.xlsx', 'u20', 'u33', 'u40', 'u41')
   const [first, second, third, fourth] = done.records as [ImportRow, ImportRow, ImportRow, ImportRow]
-  Object.assign(first, { state: 'CREATED', code: registrationOf(tenant, 'u20')?.code })
-  Object.assign(second, { state: 'CREATED', code: registrationOf(tenant, 'u33')?.code })
+  Object.assign(first, { state: 'CREATED', userId: 'u20' })
+  Object.assign(second, { state: 'CREATED', userId: 'u33' })
   third.state = 'UPDATED'
   const errors = [{ value: 'value taken', fieldNames: { de: 'Personalnummer', en: 'Personnel number' } }]
   Object.assign(fourth, { state: 'ERROR', errors })
