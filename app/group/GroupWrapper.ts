@@ -77,6 +77,8 @@ export interface GroupsMetaData {
   activeGroupWrapper?: GroupWrapper
   groupsLoadingState: GroupsLoadingState
   alreadyInitializedLatestMessages?: boolean
+  /** Something is new, but the start page that shows it wasn't on screen. */
+  hasUnshownNews?: boolean
   /** Whose groups these are. */
   userId?: Id
 }

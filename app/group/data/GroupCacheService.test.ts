@@ -430,6 +430,12 @@ it('has the lines after a sign-in whose start page asked for them before the gro
   await vi.waitFor(() => expect(getGroupWrappers().some(({ newestEntry }) => newestEntry?.text)).toBe(true))
 })
 
+it('remembers over a restart that the start page lacks what is new', async () => {
+  await newestEntries.load()
+  appEvents.send('badges:groups', {} as never) // behind a chat, say
+  expect(zvStorage.p.groupsMetaData).toMatchObject({ hasUnshownNews: true })
+})
+
 it('loads the newest messages once when many groups have news on the start page', async () => {
   const load = vi.spyOn(MessagesDataService, 'listLatestMessagesForGroups').mockClear()
   const route = router.currentRoute.value

@@ -11,8 +11,8 @@ import { MessagesDataService } from './MessagesDataService'
 import { loadingErrorEntry, nameAuthor, newestEntryText, toNewestEntry } from './newestEntry'
 import { olderPages } from './olderPages'
 
-/** Something is new, but the dashboard that shows it wasn't on screen. */
-let dirty = false
+/** Stored, since the app can close before its start page is seen again. */
+const setDirty = (hasUnshownNews: boolean) => groupStore.setMetaData({ hasUnshownNews })
 
 /**
  * Whether a message is newer than its row: numbers and places come more rarely, and the new line would stand as if it
@@ -26,7 +26,7 @@ const ask = newestOnly(() => sameSession(MessagesDataService.listLatestMessagesF
 /** Loads the line under each group. */
 async function load() {
   const isOver = watchSession()
-  dirty = false
+  setDirty(false)
   try {
     const { latest } = (await ask()) ?? {}
     if (!latest) return
@@ -47,7 +47,7 @@ async function load() {
     void lookFurtherBack(silent, isOver)
   } catch (error) {
     if (isOver()) return
-    dirty = true
+    setDirty(true)
     reportFailure(error, 'GroupCacheService: Error loading the newest messages')
     groupStore.setMetaData({ alreadyInitializedLatestMessages: false })
     // What is known stays: without a connection it is all that there is.
@@ -103,12 +103,12 @@ function show(groupId: Id, message: ChatMessage) {
 }
 
 async function loadIfDirty() {
-  if (dirty) await load()
+  if (groupStore.metaData().hasUnshownNews) await load()
 }
 
 function start() {
   appEvents.on('badges:groups', () => {
-    dirty = true
+    setDirty(true)
     // Hundreds of groups can change at once, as after a night offline: one request is for all of them.
     if (router.currentRoute.value.name === 'home.main.dashboard') queueMicrotask(() => void loadIfDirty())
   })
@@ -116,7 +116,7 @@ function start() {
     show(activeGroupWrapper.group.id, newSentMessage),
   )
   appEvents.on('update:new-message-entry', ({ groupWrapper, message }) => {
-    dirty = true // a load under way can lack it
+    setDirty(true) // a load under way can lack it
     if (message) show(groupWrapper.group.id, message)
   })
   appEvents.on('app-admin-console-opened-or-closed', () => void load())
