@@ -59,7 +59,13 @@ test('a survey is previewed, sent and answered, and its sender sees who has done
   await lea.keyboard.press('Escape')
 
   const tom = await app.openLink('/instance/t7/list')
-  await entries(tom).filter({ hasText: 'More coffee?' }).click()
+  const waiting = entries(tom).filter({ hasText: 'More coffee?' })
+  await waiting.waitFor()
+  const own = [...formsOf(app.tenant()).forms.values()].at(-1)!
+  own.items.find(({ id }) => id === 't7wish')!.value = 'Oat milk' // written on his phone since the list came
+  await waiting.click()
+  const wish = question(tom, 'Wishes').getByRole('textbox')
+  await expect.poll(() => wish.inputValue()).toBe('Oat milk')
   await question(tom, 'How often do you eat there?').getByRole('radio', { name: 'Never' }).click()
   await tom.getByRole('dialog').locator('.zv-form-buttons .button-assertive').click()
   await tom.getByText('Your response has been recorded').waitFor()
