@@ -1,7 +1,10 @@
 // @vitest-environment node
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { readSheet } from './readSheet'
 import { failureOf } from './sheet'
+
+const useLanguages = (...languages: string[]) => vi.stubGlobal('navigator', { languages })
+beforeEach(() => void useLanguages('de-AT', 'en'))
 
 const cellsOf = (bytes: Uint8Array) => {
   const { cols, data } = readSheet(bytes)
@@ -32,6 +35,19 @@ test.each<[string, Uint8Array]>([
     ['Name', 'Straße'],
     ['Müller', 'Kai 4'],
   ])
+})
+
+test.each([
+  ['its own country', ['cs-CZ', 'en'], 'Ji\xF8\xED Dvo\xF8\xE1k', 'Jiří Dvořák'],
+  ['its own country in English', ['en-US', 'pl'], 'Wa\xB3\xEAsa', 'Wałęsa'],
+  ['another script', ['ru'], '\xC8\xE2\xE0\xED', 'Иван'],
+  ['another country', ['ru'], 'M\xFCller', 'Müller'],
+  ['MS-DOS in another country', ['cs'], 'K\x94ln\n', 'Köln'],
+  ['somebody who tries it out', ['de'], '\xE4\xF6\xFC\xDF', 'äöüß'],
+  ['a French Mac', ['fr'], '\xCEdipe L\xD5H\x99te', 'Œdipe L’Hôte'],
+])('reads a text from %s', (_case, languages, bytes, text) => {
+  useLanguages(...languages)
+  expect(cellsOf(Buffer.from(bytes, 'latin1'))).toEqual([[text]])
 })
 
 test('takes the quotation marks of Windows for no letters of MS-DOS', () => {
