@@ -10,15 +10,48 @@ function wideEncodingOf([first = 0, second = 0]: Uint8Array) {
 /** What follows a lost byte there: line ends with their bytes the other way round, and half a letter at the end. */
 const TORN = /\u0A00|\u0D00|\uFFFD/
 
-/** Old Macs end their lines by another sign, and have all their letters below the place where Windows' own begin. */
-const isOfOldMac = (bytes: Uint8Array) => !bytes.some((byte) => byte === 10 || byte >= 0xc0)
+/**
+ * Old Macs end their lines by another sign, and have their letters below the place where Windows' own begin. Only a few lie
+ * between their "«" and "’".
+ */
+const isOfOldMac = (bytes: Uint8Array) =>
+  !bytes.some((byte) => byte === 10 || (byte >= 0xc0 && byte < 0xc7) || byte > 0xd5)
+
+/** The encodings of Windows by the languages of their countries. All others have 1252. */
+const LANGUAGES = {
+  1250: 'bs cs hr hu pl ro sk sl sq',
+  1251: 'be bg mk ru sr uk',
+  1253: 'el',
+  1254: 'az tr',
+  1255: 'he',
+  1256: 'ar fa',
+  1257: 'et lt lv',
+  1258: 'vi',
+}
+
+/** The encoding of the user's country, from where most files come. English is spoken everywhere. */
+function encodingHere() {
+  const language = navigator.languages.map((name) => name.slice(0, 2)).find((name) => name !== 'en') ?? 'en'
+  return `windows-${Object.entries(LANGUAGES).find(([, languages]) => languages.includes(language))?.[0] ?? 1252}`
+}
 
 /**
- * Signs that Western Windows doesn't have, or that stand in a word: "K”ln" was "Köln" in MS-DOS, and "Wa³êsa" "Wałęsa" in
- * Polish Windows. A quotation mark can also close there what another one has opened.
+ * What no text has that is read in its own encoding. A quotation mark can also close in a word what another one has opened,
+ * and somebody who only tries things out types "äöüß".
  */
-const STRAY =
-  /[\x80-\x9F]|[À-ÿ]{4}|™(?=\p{Ll})|\p{L}(?:(?<![“”„][^;,\t|"\r\n]*)”(?=\p{Ll})|(?!„[^;,\t|"\r\n]*“|‚[^;,\t|"\r\n]*‘)[‚„‡ˆ¤¢¡¹³¼¾ƒ£](?=\p{Ll})|[‚„](?=[;,\t|"\r\n]|$))/u
+const STRAY = new RegExp(
+  [
+    /[\x80-\x9F\uFFFDˇ˘˙˛˝]/u,
+    // "Müller" in the encoding of Russia, and "Иван" in the Western one.
+    /[a-z]{2}[Ͱ-ۿ]|[Ͱ-ۿ][a-z]{2}|(?<!\p{L})(?![ÄÖÜßàäçèéöùü]{4})[À-ÿ]{4}/u,
+    // "Köln" of MS-DOS is "K”ln", and "Wałęsa" of Polish Windows "Wa³êsa".
+    /™(?=\p{Ll})|\p{L}(?<![“”„][^;,\t|"\r\n]*)”(?=\p{Ll})/u,
+    /\p{L}(?!„[^;,\t|"\r\n]*“|‚[^;,\t|"\r\n]*‘)[‚„‡ˆ¤¢¡¹³¼¾ƒ£](?=\p{Ll})|\p{L}[‚„](?=[;,\t|"\r\n]|$)/u,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+  'u',
+)
 
 /** Its letters from 128 on. Where it has "?", the file can also come from another country. */
 const DOS_LETTERS = 'Çüéâäàåçêëèïî?Ä?ÉæÆôöòûùÿÖÜø£?×ƒáíóúñÑªº'
@@ -46,8 +79,8 @@ export function textIn(bytes: Uint8Array) {
     if (/[À-ž\uFEFF]|[^\0-\x7F\uFFFD]{2}/.test(text)) whole(text, /\uFFFD/)
     if (isOfOldMac(bytes)) return new TextDecoder('macintosh').decode(bytes)
     // As a stream, since Node, where tests run, otherwise doesn't know its quotation marks.
-    const ofWindows = new TextDecoder('windows-1252').decode(bytes, { stream: true })
-    return (STRAY.test(ofWindows) && dosTextIn(bytes)) || whole(ofWindows, STRAY)
+    const texts = [encodingHere(), 'windows-1252'].map((name) => new TextDecoder(name).decode(bytes, { stream: true }))
+    return texts.find((text) => !STRAY.test(text)) ?? dosTextIn(bytes) ?? whole(texts[1]!, STRAY)
   }
 }
 

@@ -1,7 +1,10 @@
 // @vitest-environment node
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { readSheet } from './readSheet'
 import { failureOf } from './sheet'
+
+const useLanguages = (...languages: string[]) => vi.stubGlobal('navigator', { languages })
+beforeEach(() => void useLanguages('de-AT', 'en'))
 
 const cellsOf = (bytes: Uint8Array) => {
   const { cols, data } = readSheet(bytes)
@@ -34,6 +37,19 @@ test.each<[string, Uint8Array]>([
   ])
 })
 
+test.each([
+  ['its own country', ['cs-CZ', 'en'], 'Ji\xF8\xED Dvo\xF8\xE1k', 'Jiří Dvořák'],
+  ['its own country in English', ['en-US', 'pl'], 'Wa\xB3\xEAsa', 'Wałęsa'],
+  ['another script', ['ru'], '\xC8\xE2\xE0\xED', 'Иван'],
+  ['another country', ['ru'], 'M\xFCller', 'Müller'],
+  ['MS-DOS in another country', ['cs'], 'K\x94ln\n', 'Köln'],
+  ['somebody who tries it out', ['de'], '\xE4\xF6\xFC\xDF', 'äöüß'],
+  ['a French Mac', ['fr'], '\xCEdipe L\xD5H\x99te', 'Œdipe L’Hôte'],
+])('reads a text from %s', (_case, languages, bytes, text) => {
+  useLanguages(...languages)
+  expect(cellsOf(Buffer.from(bytes, 'latin1'))).toEqual([[text]])
+})
+
 test('takes the quotation marks of Windows for no letters of MS-DOS', () => {
   const bytes = Buffer.from('Hotel\x84Krone\x93;O\x92Brien;M\xFCller\x96Meier;\x94Evi\x94s Berg', 'latin1')
   expect(cellsOf(bytes)[0]).toEqual(['Hotel„Krone“', 'O’Brien', 'Müller–Meier', '”Evi”s Berg'])
@@ -43,6 +59,7 @@ test('takes the quotation marks of Windows for no letters of MS-DOS', () => {
 test.each([
   ['as they were typed', 'a,b,c\n007,1/2,"1,5"', ['007', '1/2', '1,5']],
   ['with more commas than semicolons', 'a;b\nBerg, Eva, Dr.;Wien, Süd', ['Berg, Eva, Dr.', 'Wien, Süd']],
+  ['below titles with commas', 'a;b (c, d, e)\nEva;Kai 4, 1010, Wien', ['Eva', 'Kai 4, 1010, Wien']],
   ['below titles with line ends', '"Phone\n(work; home)",b\n"1;2",3', ['1;2', '3']],
   ['by the separator that the file names', 'sep=,\r\na;b,c\r\n1;2,3', ['1;2', '3']],
   ['with line ends and escaped marks', 'a;b\r"Kai 4\rHinterhaus";"5"" pipe"', ['Kai 4\nHinterhaus', '5" pipe']],
@@ -62,7 +79,14 @@ test.each([
   ['where the titles end with empty ones', 'a;b;;\n1;2;;\n3;4\n5;6;;', ['1', '2']],
   ['that lie in other columns further down', rowsWith((row) => row < 32, 'Eva;;3', 'Tom;2'), ['Eva', '', '3']],
   ['with a separator at the end of each row', 'a;b\n1;2;\n', ['1', '2']],
+  [
+    'with a separator more in 16 rows, as Excel writes for a blank beside them',
+    rowsWith((row) => row >= 16 && row < 32, '1;2;3;', '1;2;3'),
+    ['1', '2', '3'],
+  ],
   ['with an address over two lines', 'a,b\n1,"Kai 4, Süd\nWien"', ['1', 'Kai 4, Süd\nWien']],
+  ['with a note over two lines', 'a,b\n1,"Is late\nLikes tea, milk"', ['1', 'Is late\nLikes tea, milk']],
+  ['with inches below a row that ends early', 'a;b;c\n1;2\n3;6" x 4";5"', ['1', '2', '']],
 ])('reads cells %s', (_case, text, cells) => expect(cellsOf(bytesOf(text))[1]).toEqual(cells))
 
 test.each([
@@ -70,6 +94,8 @@ test.each([
   ['one that the next one would end', '"a";"b"\n"1";"2\n"3";"4"\n', 'quotation', 2],
   ['one that an inch would end, rows further down', 'a;b;c\n1;"2;3\n4;5;6\n7;8";9\n', 'quotation', 2],
   ['one that has lost its beginning', 'a;b;c\n1;Kai 4\nHinterhaus";2\n', 'quotation', 3],
+  ['one in the first cell that has lost it', 'a;b\n1;2\nKai 4\nTop 5";3\n', 'quotation', 4],
+  ['one with a comma that has lost it', 'a,b\n1,2\nKai 4, Hof\nWien",3\n', 'quotation', 4],
   ['one with marks of its own', 'a,b\r\n"Say "hi, you" now",2', 'quotation', 2],
   ['one below cells with line ends', 'a;b\r"1\r2";3\r"4;5', 'quotation', 4],
   ['a separator inside a cell', 'a,b\n1,2\nBerg, Eva,3', 'cells', 3],
@@ -79,6 +105,7 @@ test.each([
   ['one that is missing where rows can end empty', rowsWith((row) => row % 3 > 0, '1;2;', '12;'), 'cells', 4],
   ['one that is missing in many rows', rowsWith((row) => row % 3 > 0, 'Eva;Berg;+43 1', 'EvaBerg;+43 1'), 'cells', 4],
   ['one that only pushes an empty cell aside', 'a,b,c\n1,2,3\nBerg, Eva,3,\n', 'cells', 3],
+  ['one that does so in the last row', `a,b,c\n${'1,2,3\n'.repeat(15)}Berg, Eva,3,\n`, 'cells', 17],
 ])('refuses a table with %s', (_case, text, fault, line) => {
   const failure = () => {
     try {
