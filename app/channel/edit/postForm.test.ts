@@ -22,7 +22,7 @@ test('a language that was only opened is neither a change nor sent, so that its 
   expect(['de', 'en', 'fr', 'it'].map((language) => hasContent(written, language))).toEqual([false, true, true, false])
 })
 
-test('empty lines are no text: nobody publishes them, and they hide no other language', () => {
+test('empty lines are no text: nobody publishes them, alone or at the end, and they hide no other language', () => {
   const scope = effectScope()
   const channelWrapper = { channel: { id: 'c1', articleNotificationTypes: [] } } as never
   const settings = { simplePost: true, flush: () => Promise.resolve() }
@@ -32,6 +32,8 @@ test('empty lines are no text: nobody publishes them, and they hide no other lan
   expect([editor.canSave, postOf(editor.post).languages]).toEqual([false, {}])
   write('<p>{###-galleryId-G1 channelId-c1-###}</p>')
   expect(editor.canSave).toBe(true)
+  write('<p>a</p><p>&nbsp;</p><p>b</p><p>&nbsp;</p>')
+  expect(editor.texts.contentText).toBe('<p>a</p><p>&nbsp;</p><p>b</p>')
   scope.stop()
 })
 

@@ -1,6 +1,6 @@
 import { extend } from 'quasar'
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { hasContent as isSeen } from '@/chat/composer/draftText'
+import { hasContent as isSeen, withoutEmptyEnd } from '@/chat/composer/draftText'
 import type { EditedText } from '@/document/editor/RichTextEditorSettings'
 import { pictureOf } from '@/document/upload/DocumentForUploadResult'
 import { pickPicture } from '@/document/upload/pickPortrait'
@@ -161,7 +161,7 @@ export function usePostEditor(
     write(written: string, { optionalTitle, content, embeddedGalleryIds }: EditedText) {
       const texts = post.languages[written]
       if (!texts) return
-      texts.contentText = isSeen(content) ? content : ''
+      texts.contentText = isSeen(content) ? withoutEmptyEnd(content) : ''
       if (optionalTitle !== undefined) texts.heading = optionalTitle
       post.languagesDocumentEmbeddedGalleryIds[written] = embeddedGalleryIds
     },

@@ -1,7 +1,7 @@
 import { removeEmbeddedPlaceholderImages } from '@/document/editor/imageMarks'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { textInOneLine } from '@/ui/utilities/htmlText'
 import type { ArticleWrapper } from '../ChannelWrapper'
-import { plainText } from '../data/articleTexts'
 import { inLanguage } from '../data/channelRules'
 import { textOf } from './postTexts'
 
@@ -46,7 +46,8 @@ export function newsContent(wrapper: ArticleWrapper, characters: number, forPubl
   const { article, imageUrl, languagesArticleDocuments } = wrapper
   const teaser = textOf(article, 'teaserText') // no markup
   const source = teaser ? '' : textOf(article, 'contentText')
-  const texts = shortTexts(textOf(article, 'heading'), teaser || plainText(source), characters)
+  const text = textInOneLine(removeEmbeddedPlaceholderImages(source).htmlWithoutImagePlaceholder, ' · ')
+  const texts = shortTexts(textOf(article, 'heading'), teaser || text, characters)
   const hasText = Boolean(texts.heading || texts.teaser)
   if (article.lastModifiedImage) return { ...texts, hasPicture: true, picture: imageUrl }
 

@@ -121,6 +121,19 @@ describe('a small card', () => {
       [],
       { teaser: 'R&D <Nord>: wind < 15 m/s' },
     ],
+    [
+      'points and cells apart',
+      {
+        languages: {
+          en: texts(
+            'A',
+            '<h3>Today</h3><p>Please:</p><ul><li>call Tom</li><li>vote</li></ul><table><tr><td>8:00</td><td>&nbsp;</td><td>Hall</td></tr></table>',
+          ),
+        },
+      },
+      [],
+      { teaser: 'Today · Please: call Tom · vote · 8:00 · Hall' },
+    ],
     ['a picture among the files', { languages: { en: texts('A') } }, [pdf, video, image], { picture: '/picture' }],
     ['a video beside words', { languages: { en: texts('A') } }, [pdf, video], { video }],
     ['a file only where there are no words', {}, [pdf], { file: pdf }],

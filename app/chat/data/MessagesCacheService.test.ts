@@ -684,6 +684,8 @@ it('the line stands over an important message with which the new ones begin', as
   const reset = { method: 'PUT', path: 'badge/v1/user/reset', body: { userId: 'u3' } }
   await backend.cause('act', { action: 'call', userId: 'u3', ...reset })
   writeMessage(backend.tenant(), 'r3', { userId: 'u1', content: 'important-file', messageType: 'DOCUMENT' })
+  const told = JSON.stringify({ type: 'EVENT_NEW', value: { id: 'e1', name: 'Winter party', lastModifiedBy: 'u1' } })
+  addLine(backend.tenant(), 'r3', { userId: 'u1', content: told, messageType: 'TEXT', systemMessage: true })
   await mara.messages.sendTextMessage('Please read that')
   const lea = await open('lea', 'r3')
   lea.badges.start()

@@ -132,12 +132,16 @@ export function firstBadged(list: Messages, badges: BadgeEntry[]) {
   return list.find(({ id, content }) => ids.has(id) || ids.has(content))
 }
 
-/** Where the new messages begin. Important messages are counted among the documents: those just before belong to them. */
+/**
+ * Where the new messages begin. Important messages are counted among the documents: those just before belong to them, also
+ * when the group has told of something in between.
+ */
 export function firstNew(list: Messages, news: BadgeEntry[], newDocuments: BadgeEntry[] = []) {
   const first = firstBadged(list, news)
   if (!first) return undefined
   const before = list.slice(0, list.indexOf(first))
-  return list[before.findLastIndex((message) => !firstBadged([message], newDocuments)) + 1]
+  const seen = before.findLastIndex((message) => !message.systemMessage && !firstBadged([message], newDocuments))
+  return firstBadged(list.slice(seen + 1), [...newDocuments, ...news])
 }
 
 /** How many messages are asked for at once: enough for the screen. */

@@ -523,7 +523,16 @@ test('where Enter sends, an empty line ends a list', async () => {
     await page.keyboard.type(line)
     await page.keyboard.press('Shift+Enter')
   }
-  expect((await stored()).content).toBe('<ul><li>a<br>more</li><li>b</li></ul><p>c<br><br>d<br></p><p>&nbsp;</p>')
+  expect((await stored()).content).toBe('<ul><li>a<br>more</li><li>b</li></ul><p>c<br><br>d<br></p>')
+})
+
+test('a text that goes on below a list ends with its last words', async () => {
+  await open({ showTitleInEditor: true, setFocusOnStart: true })
+  await page.keyboard.type('Title\nOne\n\ntwo\n- a\n- b\n\nlast')
+  const content = '<p>One</p><p>&nbsp;</p><p>two</p><ul><li>a</li><li>b</li></ul><p>last</p>'
+  expect((await stored()).content).toBe(content)
+  for (const key of ['Control+z', 'Control+y']) await page.keyboard.press(key)
+  expect((await stored()).content).toBe(content)
 })
 
 test('the editor keeps the focus from buttons, not from other fields or from the Tab key', async () => {

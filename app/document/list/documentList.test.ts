@@ -74,7 +74,8 @@ test('videos come before pictures, the newest first, and files by their names', 
 })
 
 test('sizes and readers in words', () => {
-  expect([900_000, 1_048_575, 1_048_576].map(sizeText)).toEqual(['879 KB', '1,024 KB', '1.0 MB'])
+  const sizes = [0, 90, 900_000, 1_048_575, 1_048_576]
+  expect(sizes.map(sizeText)).toEqual(['0 KB', '1 KB', '879 KB', '1,024 KB', '1.0 MB'])
   const one = { ...pdf, reads: [{ userId: 'u1' }] }
   expect([readsText(one), readsText(one, 7), readsText(pdf)]).toEqual([
     'Opened by 1 person',

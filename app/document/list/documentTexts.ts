@@ -9,7 +9,7 @@ const RELATIVE_HOURS = 8
 
 export function sizeText(bytes = 0) {
   const language = ZvLanguageService.getLanguage()
-  if (bytes < KB * KB) return `${Math.round(bytes / KB).toLocaleString(language)} KB`
+  if (bytes < KB * KB) return `${Math.max(bytes ? 1 : 0, Math.round(bytes / KB)).toLocaleString(language)} KB`
   const digits = { minimumFractionDigits: 1, maximumFractionDigits: 1 }
   return `${(bytes / KB / KB).toLocaleString(language, digits)} MB`
 }

@@ -63,7 +63,7 @@ const change = async <T>(request: () => Promise<T>, text?: string) => {
 }
 
 export function useEditUserGroupController(group: UserGroup | undefined, closeModal: CloseModal<Result>) {
-  const { copy, close, finish } = useWorkingCopy<Edited, Result>({
+  const { copy, cancel, finish } = useWorkingCopy<Edited, Result>({
     name: 'AddOrEditUserGroupController',
     record: { description: {}, additionalUserIds: [], readProtection: [], ...(group ?? newGroup()) },
     isNew: !group,
@@ -104,5 +104,5 @@ export function useEditUserGroupController(group: UserGroup | undefined, closeMo
   /** The language whose texts are edited. */
   const language = shallowRef('')
 
-  return reactive({ copy, language, save, remove, cancel: () => close() })
+  return reactive({ copy, language, save, remove, cancel })
 }

@@ -18,6 +18,9 @@ export function getTextWithoutHtmlTags<T extends string | undefined>(html: T): T
 export const withBlanksAtBreaks = (html: string) =>
   html.replace(/<(br|[ou]l|t[dh]|figure|\/(figure|table|pre))\b/gi, ' $&')
 
-/** The text for one line of a list. */
-export const textInOneLine = (html: string) =>
-  getTextWithoutHtmlTags(withBlanksAtBreaks(html)).replace(/\s+/g, ' ').trim()
+/** The text for one line of a list. `apart` stands between headings, points and table cells and what follows them. */
+export const textInOneLine = (html: string, apart = ' ') =>
+  getTextWithoutHtmlTags(withBlanksAtBreaks(html.replace(/<\/(?:h\d|li|t[dh])>/gi, '\f$&')))
+    .trim()
+    .replace(/\s*\f\s*/g, apart)
+    .replace(/\s+/g, ' ')

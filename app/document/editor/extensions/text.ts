@@ -9,8 +9,8 @@ import {
   textblockTypeInputRule,
   type Editor,
 } from '@tiptap/core'
-import { DOMSerializer } from '@tiptap/pm/model'
-import { Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
+import { DOMSerializer, type Node as Block } from '@tiptap/pm/model'
+import { Plugin, PluginKey, TextSelection, type EditorState } from '@tiptap/pm/state'
 import { StarterKit } from '@tiptap/starter-kit'
 import { tellColors } from '@/ui/html/chosenColors'
 import { withTrueTargets } from './addresses'
@@ -159,13 +159,26 @@ const backToUnderscores = (editor: Editor) =>
     },
   })
 
+const isLine = (node: Block | null) => node?.type.name === 'paragraph'
+const aboveEnd = ({ doc }: EditorState) => doc.maybeChild(doc.childCount - 2)
+
+/** Below a list or table waits a line to write on. It goes when people get one of their own above it, as by Enter. */
+const spareLine = new Plugin({
+  appendTransaction(_changes, before, now) {
+    const { doc, selection, tr } = now
+    const isSpare = isLine(aboveEnd(now)) && !isLine(aboveEnd(before)) && isLine(doc.lastChild)
+    const start = doc.content.size - 2
+    return isSpare && !doc.lastChild!.content.size && selection.to < start ? tr.delete(start, start + 2) : null
+  },
+})
+
 export const Basics = StarterKit.extend({
   addExtensions() {
     const changes: Record<string, (mark: Mark) => Mark> = { bold, italic, link: withTrueTargets }
     return this.parent!().map((part) => changes[part.name]?.(part as Mark) ?? part)
   },
   addProseMirrorPlugins() {
-    return [backToUnderscores(this.editor)]
+    return [backToUnderscores(this.editor), spareLine]
   },
 })
 
