@@ -7,6 +7,7 @@ import { dispatchOf } from '../dispatch/dispatch'
 import { formsOf } from '../form/forms'
 import type { Tenant } from '../frame/tenant'
 import { claimsIn, PASSWORD, startTestServer } from '../testClient'
+import { fieldsOf } from '../user/profile'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeEach(async () => {
@@ -399,6 +400,21 @@ describe('a code', () => {
     for (const _ of [1, 2]) expect((await enter(code)).data.status.details).toEqual({ isReplaced: true })
     expect(await mails()).toMatchObject([{ to: berg.username }])
     expect((await enter(await lastCode())).status).toBe(200)
+  })
+
+  test('on paper holds for a future superior whom nobody could send a new one', async () => {
+    const { userId, code } = await invite({}, 'mara')
+    await call('PUT', `user/v1/${userId}/role/superior`, { enabled: true }, await server.signIn('mara'))
+    expect((await enter(code)).status).toBe(200)
+  })
+
+  test('that a member has read outlives what its person chooses while registering', async () => {
+    const { code } = await invite(berg, 'tom')
+    const { id } = (await enter(code)).data
+    const makesSuperior = fieldsOf(server.tenant())[2]!.multiSelectAttributes![1]!
+    makesSuperior.writeProtection = []
+    await call('PUT', `registration/v1/confirmation/${id}`, { custom3: makesSuperior.multiSelectAttributeId })
+    expect(await finish(id)).toBe(204)
   })
 
   test('that opens too much by now is handed out to nobody: they get a new one', async () => {

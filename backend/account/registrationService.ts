@@ -5,7 +5,7 @@ import { readUpload } from '../document/files'
 import { setPicture, uploadedPicture } from '../document/ownPictures'
 import { bodyOf, isRecord, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
 import { noteEdit } from '../frame/edits'
-import { mayUse, wouldWin } from '../frame/rights'
+import { allWinsOf, mayUse, wouldWin } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
@@ -170,10 +170,12 @@ function secondFactorFits(tenant: Tenant, user: User, answers: Record<string, un
 
 registrationService.put('/confirmation/:id', async (call) => {
   const tenant = call.get('tenant')
-  const { user } = openRegistration(tenant, call.req.param('id'))
+  const { user, readBy = {} } = openRegistration(tenant, call.req.param('id'))
   // The address was proved by the code; a form cannot replace it.
   const { username: _, mobilePhoneNumber: __, ...sent } = await bodyOf(call)
   writeProfile(tenant, user, sent, user)
+  // What people choose for themselves, whoever has read their code could have chosen too.
+  for (const id in readBy) readBy[id] = allWinsOf(tenant, user)
   noteEdit(user)
   return call.body(null, 204)
 })

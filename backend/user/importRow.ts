@@ -70,8 +70,9 @@ function update({ tenant, invite, admin }: Run, user: User, sent: Record<string,
   if (JSON.stringify(user) === before) return { state: 'SKIPPED' }
   noteEdit(user)
   // The earlier invitation lies at the wrong address, and its code opens nothing any more.
-  if (invite && invitationSent && !user.invitationSent && hasAddress(user)) remind(tenant, user)
-  return { state: 'UPDATED' }
+  const isLost = invitationSent && !user.invitationSent
+  if (invite && isLost && hasAddress(user)) remind(tenant, user)
+  return { state: 'UPDATED', userId: isLost ? user.id : undefined }
 }
 
 /**

@@ -54,11 +54,12 @@ function count(table: UserImport, row: ImportRow, { state, userId, errors }: Ret
   if (counter) table.counts[counter]++
 }
 
-/** Invites whom a row has created, unless somebody has done so, or the person has registered meanwhile. */
-function invite(tenant: Tenant, { counts }: UserImport, { userId = '' }: ImportRow) {
+/** Invites whom a row has created, or has given another address, unless somebody has done so, or the person has registered meanwhile. */
+function invite(tenant: Tenant, { counts }: UserImport, { userId = '', state }: ImportRow) {
   const user = tenant.users.get(userId)
   if (!user?.enabled || user.state !== 'INVITED' || user.invitationSent || !hasAddress(user)) return
   remind(tenant, user)
+  if (state !== 'CREATED') return
   counts.countInvited++
   counts.countCreated--
 }

@@ -182,6 +182,9 @@ export function endStrayCodes(tenant: Tenant, user: User) {
 export function replaceListedCode(tenant: Tenant, user: User) {
   const registration = registrationOf(tenant, user.id)
   if (!registration || registration.completed) return
+  // Nobody would tell a future superior without an address that the letter in their hand has ended.
+  const isWithMembers = Object.keys(registration.readBy ?? {}).some((id) => !tenant.users.get(id)?.admin)
+  if (!codeAddress(user) && !user.admin && !isWithMembers) return
   const wasSent = registration.sentTo.size > 0
   renewCode(registration)
   if (wasSent) sendCode(tenant, registration)

@@ -307,6 +307,12 @@ test('an import invites those anew whose address it corrects', async () => {
   expect(await importRows(personColumns, [row('carl@home.example')], 'RUN_AND_INVITE')).toEqual(['UPDATED'])
   expect((await server.ask('/test/outbox')).data.at(-1)).toMatchObject({ to: 'carl@home.example' })
   expect(await lastCode()).not.toBe(code)
+
+  const admin = await server.signIn('mara')
+  await importRows(personColumns, [row('c@home.example')])
+  const { data: imports } = await call('GET', 'user/v1/import', undefined, admin)
+  await runImport(imports.at(-1).id, 'INVITE', admin)
+  expect((await server.ask('/test/outbox')).data.at(-1)).toMatchObject({ to: 'c@home.example' })
 })
 
 test('those whom an import has created are invited later, whatever has become of their codes and of others', async () => {
