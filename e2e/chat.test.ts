@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { messagesOf } from '../backend/chat/messages'
 import { postSystemMessage } from '../backend/chat/systemMessages'
+import { clearAllBadges, topOf } from '../backend/notification/badges'
 import { PHONE, rendered, seeStored, useApp } from './support'
 
 const app = useApp()
@@ -276,6 +277,21 @@ test('whoever had no line for a while, or looked at another tab, finds where the
   await page.getByRole('link', { name: 'Chat' }).click()
   const begin = message(page, 'Said meanwhile 1.').locator('#first-new-message')
   await expect.poll(() => begin.evaluate((each) => each.getBoundingClientRect().top)).toBeGreaterThan(0)
+})
+
+test('what comes while a dialog covers the chat is new until that closes', async () => {
+  clearAllBadges(app.tenant(), 'u4')
+  const page = await openChat('tom')
+  await page.locator('.connected').waitFor({ state: 'attached' })
+  const newOnes = () => topOf(app.tenant(), 'u4', 'group', 'g1').lists.messageNew?.values.length
+  await page.locator('[id^=header-my-space-button]:visible').click()
+  await page.getByRole('dialog').waitFor()
+  await say('u1', 'Said below the dialog.')
+  await expect.poll(() => page.title()).toContain('(1)')
+  expect(newOnes()).toBe(1)
+  await page.keyboard.press('Escape')
+  await expect.poll(newOnes).toBe(0)
+  await message(page, 'Said below the dialog.').waitFor()
 })
 
 /** Puts many old messages before those that the browser has stored. */

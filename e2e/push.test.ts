@@ -102,8 +102,13 @@ test.each(systems)('%s: a tapped notification opens what it is about, and goes o
   await page.getByRole('button', { name: 'Groups' }).click()
   await page.getByRole('button', { name: 'Create new Group' }).click()
   await page.getByRole('textbox', { name: 'Group Name' }).fill('Quay 5')
-  await tell('pushNotificationActionPerformed', { notification: { id: '3', data: { channelId: 'c1' } } })
-  await page.getByRole('button', { name: 'Dismiss Changes' }).click() // never without a question
+  const before = page.url()
+  for (const answer of ['Cancel', 'Dismiss Changes']) {
+    expect(page.url()).toBe(before)
+    await tell('pushNotificationActionPerformed', { notification: { id: '3', data: { channelId: 'c1' } } })
+    await page.locator('.zv-sheet').getByRole('button', { name: answer }).click() // never without a question
+    await page.locator('.zv-sheet').waitFor({ state: 'detached' })
+  }
   await page.waitForURL(/content\/c1/)
 
   await page.reload({ waitUntil: 'commit' }) // the tap starts the app

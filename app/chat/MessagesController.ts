@@ -3,6 +3,7 @@ import type { Id } from '@/shell/records'
 import { closeSoftKeyboard } from '@/ui/keyboard/softKeyboard'
 import { MimeTypeService } from '@/document/data/MimeTypeService'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { RichTextEditorService } from '@/document/editor/RichTextEditorService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
@@ -58,7 +59,9 @@ export function useMessagesController(scrollToBottom: () => unknown) {
     seenGroupId = groupWrapper.value.group.id
   })
   /** The user sees every message, also what came since the last visit, so that none of them is new any more. */
-  const isAllSeen = computed(() => isSeen.value && !messageGaps.of(groupId.value!))
+  const isAllSeen = computed(
+    () => isSeen.value && !messageGaps.of(groupId.value!) && !ModalPresenterService.isModalDialogOpen(),
+  )
   watch([isAllSeen, groupId], ([seen]) => {
     if (!seen) return
     // After a lost line only badges that are there are reset: the next count can hold what comes when the user has
@@ -73,7 +76,7 @@ export function useMessagesController(scrollToBottom: () => unknown) {
     MessagesCacheService.setMessageViewInactive()
     if (seenGroupId) messageMarker.forget(seenGroupId) // what comes from now on gets a mark of its own
     seenGroupId = undefined
-    if (groupId.value && messageGaps.isHeard(groupId.value))
+    if (groupWrapper.value && messageMarker.isAllInSight(groupWrapper.value))
       BadgeCacheService.resetBadgeMessageNew(groupWrapper.value, true)
     closeSoftKeyboard()
   }

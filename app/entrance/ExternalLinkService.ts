@@ -5,6 +5,7 @@ import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { t } from '@/shell/languages/texts'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { Id } from '@/shell/records'
 import { askToSignOut } from '@/account/registration/askToSignOut'
@@ -44,10 +45,9 @@ function forUsers(key: string, open: () => unknown) {
 
 /** Shows a post that somebody has shared; the signed-out see it in the public area. */
 function gotoPublicLink(channelId: Id, articleId?: Id) {
-  forUsers('app-config-handle-public-link', () => {
-    appEvents.send('close-all-modals', { asks: true })
-    NavigationService.navigateToPost(channelId, articleId)
-  })
+  forUsers('app-config-handle-public-link', () =>
+    ModalPresenterService.leaveFor(() => NavigationService.navigateToPost(channelId, articleId)),
+  )
 }
 
 function gotoUserProfile(userId?: Id) {

@@ -6,6 +6,7 @@ import { completeUrl } from '@/shell/http/completeUrl'
 import { watchSession } from '@/shell/session/sameSession'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { tenant } from '@/tenant/tenantRecord'
+import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { closeAllToasts, showToast } from '@/ui/notices/toasts'
 
 /** The browser's notices by their texts. The computer keeps them in its list until somebody closes them. */
@@ -33,8 +34,7 @@ function showBrowserNotice(text: string, clickAction: () => void) {
   notice.onclick = () => {
     window.focus()
     notice.close()
-    appEvents.send('close-all-modals', { asks: true })
-    clickAction()
+    ModalPresenterService.leaveFor(clickAction)
   }
 }
 

@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { messageDrafts } from '@/chat/composer/messageDrafts'
-import { leaveDialogs } from '@/navigation/leaveDialogs'
+import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { NavigationService } from '@/navigation/NavigationService'
 import { appEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
@@ -109,7 +109,7 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
     marks,
     cancel,
     editArticle,
-    navigateToChannel: () => leaveDialogs(showChannel),
+    navigateToChannel: () => ModalPresenterService.leaveFor(showChannel),
     showArticleActionSheet,
     subscribeOrUnsubscribe: () =>
       channelWrapper && ArticleService.subscribeOrUnsubscribeArticle(channelWrapper, articleWrapper),

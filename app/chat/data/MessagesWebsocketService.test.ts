@@ -51,3 +51,18 @@ test('the first message of a burst comes at once, all others in order and togeth
   vi.runAllTimers()
   expect(heard).toEqual(['g2 100'])
 })
+
+test('a chat that opens when the line has just gone is offline, and live as soon as the line is back', async (t) => {
+  vi.useFakeTimers()
+  t.onTestFinished(() => void vi.useRealTimers())
+  MessagesWebsocketService.start()
+  window.dispatchEvent(new Event('offline'))
+  const connected = vi.fn<() => void>()
+  MessagesWebsocketService.connectToGroup('g3', connected)
+  await vi.waitFor(() => expect(listeners.size).toBe(1))
+  vi.runAllTimers()
+  expect([MessagesWebsocketService.getConnectionStatus(), connected.mock.calls.length]).toEqual(['offline', 0])
+  window.dispatchEvent(new Event('online'))
+  expect([MessagesWebsocketService.getConnectionStatus(), connected.mock.calls.length]).toEqual(['connected', 1])
+  MessagesWebsocketService.close()
+})

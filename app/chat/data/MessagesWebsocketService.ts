@@ -148,7 +148,11 @@ function subscribe() {
     const topic = `/topic/service.message.v1.group.${wanted.groupId}.messages`
     const subscribed = client.subscribe(topic, ({ body }) => hear(body), { receipt })
     subscription = subscribed
-    const timer = setTimeout(listening, UNCONFIRMED)
+    // Without a line the connection only looks open, for some seconds more.
+    const timer = setTimeout(
+      () => (online ? listening() : window.addEventListener('online', listening, { once: true })),
+      UNCONFIRMED,
+    )
   } catch (error) {
     const text = `Can not subscribe to group ${wanted.groupId}, Stomp error: ${String(error)}`
     zvRemoteLogger.error(`MessagesWebsocketService: ${text}`)

@@ -4,6 +4,7 @@ import type { Id } from '@/shell/records'
 import type { BadgeEntry } from '@/shell/Badge'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from './CachedMessage'
 import { messageGaps } from './messageGaps'
@@ -59,9 +60,13 @@ function setOpen(groupWrapper?: GroupWrapper) {
 const isInFront = ({ group }: GroupWrapper) =>
   viewActive && group.id === messageStore.activeId() && group.id !== unseenId
 
-/** What the user is looking at, or was until now, counts as seen; what hasn't come over a bad line yet stays new. */
+/** False while something hasn't come over a bad line yet, or has come below a dialog. */
+const isAllInSight = ({ group, badges }: GroupWrapper) =>
+  messageGaps.isHeard(group.id) && !(badges?.messageSum && ModalPresenterService.isModalDialogOpen())
+
+/** What the user is looking at, or was until now, counts as seen. */
 function resetBadgeWhileSeen(groupWrapper: GroupWrapper) {
-  if (isInFront(groupWrapper) && messageGaps.isHeard(groupWrapper.group.id) && !ZvUpdateService.isPaused())
+  if (isInFront(groupWrapper) && isAllInSight(groupWrapper) && !ZvUpdateService.isPaused())
     BadgeCacheService.resetBadgeMessageNew(groupWrapper, true)
 }
 
@@ -157,7 +162,9 @@ export const messageMarker = {
   olderCame,
   moveToMissed,
   unmarkSeen,
-  isViewActive: () => viewActive,
+  /** The user looks at the open chat, or would if the app were in front. */
+  isViewActive: () => viewActive && !ModalPresenterService.isModalDialogOpen(),
+  isAllInSight,
   resetBadgeWhileSeen,
   readAsItComes,
   setViewActive,

@@ -1,7 +1,7 @@
 import { t } from '@/shell/languages/texts'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { subjects } from '@/shell/subjects'
-import { leaveDialogs } from '@/navigation/leaveDialogs'
+import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { NavigationService } from '@/navigation/NavigationService'
 import { openForm } from '@/navigation/openForm'
 import { nameIn } from './documentTexts'
@@ -16,10 +16,12 @@ export interface ParentLink {
 }
 
 /** Opens the group that a document lies in. */
-export const showGroup = (groupId: string) => leaveDialogs(() => NavigationService.navigateToGroup(groupId))
+export const showGroup = (groupId: string) =>
+  ModalPresenterService.leaveFor(() => NavigationService.navigateToGroup(groupId))
 /** Shows the form that a document lies in. A picture in the text of a template lies in none: its template opens. */
 export function showFormOf({ firstLevelKey, secondLevelKey }: DocumentMetadata) {
-  if (!secondLevelKey) return leaveDialogs(() => NavigationService.navigateToFormTemplate(firstLevelKey!))
+  if (!secondLevelKey)
+    return ModalPresenterService.leaveFor(() => NavigationService.navigateToFormTemplate(firstLevelKey!))
   return openForm(secondLevelKey).catch((error) =>
     reportFailure(error, 'DocumentList: Error opening a form', { tell: true }),
   )
@@ -51,7 +53,7 @@ export function parentLinksOf(document: DocumentMetadata): ParentLink[] {
         {
           label: t('common.label.channel'),
           name: first,
-          open: () => leaveDialogs(() => NavigationService.navigateToChannel(firstLevelKey)),
+          open: () => ModalPresenterService.leaveFor(() => NavigationService.navigateToChannel(firstLevelKey)),
         },
       ]
     case 'dispatch_mapping':

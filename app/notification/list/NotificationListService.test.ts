@@ -1,11 +1,14 @@
+import { shallowMount } from '@vue/test-utils'
+import { Quasar } from 'quasar'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { ref } from 'vue'
+import { nextTick, ref } from 'vue'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { createNews } from '@/shell/News'
 import { subjects } from '@/shell/subjects'
 import type { NotificationHistory, NotificationHistoryEntry } from '@/shell/Badge'
 import { BadgeCacheService } from '../badge/BadgeCacheService'
+import MyNotifications from './MyNotifications.vue'
 import { NotificationListService as list } from './NotificationListService'
 import { later } from '@/testing/later'
 
@@ -127,4 +130,17 @@ test('a form that the user has lost is noticed, so that its notices are loaded a
   expect(list.countWithoutPlace()).toBe(0)
   template.value = undefined
   expect(list.countWithoutPlace()).toBe(2)
+})
+
+test('who joins two groups at one moment stands there once for each, whatever comes and goes around it', async () => {
+  const [first, ...others] = history(10).badges!
+  const joined = ['g1', 'g2'].map((topId) => ({ ...first!, topId }))
+  const shown = shallowMount(MyNotifications, { global: { plugins: [[Quasar, {}]] } })
+  for (let at = 4; at > 0; at--) {
+    load.mockResolvedValue({ badges: [...others.slice(at, 5), ...joined, ...others.slice(5, 5 + at)] })
+    await list.refresh()
+    await nextTick()
+    expect(shown.findAll('li')).toHaveLength(7)
+  }
+  shown.unmount()
 })

@@ -7,6 +7,7 @@ import { appEvents, type AppEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import type { NotificationKind } from '../badge/badgeEvents'
 import { pushRegistration } from './pushRegistration'
 
@@ -42,6 +43,8 @@ function messageFrom(data: PushData) {
 
 let deliveries = 0
 
+const staysHere = () => ZvUpdateService.setSwitchingVerySoonToAnotherEntity()
+
 /** Gives the app what has come, at a cold start as soon as the first screen stands. */
 function deliver(data: PushData, isTapped: boolean) {
   if (data.type === SILENT) return
@@ -49,11 +52,18 @@ function deliver(data: PushData, isTapped: boolean) {
   if (isTapped) ZvUpdateService.setSwitchingVerySoonToAnotherEntity(target)
   ZvUpdateService.afterStartup(`push-notification-${++deliveries}`, () => {
     // Somebody whose session has ended, or ends just now, finds the news after the next sign-in.
-    if (isTapped) afterSignIn.wantsNews(linkToPush(data))
-    if (!UserService.signedIn()) return ZvUpdateService.setSwitchingVerySoonToAnotherEntity()
+    const wantsNews = () => afterSignIn.wantsNews(linkToPush(data))
+    if (!UserService.signedIn()) {
+      if (isTapped) wantsNews()
+      return staysHere()
+    }
     const message = messageFrom(data)
-    if (isTapped) appEvents.send('close-all-modals', { asks: true })
-    appEvents.send(isTapped ? 'push-notification:clicked' : 'push-notification:new', message)
+    const open = () => {
+      wantsNews()
+      appEvents.send('push-notification:clicked', message)
+    }
+    if (isTapped) ModalPresenterService.leaveFor(open, staysHere)
+    else appEvents.send('push-notification:new', message)
     if (message.count !== undefined) appBadge.set(message.count)
   })
 }

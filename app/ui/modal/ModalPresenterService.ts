@@ -145,6 +145,7 @@ export function remove(modal: OpenModal) {
  * `closeModal`.
  */
 function closeAll(except?: CloseModal<never>, { automaticSignOut = false, asks = false } = {}) {
+  stay()
   // What pictures and questions are about isn't on the next screen.
   dismissQuestions(automaticSignOut || asks)
   if (asks) return leaveScreen()
@@ -161,10 +162,11 @@ function closeAll(except?: CloseModal<never>, { automaticSignOut = false, asks =
  */
 function leave(dialogs: OpenModal[]) {
   const [modal, ...below] = dialogs.filter(({ isOpen }) => isOpen)
-  if (!modal) return
+  if (!modal) return goOn()
   let closesAtOnce = true // with a result too: a profile always hands over its user
   modal.closed = (result) => {
-    if (closesAtOnce || result == null) leave(below)
+    if (closesAtOnce || result == null || !below.length) leave(below)
+    else stay()
   }
   if (modal.cancel) modal.cancel()
   else modal.close()
@@ -175,6 +177,31 @@ function leave(dialogs: OpenModal[]) {
 function leaveScreen() {
   appEvents.send('close-fullscreen-view')
   leave([...modals].reverse())
+}
+
+/** A move to another screen that waits for its user's answer about changes. */
+let waiting: { go(): unknown; stayed?(): void } | undefined
+
+function goOn() {
+  const move = waiting
+  waiting = undefined
+  void move?.go()
+}
+
+/** Whoever goes on editing stays on the screen, and finds the dialogs below when the editor closes. */
+function stay() {
+  if (!waiting) return
+  const { stayed } = waiting
+  waiting = undefined
+  for (const modal of modals) modal.closed = undefined
+  stayed?.()
+}
+
+/** Leads to another screen once no dialog covers it. `stayed` is called when the user goes on editing instead. */
+function leaveFor(go: () => unknown, stayed?: () => void) {
+  appEvents.send('close-all-modals', { asks: true })
+  waiting = { go, stayed }
+  if (!modals.some(({ isOpen }) => isOpen)) goOn()
 }
 
 /** Closes a dialog together with all that was opened over it. */
@@ -229,6 +256,8 @@ export const ModalPresenterService = {
   showFromRight: <Result>(load: LoadDialog, parameters: ModalParameters, options?: ModalOptions) =>
     open<Result>('right', load, parameters, options),
   isModalDialogOpen: () => modals.length > 0,
+  leaveFor,
+  stay,
   closeWithUpper,
   closeOthers: (closeModal: CloseModal<never>) => closeAll(closeModal),
   /** For the back button of a device: true when something was open and has taken it. */

@@ -2,6 +2,7 @@ import { shallowReactive } from 'vue'
 import { t } from '@/shell/languages/texts'
 import type { IconName } from '../directives/ZvIcon.vue'
 import type { PopupText } from './markupText'
+import { ModalPresenterService } from './ModalPresenterService'
 
 interface ActionSheetButton {
   text: string
@@ -77,6 +78,7 @@ function showConfirmCancelActionSheet(onDismiss?: () => void, titleText = t('com
       return true
     },
     cancelText: t('common.asbutton.cancel'),
+    cancel: ModalPresenterService.stay,
   }
   show(options)
 }

@@ -298,6 +298,41 @@ test('an editor asks before it drops changes, and keeps them when saving fails',
   expect(await changed).toBe('saved')
 })
 
+test('news leads elsewhere once changes were dropped; whoever goes on editing stays, also after that', async () => {
+  let editor!: ReturnType<typeof useEditor<{ title: string }, string>>
+  const component = defineComponent({
+    props: ['parameters', 'closeModal'],
+    setup(props, { expose }) {
+      const save = async () => 'saved'
+      editor = useEditor({ name: 'Test', record: { title: 'Old' }, save, closeModal: props.closeModal })
+      expose({ cancel: editor.cancel })
+      return () => h('p', { id: 'form' })
+    },
+  })
+  const [go, stayed] = [vi.fn<() => void>(), vi.fn<() => void>()]
+  async function openNews() {
+    void open(component)
+    await shown('#form')
+    editor.copy.title = 'New'
+    Presenter.leaveFor(go, stayed)
+    return shown('.action-sheet-wrapper .text-negative-color')
+  }
+
+  void open(dialog('profile'))
+  await shown('#profile')
+  await openNews()
+  await pressEscape()
+  expect([stayed.mock.calls.length, modals.length]).toEqual([1, 2])
+  editor.close()
+  await vi.waitFor(() => expect(modals).toHaveLength(1))
+  expect(go).not.toHaveBeenCalled()
+
+  const dismiss = await openNews()
+  dismiss.click()
+  await gone()
+  expect([go.mock.calls.length, stayed.mock.calls.length]).toEqual([1, 1])
+})
+
 test('what was typed when something else closed the dialog stands there again, once, and not after it was saved', async () => {
   writtenWords.belongTo('u1')
   const save = async () => 'saved'
