@@ -54,7 +54,7 @@ function count(table: UserImport, row: ImportRow, { state, userId, errors }: Ret
   if (counter) table.counts[counter]++
 }
 
-/** Invites whom a row has created, or has given another address, unless somebody has done so, or the person has registered meanwhile. */
+/** Invites whom a row has created or given another address, unless they have been invited or have registered meanwhile. */
 function invite(tenant: Tenant, { counts }: UserImport, { userId = '', state }: ImportRow) {
   const user = tenant.users.get(userId)
   if (!user?.enabled || user.state !== 'INVITED' || user.invitationSent || !hasAddress(user)) return
