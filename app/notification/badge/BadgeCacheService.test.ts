@@ -14,7 +14,7 @@ import { appEvents, type AppEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { pageTitle } from '@/shell/pageTitle'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
-import { subjects } from '@/shell/subjects'
+import { subjects, userServices } from '@/shell/subjects'
 import { UserService } from '@/shell/session/UserService'
 import { toasts } from '@/ui/notices/toasts'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
@@ -181,8 +181,16 @@ it('gives channels their badges once their cache is there', async () => {
     wrappersChanged: () => undefined,
     getBadgeCountSum: () => channels[0]!.badges?.sum ?? 0,
   }
+  const services = later()
+  userServices.started = services.promise
+  const { release, asked } = await holdNextLoad()
+  const loaded = badgeLoading.loadAnew()
+  await asked()
+  await release()
+  await vi.waitFor(() => expect(group('g1').badges).toBeDefined())
   subjects.channel = { badges: source, nameOf: () => undefined } as unknown as typeof subjects.channel
-  await badgeLoading.loadAnew()
+  services.resolve()
+  await loaded
   expect(channels[0]!.badges).toMatchObject({ articleSum: 1, articleCommentSum: 1 })
   await vi.waitFor(() => expect(totals()!.channelBadgeCount).toBe(2))
 

@@ -1,6 +1,7 @@
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
+import { userServices } from '@/shell/subjects'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { BadgeDataService } from './BadgeDataService'
 import { badgeMerge } from './badgeMerge'
@@ -12,6 +13,10 @@ const loads = singleFlight(async (isOver) => {
   const userId = UserService.getUserId()!
   try {
     const answer = await BadgeDataService.loadBadgesForUser(userId)
+    if (isOver()) return
+    badgeMerge.merge(answer)
+    if (badgeMerge.canMergeAll()) return
+    await userServices.started
     if (!isOver()) badgeMerge.merge(answer)
   } catch (error) {
     const isExpected = isOver() || ServerErrorService.requestTimeout(error)

@@ -1,6 +1,7 @@
 import { is } from 'quasar'
 import type { Id } from '@/shell/records'
 import { appEvents } from '@/shell/events'
+import { subjects } from '@/shell/subjects'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import {
@@ -118,6 +119,9 @@ function mergeOthers(top: OtherTop, answer: Pick<UserBadges, (typeof otherNews)[
   )
 }
 
+/** Channels and forms start after the first screen: what is new there is taken over once they are there. */
+const canMergeAll = () => Boolean(subjects.channel && subjects.form)
+
 /** Takes over what the server says is new to the user, and tells what has become new since the last time. */
 function merge({ badges, channelBadges, formBadges, ...others }: UserBadges) {
   forgetLost(announcedGroups, badges)
@@ -127,11 +131,14 @@ function merge({ badges, channelBadges, formBadges, ...others }: UserBadges) {
   mergeKind(groupKind, badges, announceNews).forEach(announceGroup)
   if (badges) findLostGroups(badges)
 
-  const newChannelIds = addNew(announcedChannels, mergeKind(channelKind, channelBadges))
-  for (const channelId of newChannelIds) appEvents.send('channel:new', { channelId })
-
-  const newFormTemplateIds = addNew(announcedForms, mergeKind(formKind, formBadges))
-  if (newFormTemplateIds.length) appEvents.send('form-template:new', { newFormTemplateIds })
+  if (subjects.channel) {
+    const newChannelIds = addNew(announcedChannels, mergeKind(channelKind, channelBadges))
+    for (const channelId of newChannelIds) appEvents.send('channel:new', { channelId })
+  }
+  if (subjects.form) {
+    const newFormTemplateIds = addNew(announcedForms, mergeKind(formKind, formBadges))
+    if (newFormTemplateIds.length) appEvents.send('form-template:new', { newFormTemplateIds })
+  }
 
   for (const top of Object.keys(otherNews) as OtherTop[]) mergeOthers(top, others)
   badgeTotals.compare()
@@ -146,4 +153,4 @@ function reset() {
   announcedForms.clear()
 }
 
-export const badgeMerge = { merge, reset }
+export const badgeMerge = { merge, canMergeAll, reset }
