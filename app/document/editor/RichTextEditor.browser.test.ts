@@ -409,6 +409,22 @@ test('what is pasted arrives clean', async () => {
   expect((await stored()).content).toBe('<p>1 &lt; 2</p>')
 })
 
+const TABLE = '<table><tbody><tr><td>a</td><td>3</td></tr></tbody></table>'
+
+test.each([
+  ['in an empty text', '', [], '{table}<p>enough?</p>'],
+  ['behind the last word', '<p>Stock:</p>', [], '<p>Stock:</p>{table}<p>enough?</p>'],
+  ['above another table', '<p>&nbsp;</p>{table}', ['ArrowUp', 'ArrowUp'], '{table}<p>enough?</p>{table}'],
+])('what is typed next stands below a table that was pasted %s', async (_where, content, keys, expected) => {
+  const withTables = (html: string) => html.replaceAll('{table}', `<figure class="table">${TABLE}</figure>`)
+  await open({ content: withTables(content), setFocusOnStart: true })
+  for (const key of keys) await page.keyboard.press(key)
+  await rendered(page) // by then the browser has told of the cursor
+  await paste({ 'text/html': TABLE, 'text/plain': 'a\t3' })
+  await page.keyboard.type('enough?')
+  expect((await stored()).content).toBe(withTables(expected))
+})
+
 test('files go to the screen when it wants them, but no text becomes a picture', async () => {
   await open({ delegateFileDropAndClipboardInput: true, setFocusOnStart: true })
   await page.route('https://pictures.example/**', (route) =>
