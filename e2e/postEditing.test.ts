@@ -206,7 +206,7 @@ test('a post that was left open is edited as a colleague has saved it meanwhile'
     .getByRole('heading', { name: /Margarethe/ })
     .waitFor()
   const post = postsOfChannel(app.tenant(), 'c1').find(({ id }) => id === 'c1a25')!
-  for (const texts of Object.values(post.languages)) texts.contentText = '<p>Corrected by Anna</p>'
+  post.languages.de!.contentText = '<p>Corrected by Anna</p>'
   await press(page, 'Edit')
   await expect.poll(() => words(page)).toContain('Corrected by Anna')
 })
