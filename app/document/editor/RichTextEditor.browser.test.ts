@@ -638,9 +638,17 @@ test('all tools are at hand by key, and what is typed next goes into the text', 
   await page.keyboard.type('a')
   await page.keyboard.press('Tab')
   await page.keyboard.type('b')
+  // The tools of the table lie on the way from its first cell to the others.
+  for (const key of ['Shift+Tab', 'Shift+Tab', 'ArrowRight', 'Enter']) await page.keyboard.press(key)
+  await page.locator('.zv-tool-menu :focus').waitFor()
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
+  await backInText()
+  for (const key of ['Shift+Tab', 'Shift+Tab']) await page.keyboard.press(key)
+  expect(await page.locator(':focus').getAttribute('aria-label')).toBe('Style of the paragraph')
+  await expect.poll(() => page.locator('.zv-object-tools').count()).toBe(0)
   const link = '<a href="https://example.org" target="_blank" rel="noopener noreferrer">here</a>'
   const video = EVERYTHING.find((html) => html.includes('youtu.be'))
-  const table = '<tr><td>a</td><td>b</td></tr><tr><td>&nbsp;</td><td>&nbsp;</td></tr>'
+  const table = `<tr><td>a</td><td>b</td></tr>${'<tr><td>&nbsp;</td><td>&nbsp;</td></tr>'.repeat(2)}`
   expect((await stored()).content).toBe(
     `<h2>Plan B, see ${link}.</h2>${video}<p>Well?</p><figure class="table"><table><tbody>${table}</tbody></table></figure>`,
   )
