@@ -200,6 +200,17 @@ test('a post waits for its date, keeps it when the text changes, and is then rea
   await german.getByText('Bringt alle mit. Bis bald!').waitFor()
 })
 
+test('a post that was left open is edited as a colleague has saved it meanwhile', async () => {
+  const page = await app.openLink('/content/c1?articleId=c1a25', { as: 'mara' })
+  await dialog(page)
+    .getByRole('heading', { name: /Margarethe/ })
+    .waitFor()
+  const post = postsOfChannel(app.tenant(), 'c1').find(({ id }) => id === 'c1a25')!
+  post.languages.de!.contentText = '<p>Corrected by Anna</p>'
+  await press(page, 'Edit')
+  await expect.poll(() => words(page)).toContain('Corrected by Anna')
+})
+
 test('in an open channel everybody posts with a few words, and an administrator gives it another kind and name', async () => {
   const [page, admin] = await Promise.all([openChannel('tom', 'c2'), openChannel('mara', 'c2')])
   await newPost(page)

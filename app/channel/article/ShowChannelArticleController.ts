@@ -80,9 +80,11 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
 
   async function editArticle() {
     if (!channelWrapper) return
-    const dialog = articleWrapper.article.simplePost
-      ? ZvModalService.showEditSimplePost({ channelWrapper, articleWrapper })
-      : ZvModalService.showEditChannelArticle({ channelWrapper, articleWrapper })
+    const { id, simplePost } = articleWrapper.article
+    const newest = ChannelCacheService.loadArticle(channelWrapper, id)
+    const renewed = newest.then((post) => ({ articleWrapper: post }))
+    const show = simplePost ? ZvModalService.showEditSimplePost : ZvModalService.showEditChannelArticle
+    const dialog = show({ channelWrapper, articleWrapper, renewed })
     const result = await openDialog(dialog, 'ShowChannelArticleController: Error opening the editor')
     if (result?.type === 'article_deleted') closeModal()
   }

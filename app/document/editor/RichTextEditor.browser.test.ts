@@ -409,6 +409,22 @@ test('what is pasted arrives clean', async () => {
   expect((await stored()).content).toBe('<p>1 &lt; 2</p>')
 })
 
+const TABLE = '<table><tbody><tr><td>a</td><td>3</td></tr></tbody></table>'
+
+test.each([
+  ['in an empty text', '', [], '{table}<p>enough?</p>'],
+  ['behind the last word', '<p>Stock:</p>', [], '<p>Stock:</p>{table}<p>enough?</p>'],
+  ['above another table', '<p>&nbsp;</p>{table}', ['ArrowUp', 'ArrowUp'], '{table}<p>enough?</p>{table}'],
+])('what is typed next stands below a table that was pasted %s', async (_where, content, keys, expected) => {
+  const withTables = (html: string) => html.replaceAll('{table}', `<figure class="table">${TABLE}</figure>`)
+  await open({ content: withTables(content), setFocusOnStart: true })
+  for (const key of keys) await page.keyboard.press(key)
+  await rendered(page) // by then the browser has told of the cursor
+  await paste({ 'text/html': TABLE, 'text/plain': 'a\t3' })
+  await page.keyboard.type('enough?')
+  expect((await stored()).content).toBe(withTables(expected))
+})
+
 test('files go to the screen when it wants them, but no text becomes a picture', async () => {
   await open({ delegateFileDropAndClipboardInput: true, setFocusOnStart: true })
   await page.route('https://pictures.example/**', (route) =>
@@ -622,9 +638,17 @@ test('all tools are at hand by key, and what is typed next goes into the text', 
   await page.keyboard.type('a')
   await page.keyboard.press('Tab')
   await page.keyboard.type('b')
+  // The tools of the table lie on the way from its first cell to the others.
+  for (const key of ['Shift+Tab', 'Shift+Tab', 'ArrowRight', 'Enter']) await page.keyboard.press(key)
+  await page.locator('.zv-tool-menu :focus').waitFor()
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
+  await backInText()
+  for (const key of ['Shift+Tab', 'Shift+Tab']) await page.keyboard.press(key)
+  expect(await page.locator(':focus').getAttribute('aria-label')).toBe('Style of the paragraph')
+  await expect.poll(() => page.locator('.zv-object-tools').count()).toBe(0)
   const link = '<a href="https://example.org" target="_blank" rel="noopener noreferrer">here</a>'
   const video = EVERYTHING.find((html) => html.includes('youtu.be'))
-  const table = '<tr><td>a</td><td>b</td></tr><tr><td>&nbsp;</td><td>&nbsp;</td></tr>'
+  const table = `<tr><td>a</td><td>b</td></tr>${'<tr><td>&nbsp;</td><td>&nbsp;</td></tr>'.repeat(2)}`
   expect((await stored()).content).toBe(
     `<h2>Plan B, see ${link}.</h2>${video}<p>Well?</p><figure class="table"><table><tbody>${table}</tbody></table></figure>`,
   )

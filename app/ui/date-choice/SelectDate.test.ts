@@ -47,6 +47,27 @@ test('a new day keeps the time, and what is told is UTC', async () => {
   expect(wrapper.props('modelValue')).toBeUndefined()
 })
 
+test('a deadline comes along with an event that moves before it, and goes back with it as far as it was', async () => {
+  const wrapper = mount(SelectDate, {
+    props: {
+      ...keys,
+      maxDate: { year: 2027, month: 0, day: 6, hour: 18, minute: 0 },
+      modelValue: '2027-01-05T11:00:00.000Z',
+      'onUpdate:modelValue': (modelValue) => wrapper.setProps({ modelValue }),
+    },
+    global: { plugins: [Quasar] },
+  })
+  for (const [maxDate, deadline] of [
+    [{ year: 2026, month: 11, day: 29, hour: 18, minute: 0 }, '2026-12-29T17:00:00.000Z'],
+    [{ year: 2026, month: 11, day: 30 }, '2026-12-30T11:00:00.000Z'],
+    [{ year: 2027, month: 0, day: 5, hour: 9, minute: 0 }, '2027-01-05T11:00:00.000Z'],
+  ] as const) {
+    await wrapper.setProps({ maxDate })
+    await flushPromises()
+    expect(wrapper.props('modelValue')).toBe(deadline)
+  }
+})
+
 test('reminders stand in their order, each lead time once, and an empty one at the end', async () => {
   const told: number[][] = []
   const reminders = ref([48, 2, 24].map((hours) => ({ hours })))

@@ -1,6 +1,6 @@
-import { computed, type Ref } from 'vue'
+import { computed, watch, type Ref } from 'vue'
 import { dayjs } from '@/shell/languages/dates'
-import type { TimeOfDay } from './serverDates'
+import { createRealDate, isAllDay, type TimeOfDay } from './serverDates'
 import { ZvAddTimeService } from './ZvAddTimeService'
 import { ZvModalService } from '../modal/ZvModalService'
 import type { Iso, ServerDate } from '@/shell/records'
@@ -9,7 +9,7 @@ import { openDialog } from '../modal/openDialog'
 
 interface Settings {
   minDate?: Date | ServerDate
-  maxDate?: Date | ServerDate
+  maxDate?: ServerDate
   timeKey: string
 }
 
@@ -20,10 +20,25 @@ export function useSelectDateController(date: Ref<Iso | undefined>, settings: Se
     return moment
   }
 
+  const timeOf = (moment?: Iso): TimeOfDay => ({ hour: dayjs(moment).hour(), minute: dayjs(moment).minute() })
+
   const time = computed<TimeOfDay>({
-    get: () => ({ hour: dayjs(date.value).hour(), minute: dayjs(date.value).minute() }),
+    get: () => timeOf(date.value),
     set: (chosen) => void (date.value = atTime(new Date(date.value!), chosen).toISOString()),
   })
+
+  /** What was chosen comes back when the latest day moves back: somebody may have picked a wrong one. */
+  let held: { chosen: Iso; shown: Iso } | undefined
+  function holdBack(latest: ServerDate | undefined) {
+    if (!latest || !date.value) return
+    const chosen = held?.shown === date.value ? held.chosen : date.value
+    const end = createRealDate(latest)
+    const isTooLate = dayjs(chosen).isAfter(end, 'day')
+    const last = isAllDay(latest) ? atTime(end, timeOf(chosen)) : end
+    held = { chosen, shown: isTooLate ? last.toISOString() : chosen }
+    date.value = held.shown
+  }
+  watch(() => settings.maxDate, holdBack)
 
   async function selectSelectedDate() {
     const dialog = ZvModalService.showEventAddDate({

@@ -1,5 +1,6 @@
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
 import { DOMSerializer, type DOMOutputSpec, type Node } from '@tiptap/pm/model'
+import { TextSelection } from '@tiptap/pm/state'
 import { allowedStyles } from '@/ui/html/allowedStyles'
 import { sanitize } from '@/ui/html/sanitize'
 
@@ -57,6 +58,17 @@ const written = (table: Node): DOMOutputSpec => {
 }
 
 const BoxedTable = Table.extend({
+  /** What is typed next stands below a pasted table: at the end of a text it would go into the last cell. */
+  onTransaction({ editor, transaction }) {
+    if (transaction.getMeta('uiEvent') !== 'paste') return
+    let end = 0
+    transaction.mapping.maps.at(-1)?.forEach((_from, _to, _newFrom, newTo) => (end = newTo))
+    const { tr, doc, schema } = editor.state
+    const { nodeBefore, nodeAfter } = doc.resolve(Math.min(end, doc.content.size))
+    if (nodeBefore?.type.name !== 'table') return
+    if (!nodeAfter?.isTextblock) tr.insert(end, schema.nodes.paragraph!.create())
+    editor.view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(end + 1))).scrollIntoView())
+  },
   addAttributes: () => ({
     style: {
       default: null,

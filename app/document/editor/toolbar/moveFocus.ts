@@ -12,3 +12,8 @@ export function moveFocus(event: KeyboardEvent) {
   const current = tools.indexOf(target)
   tools.at(current < 0 ? 0 : (current + step) % tools.length)?.focus()
 }
+
+/** Tab passes a bar in one step on its way to the text: the arrow keys reach the other tools. */
+export function joinTabStops(bar: HTMLElement | null) {
+  for (const [place, tool] of bar?.querySelectorAll('button').entries() ?? []) tool.tabIndex = place ? -1 : 0
+}

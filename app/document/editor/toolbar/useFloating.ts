@@ -22,7 +22,8 @@ function rectangleOf(editor: Editor, type: ObjectType) {
 /** The part of the text that is on screen: below the tools over it, and within whatever scrolls around it. */
 function seenPart(place: HTMLElement) {
   const text = place.getBoundingClientRect()
-  let first = Math.max(text.top, place.previousElementSibling?.getBoundingClientRect().bottom ?? 0, 0)
+  const toolbar = place.parentElement!.querySelector('.zv-toolbar')
+  let first = Math.max(text.top, toolbar?.getBoundingClientRect().bottom ?? 0, 0)
   let last = Math.min(text.bottom, innerHeight)
   for (let around = place.parentElement; around; around = around.parentElement) {
     if (getComputedStyle(around).overflowY === 'visible') continue
