@@ -26,7 +26,7 @@ const fetchFeed = async (url: string) => {
 test('a festival of three days stands on all three, in the list and in the feed, also after an edit', async () => {
   const page = await app.openLink('/calendar/k1', { as: 'lea', timezoneId: 'Europe/Berlin' })
   const year = new Date().getFullYear() + 1
-  const next = page.locator('.zv-month-view').getByRole('button', { name: 'Next' })
+  const next = page.locator('.zv-calendar').getByRole('button', { name: 'Next' })
   await next.waitFor()
   while (!(await day(page, `${year}-07-15`).isVisible())) await next.click()
   await day(page, `${year}-07-03`).click()
@@ -92,6 +92,22 @@ test('the entries of a day begin with its first one, however far those of the da
   await expect.poll(scrolled).toBe(0)
 })
 
+test('on a phone that lies on its side the month can be turned, and today comes back into view', async () => {
+  app.tenant().users.get('u3')!.language = 'de' // its words are longer
+  const page = await app.openLink('/calendar/k1', { as: 'lea', ...PHONE, viewport: { width: 640, height: 360 } })
+  const heading = page.locator('.zv-calendar h2')
+  const shown = await heading.textContent()
+  await page.locator('.zv-calendar').getByRole('button', { name: 'Weiter' }).tap()
+  await expect.poll(() => heading.textContent()).not.toBe(shown)
+  await page.getByRole('button', { name: 'heute' }).tap()
+  const today = page.locator('.zv-month-view [aria-current=date]')
+  const isInView = (element: Element) => {
+    const { left, top, bottom } = element.getBoundingClientRect()
+    return [top + 1, bottom - 1].every((y) => document.elementFromPoint(left + 5, y) === element)
+  }
+  await expect.poll(() => today.evaluate(isInView)).toBe(true)
+})
+
 test('a member subscribes on a phone, and a new address ends the old one', async () => {
   const page = await app.openLink('/calendar/k1', PHONE)
   await page.getByRole('button', { name: 'Subscribe to events' }).click()
@@ -126,7 +142,7 @@ test('a reader sees the entry of a link, and can change nothing', async () => {
 
   await page.keyboard.press('Escape')
   const picked = page.locator('.zv-month-view [aria-pressed=true]')
-  for (const _month of [1, 2]) await page.locator('.zv-month-view').getByRole('button', { name: 'Next' }).click()
+  for (const _month of [1, 2]) await page.locator('.zv-calendar').getByRole('button', { name: 'Next' }).click()
   await picked.waitFor({ state: 'detached' })
   await page.evaluate((path) => void (location.hash = path), link)
   await picked.waitFor()

@@ -16,8 +16,8 @@ export async function chooseFiles(kind: keyof typeof inputs): Promise<DocumentFo
   // Some choosers also offer what isn't accepted.
   const onlyImages = kind.startsWith('image')
   if (!files.length) return undefined
-  // Large photos take a phone seconds.
-  return withSpinner(() => BrowserUploadService.browserUpload(files, { onlyImages }))
+  // Large photos take a phone seconds, in which their caption is written.
+  return withSpinner(() => BrowserUploadService.browserUpload(files, { onlyImages }), undefined, true)
 }
 
 function openChooser(kind: keyof typeof inputs) {

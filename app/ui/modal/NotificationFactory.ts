@@ -74,7 +74,7 @@ export const NotificationFactory = {
   back: () => showNotice({ kind: 'back' }, SHORT),
   forward: () => showNotice({ kind: 'forward' }, SHORT),
   /** Blocks the page until `hide` or the next notice. */
-  showWithSpinner: (message?: PopupText) => showNotice({ kind: 'spinner', message }),
+  showWithSpinner: (message?: PopupText, letsWrite?: boolean) => showNotice({ kind: 'spinner', message, letsWrite }),
   hide: hideNotice,
   error,
   /** `cause` is what has failed: a server out of reach is no riddle, and signing out wouldn't help. */

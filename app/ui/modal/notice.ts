@@ -6,6 +6,8 @@ export interface Notice {
   kind: NoticeKind
   message?: PopupText
   subject?: PopupText
+  /** Of a spinner: what is being written has no part in its work, and goes on. */
+  letsWrite?: boolean
 }
 
 /** The one notice on screen. */

@@ -145,6 +145,23 @@ test('the page under a spinner gets no keys', async () => {
   expect(pressed).toHaveBeenCalledOnce()
 })
 
+test.each([
+  ['saves the text', false, []],
+  ['only gets files ready', true, ['input b', 'textarea b', 'textarea Enter']],
+])('while a spinner %s, the text gets these keys', async (_name, letsWrite, expected) => {
+  const typed: string[] = []
+  NotificationFactory.showWithSpinner(undefined, letsWrite)
+  await flushPromises()
+  for (const name of ['input', 'textarea', 'button']) {
+    const element = document.body.appendChild(document.createElement(name))
+    element.addEventListener('keydown', ({ key }) => typed.push(`${name} ${key}`))
+    for (const key of ['b', 'Enter', 'Escape']) element.dispatchEvent(new KeyboardEvent('keydown', { key }))
+    element.remove()
+  }
+  NotificationFactory.hide()
+  expect(typed).toEqual(expected)
+})
+
 test('what covers the spinner, as the screen lock does, gets its keys', async () => {
   const cover = document.body.appendChild(Object.assign(document.createElement('dialog'), { open: true }))
   const field = cover.appendChild(document.createElement('input'))

@@ -5,9 +5,10 @@ import { NotificationFactory } from './NotificationFactory'
 /**
  * Blocks the page with a spinner, and a text if need be, for as long as the work takes. It always ends, also when the work
  * fails; a notice or an error that the work itself shows takes its place and stays. For a single button `useBusy` is enough.
+ * `letsWrite` is for work that takes nothing of what people write: they go on in their text meanwhile.
  */
-export async function withSpinner<T>(work: () => Promise<T>, text?: PopupText): Promise<T> {
-  NotificationFactory.showWithSpinner(text)
+export async function withSpinner<T>(work: () => Promise<T>, text?: PopupText, letsWrite?: boolean): Promise<T> {
+  NotificationFactory.showWithSpinner(text, letsWrite)
   const spinner = notice.value
   try {
     return await work()
