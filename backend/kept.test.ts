@@ -125,7 +125,10 @@ test('everything is as it was when the server is killed and started again, and g
   expect(second.signIns()[0]).toEqual(first.signIns()[0])
 })
 
-test('an import that was running is over', async () => {
+test.each([
+  ['was running is over', 'CANCEL'],
+  ['has ended is kept at once', 'DONE_RUN_WITHOUT_INVITATION'],
+])('an import that %s', async (_case, state) => {
   const first = await start()
   const token = await first.signIn('mara')
   const { data } = await first.ask('/service/user/v1/import', {
@@ -134,9 +137,13 @@ test('an import that was running is over', async () => {
     body: { filename: 'a.csv', definitions: [], records: [{ data: [] }] },
   })
   const address = `/service/user/v1/import/${data.id}`
+  const stateOn = async (server: Server) => (await server.ask(address, { token })).data.state
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
   await first.ask(`${address}/process`, { method: 'PUT', token, body: { action: 'RUN' } })
-  const second = await startAfterKill('second')
-  expect((await second.ask(address, { token })).data.state).toBe('CANCEL')
+  if (state !== 'CANCEL') vi.advanceTimersByTime(5000)
+  vi.useRealTimers()
+  if (state !== 'CANCEL') await expect.poll(() => stateOn(first)).toBe(state)
+  expect(await stateOn(await startAfterKill('second'))).toBe(state)
 })
 
 test('a reminder that fell due while nothing ran is sent', async () => {

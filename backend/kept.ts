@@ -2,6 +2,7 @@ import { createTenants, startTenants } from './demo'
 import type { DemoOptions } from './frame/demoOptions'
 import { openStore } from './frame/store/store'
 import { completeRecords, giveIdsAfter, lastIdGiven, type Tenant } from './frame/tenant'
+import { changedByItself } from './frame/unattended'
 
 /** All that outlives the process. */
 interface Kept {
@@ -23,5 +24,7 @@ export function keepData(demo: DemoOptions, folder?: string) {
     startTenants(earlier.tenants)
   }
   store?.keep(() => ({ ...data, lastId: lastIdGiven() }) satisfies Kept)
+  for (const tenant of data.tenants.values())
+    changedByItself.add(tenant, () => void store?.changed().catch(() => undefined)) // it says so itself
   return { ...data, store }
 }

@@ -1,3 +1,5 @@
+import { ownFollowers } from './tenant'
+
 /** Does what no call waits for. Nobody could answer for its failure, and it must end neither the server nor what follows. */
 export function unattended(work: () => void) {
   try {
@@ -6,3 +8,6 @@ export function unattended(work: () => void) {
     console.error('Something that goes on by itself failed:', error)
   }
 }
+
+/** To be told after a change that nobody's call has made: it is kept at once then, as the others are. */
+export const changedByItself = ownFollowers<[]>()

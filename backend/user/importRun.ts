@@ -2,6 +2,7 @@ import type { User } from '@/user/data/User'
 import { inSlices } from '../frame/inSlices'
 import { endLostSubscriptions } from '../frame/socket'
 import { touch, type Tenant } from '../frame/tenant'
+import { changedByItself } from '../frame/unattended'
 import { applyRow, hasAddress, type Outcome } from './importRow'
 import { remind } from './registrations'
 import { noCounts, type ImportRow, type UserImport } from './userImport'
@@ -36,6 +37,7 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
     table.state = after
     touch(table)
     endLostSubscriptions(tenant)
+    changedByItself.tell(tenant)
   }
   const timer = setTimeout(() => {
     if (action === 'INVITE') inSlices(table.records, (row) => invite(tenant, table, row), goesOn, finish)
