@@ -551,6 +551,18 @@ test('a text that goes on below a list ends with its last words', async () => {
   expect((await stored()).content).toBe(content)
 })
 
+test('undoing leads back to the beginning and forth again, also where the last line was empty', async () => {
+  await open({ setFocusOnStart: true })
+  await page.keyboard.type('Where\n')
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('Control+Alt+3')
+  const written = (await stored()).content
+  for (let times = 0; times < 4; times++) await page.keyboard.press('Control+z')
+  expect((await stored()).content).toBe('')
+  for (let times = 0; times < 4; times++) await page.keyboard.press('Control+y')
+  expect((await stored()).content).toBe(written)
+})
+
 test('the editor keeps the focus from buttons, not from other fields or from the Tab key', async () => {
   await open({ setFocusOnStart: true, content: 'a', emojiButtonElementId: 'emoji' })
   const hasFocus = () => page.locator('.ProseMirror').evaluate((element) => element === document.activeElement)

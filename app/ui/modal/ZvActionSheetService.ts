@@ -74,6 +74,7 @@ function showConfirmCancelActionSheet(onDismiss?: () => void, titleText = t('com
     titleText,
     destructiveText: t('common.asbutton.dismiss_changes'),
     destructiveButtonClicked() {
+      options.cancel = undefined // a dialog that closes takes back what it asks, and that would mean staying
       onDismiss?.()
       return true
     },

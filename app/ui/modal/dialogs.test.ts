@@ -304,7 +304,8 @@ test('news leads elsewhere once changes were dropped; whoever goes on editing st
     props: ['parameters', 'closeModal'],
     setup(props, { expose }) {
       const save = async () => 'saved'
-      editor = useEditor({ name: 'Test', record: { title: 'Old' }, save, closeModal: props.closeModal })
+      const closeModal = (result?: string) => Presenter.closeWithUpper(props.closeModal, result)
+      editor = useEditor({ name: 'Test', record: { title: 'Old' }, save, closeModal })
       expose({ cancel: editor.cancel })
       return () => h('p', { id: 'form' })
     },

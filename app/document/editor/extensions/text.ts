@@ -9,6 +9,7 @@ import {
   textblockTypeInputRule,
   type Editor,
 } from '@tiptap/core'
+import { isHistoryTransaction } from '@tiptap/pm/history'
 import { DOMSerializer, type Node as Block } from '@tiptap/pm/model'
 import { Plugin, PluginKey, TextSelection, type EditorState } from '@tiptap/pm/state'
 import { StarterKit } from '@tiptap/starter-kit'
@@ -164,7 +165,8 @@ const aboveEnd = ({ doc }: EditorState) => doc.maybeChild(doc.childCount - 2)
 
 /** Below a list or table waits a line to write on. It goes when people get one of their own above it, as by Enter. */
 const spareLine = new Plugin({
-  appendTransaction(_changes, before, now) {
+  appendTransaction(changes, before, now) {
+    if (changes.some(isHistoryTransaction)) return null // the steps before it know the text with this line
     const { doc, selection, tr } = now
     const isSpare = isLine(aboveEnd(now)) && !isLine(aboveEnd(before)) && isLine(doc.lastChild)
     const start = doc.content.size - 2
