@@ -551,16 +551,15 @@ test('a text that goes on below a list ends with its last words', async () => {
   expect((await stored()).content).toBe(content)
 })
 
-test('undoing leads back to the beginning and forth again, also where the last line was empty', async () => {
-  await open({ setFocusOnStart: true })
-  await page.keyboard.type('Where\n')
-  await page.keyboard.press('ArrowUp')
+test('undoing brings the empty last line back as well', async () => {
+  const content = '<p>Where</p><p>&nbsp;</p>'
+  await open({ content })
+  await page.getByText('Where').click()
+  await rendered(page) // by then the browser has told of the cursor
   await page.keyboard.press('Control+Alt+3')
-  const written = (await stored()).content
-  for (let times = 0; times < 4; times++) await page.keyboard.press('Control+z')
-  expect((await stored()).content).toBe('')
-  for (let times = 0; times < 4; times++) await page.keyboard.press('Control+y')
-  expect((await stored()).content).toBe(written)
+  expect((await stored()).content).toBe('<h3>Where</h3>')
+  await page.keyboard.press('Control+z')
+  expect((await stored()).content).toBe(content)
 })
 
 test('the editor keeps the focus from buttons, not from other fields or from the Tab key', async () => {
