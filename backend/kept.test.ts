@@ -126,9 +126,9 @@ test('everything is as it was when the server is killed and started again, and g
 })
 
 test.each([
-  ['was running is over', 'CANCEL'],
-  ['has ended is kept at once', 'DONE_RUN_WITHOUT_INVITATION'],
-])('an import that %s', async (_case, state) => {
+  ['was running is over', 0, 'RUN_WITHOUT_INVITATION', 'CANCEL'],
+  ['has ended is kept at once', 5000, 'DONE_RUN_WITHOUT_INVITATION', 'DONE_RUN_WITHOUT_INVITATION'],
+])('an import that %s', async (_case, time, before, after) => {
   const first = await start()
   const token = await first.signIn('mara')
   const { data } = await first.ask('/service/user/v1/import', {
@@ -140,10 +140,10 @@ test.each([
   const stateOn = async (server: Server) => (await server.ask(address, { token })).data.state
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   await first.ask(`${address}/process`, { method: 'PUT', token, body: { action: 'RUN' } })
-  if (state !== 'CANCEL') vi.advanceTimersByTime(5000)
+  vi.advanceTimersByTime(time)
   vi.useRealTimers()
-  if (state !== 'CANCEL') await expect.poll(() => stateOn(first)).toBe(state)
-  expect(await stateOn(await startAfterKill('second'))).toBe(state)
+  await expect.poll(() => stateOn(first)).toBe(before)
+  expect(await stateOn(await startAfterKill('second'))).toBe(after)
 })
 
 test('a reminder that fell due while nothing ran is sent', async () => {
