@@ -1,4 +1,4 @@
-import axios, { Axios, mergeConfig, type AxiosRequestConfig } from 'axios'
+import axios, { Axios, mergeConfig, type AxiosRequestConfig, type AxiosResponse } from 'axios'
 import { Config, ENV, isBackendUrl } from '../config'
 import { watchSession } from '../session/sameSession'
 import { tokenAuthInterceptor } from '../session/tokenAuthInterceptor'
@@ -12,6 +12,8 @@ declare module 'axios' {
   interface AxiosRequestConfig {
     /** Leaves the sign-in token out. */
     zvRemoveAuthToken?: boolean
+    /** What is asked for is a file that can be a web page itself. */
+    zvTakesPage?: boolean
   }
 }
 
@@ -27,7 +29,11 @@ http.request = async (config: AxiosRequestConfig): Promise<never> => {
   // The browser lets the next user's request for the same address wait for one that still runs.
   const isReading = request.method === 'GET' && !config.signal
   const signal = isReading ? UserService.getReadingSignal() : config.signal
-  const response = await send({ ...request, signal }).catch(async (error: unknown) => {
+  const answered = send({ ...request, signal }).then((answer: AxiosResponse) => {
+    if (isForeignPage(answer)) throw new FailedResponse(0, request) // as without a line: nobody has kept or sent anything
+    return answer
+  })
+  const response = await answered.catch(async (error: unknown) => {
     const failure = isReading && signal?.aborted ? leftBehind(request) : toFailedResponse(error, request)
     if (failure instanceof FailedResponse) {
       // An answer to the last user must not sign out the next one.
@@ -42,6 +48,16 @@ http.request = async (config: AxiosRequestConfig): Promise<never> => {
 
 /** Everybody keeps quiet about a request whose session has ended. */
 const leftBehind = (request: RequestRecord) => new FailedResponse(401, request)
+
+/**
+ * Company proxies, gateways and public networks answer in the back end's place: with a page, such as a sign-in form, and
+ * the status of a success.
+ */
+function isForeignPage({ data, headers, config }: AxiosResponse<unknown>) {
+  if (config.zvTakesPage || !data || !isBackendUrl(config.url!)) return false
+  const isPage = String(headers['content-type']).startsWith('text/html')
+  return isPage || (typeof data === 'string' && /^\s*</.test(data))
+}
 
 /** Parts like "..", which an id from a link can be, would lead a signed request to another address. */
 const leavesItsPath = (url: string) => /\/\.\.?(\/|$)/.test(url.replace(/[?#].*/, ''))
