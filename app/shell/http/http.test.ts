@@ -22,6 +22,10 @@ let foreign = ''
 const html = { 'Content-Type': 'text/html; charset=utf-8' }
 /** What comes in place of the back end's answer, or looks as if. */
 const pages = {
+  record: {
+    headers: { 'Content-Type': 'application/json' },
+    body: '{"id":"1","galleryIds":null,"item":{"value":null,"values":["null",null,{"rowId":null}]}}',
+  },
   form: { headers: html, body: '\n<!doctype html><form>Sign in</form>' },
   untold: { headers: {}, body: '\uFEFF <html><body>Sign in</body></html>' },
   words: { headers: html, body: 'Please sign in' },
@@ -192,6 +196,11 @@ it.each([
     expect(await http.get(`${foreign}/${page}`, options)).toMatchObject({ status: 200 })
   },
 )
+
+it('a field that the back end leaves null has no value; places of a list stay', async () => {
+  const { data } = await http.get<unknown>(`${backend}/record`)
+  expect(data).toStrictEqual({ id: '1', item: { values: ['null', null, {}] } })
+})
 
 it('ends a request that is cancelled or takes too long with -1 and keeps its body out of the failure', async () => {
   const cancelled = new AbortController()

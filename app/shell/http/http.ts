@@ -6,6 +6,7 @@ import { UserService } from '../session/UserService'
 import { appHeaders } from './appHeaders'
 import { errorInterceptor } from './errorInterceptor'
 import { FailedResponse, toFailedResponse, type RequestRecord } from './FailedResponse'
+import { readRecord } from './readRecord'
 import { timeoutHttpIntercept } from './timeoutHttpIntercept'
 
 declare module 'axios' {
@@ -19,6 +20,15 @@ declare module 'axios' {
 
 /** The one way to the server. A request that fails rejects with a `FailedResponse`. */
 export const http = new Axios(mergeConfig(axios.defaults as AxiosRequestConfig, {}))
+
+http.defaults.transformResponse = function (answer: unknown) {
+  if (typeof answer !== 'string' || this.responseType) return answer
+  try {
+    return readRecord(answer)
+  } catch {
+    return answer
+  }
+}
 
 const send = http.request.bind(http)
 
