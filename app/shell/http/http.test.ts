@@ -27,6 +27,7 @@ const pages = {
     body: '{"id":"1","galleryIds":null,"item":{"value":null,"values":["null",null,{"rowId":null}]}}',
   },
   form: { headers: html, body: '\n<!doctype html><form>Sign in</form>' },
+  begun: { headers: { 'Content-Type': 'application/json' }, body: '' },
   untold: { headers: {}, body: '\uFEFF <html><body>Sign in</body></html>' },
   words: { headers: html, body: 'Please sign in' },
   empty: { headers: html, body: '' },
@@ -196,6 +197,11 @@ it.each([
     expect(await http.get(`${foreign}/${page}`, options)).toMatchObject({ status: 200 })
   },
 )
+
+it('an answer of which only the beginning has come is none', async () => {
+  expect(await failureOf(`${backend}/begun`)).toMatchObject({ status: 0 })
+  expect(await http.put(`${backend}/begun`)).toMatchObject({ status: 200 })
+})
 
 it('a field that the back end leaves null has no value; places of a list stay', async () => {
   const { data } = await http.get<unknown>(`${backend}/record`)

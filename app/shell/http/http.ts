@@ -6,6 +6,7 @@ import { UserService } from '../session/UserService'
 import { appHeaders } from './appHeaders'
 import { errorInterceptor } from './errorInterceptor'
 import { FailedResponse, toFailedResponse, type RequestRecord } from './FailedResponse'
+import { isNoAnswer } from './isNoAnswer'
 import { readRecord } from './readRecord'
 import { timeoutHttpIntercept } from './timeoutHttpIntercept'
 
@@ -13,8 +14,6 @@ declare module 'axios' {
   interface AxiosRequestConfig {
     /** Leaves the sign-in token out. */
     zvRemoveAuthToken?: boolean
-    /** What is asked for is a file that can be a web page itself. */
-    zvTakesPage?: boolean
   }
 }
 
@@ -40,7 +39,7 @@ http.request = async (config: AxiosRequestConfig): Promise<never> => {
   const isReading = request.method === 'GET' && !config.signal
   const signal = isReading ? UserService.getReadingSignal() : config.signal
   const answered = send({ ...request, signal }).then((answer: AxiosResponse) => {
-    if (isForeignPage(answer)) throw new FailedResponse(0, request) // as without a line: nobody has kept or sent anything
+    if (isNoAnswer(answer)) throw new FailedResponse(0, request) // as without a line: nobody has kept or sent anything
     return answer
   })
   const response = await answered.catch(async (error: unknown) => {
@@ -58,16 +57,6 @@ http.request = async (config: AxiosRequestConfig): Promise<never> => {
 
 /** Everybody keeps quiet about a request whose session has ended. */
 const leftBehind = (request: RequestRecord) => new FailedResponse(401, request)
-
-/**
- * Company proxies, gateways and public networks answer in the back end's place: with a page, such as a sign-in form, and
- * the status of a success.
- */
-function isForeignPage({ data, headers, config }: AxiosResponse<unknown>) {
-  if (config.zvTakesPage || !data || !isBackendUrl(config.url!)) return false
-  const isPage = String(headers['content-type']).startsWith('text/html')
-  return isPage || (typeof data === 'string' && /^\s*</.test(data))
-}
 
 /** Parts like "..", which an id from a link can be, would lead a signed request to another address. */
 const leavesItsPath = (url: string) => /\/\.\.?(\/|$)/.test(url.replace(/[?#].*/, ''))
