@@ -71,7 +71,9 @@ test('a file that nobody can get says why, and the delivery how many have left',
   const [entry] = page.rows.value.filter(({ id }) => id === 'de5')
   const fromElsewhere = { ...entry!, matchCount: undefined }
   expect(rowOf(fromElsewhere, batch.value!).userName).toBe('“P-1OO1” fits no single user.')
-  expect(rowOf(fromElsewhere, { ...batch.value!, customFieldId: '0' }).userName).toContain('field that identified')
+  expect(rowOf(fromElsewhere, { ...batch.value!, customFieldId: '0', customFieldNames: undefined }).userName).toContain(
+    'field that identified',
+  )
 })
 
 test('a file that another sender has added meanwhile is asked about before it is there twice', async () => {

@@ -24,13 +24,16 @@ export interface EntryRow extends DocumentDispatchMappingEntry {
 const reason = (name: string, values?: object) => t(`document-dispatch-delivery.reason.${name}`, { ...values })
 
 /** Why a file is for nobody, as far as its name and the server tell. */
-function reasonOf(entry: DocumentDispatchMappingEntry, { documentMarker, customFieldId }: DocumentDispatchMapping) {
-  const { documentName, documentGalleryId, matchCount } = entry
-  const fields = AppSystemService.getUserProfileCustomFields()
+function reasonOf(
+  { documentName, documentGalleryId, matchCount }: DocumentDispatchMappingEntry,
+  { documentMarker, customFieldId, customFieldNames }: DocumentDispatchMapping,
+) {
+  const isField = (field: { customFieldId: number }) => field.customFieldId === Number(customFieldId)
+  const hasField = !customFieldId || customFieldNames || AppSystemService.getUserProfileCustomFields().some(isField)
   const identifier = identifierIn(documentName, documentMarker || '')
   if (!documentGalleryId) return reason('no_file')
   if (!identifier) return reason('no_identifier', { marker: quoted(documentMarker) })
-  if (customFieldId && !fields.some((field) => field.customFieldId === Number(customFieldId))) return reason('no_field')
+  if (!hasField) return reason('no_field')
   if (matchCount) return reason('several', { value: quoted(identifier), count: matchCount })
   return reason(matchCount === 0 ? 'nobody' : 'unknown', { value: quoted(identifier) })
 }
@@ -39,12 +42,13 @@ export function rowOf(entry: DocumentDispatchMappingEntry, batch: DocumentDispat
   const { id, documentName, documentGalleryId = '', mimeType } = entry
   const { firstName, lastName, customFieldValue, userId, delivered, state } = entry
   const type = 'dispatch_mapping'
+  const nobody = state === 'ERROR' ? reasonOf(entry, batch) : ''
   return {
     ...entry,
     category: MimeTypeService.getFileCategory(documentName),
     userName:
       UserCacheService.generateUserDisplayName(firstName, lastName) ||
-      (userId ? t('common.label.deleted_user_name') : reasonOf(entry, batch)),
+      (userId ? t('common.label.deleted_user_name') : nobody),
     identifierValue: customFieldValue || userId || '',
     deliveredDate: delivered ? ZvDateFormatService.formatDateSortable(delivered) : '',
     stateFormatted: t(`common.label.status.${state.toLowerCase()}`),
