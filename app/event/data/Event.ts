@@ -116,6 +116,8 @@ export interface EventWrapper {
   eventDocuments?: DocumentMetadata[]
   /** The id of the event's entry in the device's calendar. */
   calendarEntryId?: string
+  /** The deadline for votes has passed. */
+  isVoteOver?: boolean
   needsUsersVote?: boolean
   needsUsersParticipationDecision?: boolean
   oneOtherIsGoing?: boolean
