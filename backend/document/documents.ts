@@ -5,8 +5,8 @@ import { everyMinute } from '../frame/duties'
 import { NEVER } from '../frame/edits'
 import { showAgain } from '../frame/groupList'
 import { isMember, isOwner, mayMakeEvents, membersOf } from '../frame/membership'
-import { onlyDayOf } from '../frame/moments'
 import { now, ownParts, ownRecords, type Tenant } from '../frame/tenant'
+import { onlyDayOf } from '../frame/wallClock'
 import { clearBadges, raiseBadge } from '../notification/badges'
 import { bytesOf } from './content'
 import { allFiles, type FileOwner, type StoredFile } from './files'
@@ -124,7 +124,7 @@ export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredF
     mimeType,
     contentSize: bytesOf(file).length,
     uploadBy: user && hidesPeople ? 'unknown' : uploadBy,
-    uploadAt: user && hidesPeople ? onlyDayOf(uploadAt) : uploadAt,
+    uploadAt: user && hidesPeople ? onlyDayOf(tenant, uploadAt) : uploadAt,
     comment,
     important,
     active,

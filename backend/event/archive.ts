@@ -4,7 +4,7 @@ import { allEvents, lastMomentOf, renewPolls, touchEvent } from './events'
 
 function archivePast(tenant: Tenant) {
   for (const event of allEvents(tenant)) {
-    if (event.archived || event.markedAsTrash || lastMomentOf(event).getTime() > now()) continue
+    if (event.archived || event.markedAsTrash || lastMomentOf(tenant, event) > now()) continue
     event.archived = true
     touchEvent(tenant, event)
   }

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, test } from 'vitest'
 import type { EventRecord } from '@/event/data/Event'
 import type { ChatMessage } from '@/group/Group'
 import { issueToken } from '../frame/tokens'
-import { startTestServer } from '../testClient'
+import { clockIn, startTestServer } from '../testClient'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeAll(async () => {
@@ -232,6 +232,32 @@ it('past events go to the archive, and votes end with their time limit', async (
   expect(await ids('future')).toEqual(['e5', 'e6'])
   const { userEventResponse } = await feed('u4', lastUpdate)
   expect(userEventResponse).toContainEqual(expect.objectContaining({ id: 'e3', archived: true }))
+})
+
+/** Publishes what Mara has made, to which she says yes herself. */
+async function publish(fields: Partial<EventRecord>) {
+  const { selectedDate, selectedEnd: end } = fields
+  const body = { ...poll, ...fields, date: selectedDate && { date: selectedDate, end } }
+  const { data } = await call('u1', `event/v1/group/g1${selectedDate ? '/final' : ''}`, 'POST', body)
+  return put('u1', `${data.id}/group/g1/publication`, {})
+}
+const joining = { participationState: 'JOIN', additionalParticipants: 0 }
+
+it.each([
+  ['of whoever has made it, behind most others', 'America/New_York', 'Pacific/Auckland'],
+  ['of whoever has made it, ahead of most others', 'Pacific/Auckland', 'America/New_York'],
+  ['that most people read, when its maker has told none', undefined, 'Pacific/Auckland'],
+])('an event ends by the clock %s', async (_whose, ofMaker, ofOthers) => {
+  const { users } = server.tenant()
+  users.get('u1')!.timezone = ofMaker
+  for (const id of ['u2', 'u4']) users.get(id)!.timezone = ofOthers
+  const at = (minutes: number) => clockIn(ofMaker ?? ofOthers, minutes)
+  const { id } = await publish({ selectedDate: at(30), selectedEnd: at(60) })
+  const answer = async () => (await call('u4', `event/v1/${id}/group/g1/userparticipation`, 'PUT', joining)).status
+  await server.cause('clock', { minutes: 58 })
+  expect(await answer()).toBe(200)
+  await server.cause('clock', { minutes: 3 })
+  expect(await answer()).toBe(400)
 })
 
 it('documents of a draft show once it is published, and go when they are taken out or with the event', async () => {
