@@ -129,6 +129,7 @@ export interface EventWrapper {
   wasReportedAsCanceled?: boolean
   wasReportedAsUpdated?: boolean
   wasReportedAsFinalized?: boolean
+  wasReminded?: boolean
   usersWhoVotedList?: Id[]
   usersWhoChangedParticipationList?: Id[]
 }
