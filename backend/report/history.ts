@@ -1,18 +1,19 @@
 import type { Id, Iso, Ms } from '@/shell/records'
 import type { Act } from '../frame/acts'
 import { now, ownRecords, type Tenant } from '../frame/tenant'
+import { dateAt, momentOf } from '../frame/wallClock'
 import { standingOf, type Standing } from './standing'
 
 const DAY = 24 * 3600 * 1000
 
-/** The number of a day: the first of 1970 is 0. */
-export function dayOf(_tenant: Tenant, moment: Iso | Ms = now()) {
-  const date = new Date(moment)
-  return Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()) / DAY
+/** The number of a day, as the organisation's people count days: the first of 1970 is 0. */
+export function dayOf(tenant: Tenant, moment: Iso | Ms = now()) {
+  const { year, month, day } = dateAt(tenant, new Date(moment).getTime())
+  return Date.UTC(year, month, day) / DAY
 }
-function beginOf(_tenant: Tenant, day: number): Ms {
+function beginOf(tenant: Tenant, day: number) {
   const date = new Date(day * DAY)
-  return new Date(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate()).getTime()
+  return momentOf(tenant, { year: date.getUTCFullYear(), month: date.getUTCMonth(), day: date.getUTCDate() })
 }
 export const dateOf = (day: number) => new Date(day * DAY).toISOString().slice(0, 10)
 export const dayNamed = (date: string) => Date.parse(date) / DAY
