@@ -12,8 +12,15 @@ export function startReport(tenant: Tenant) {
   if (!historyOf(tenant).lastDay) recallPast(tenant)
   endDays(tenant)
   everyMinute(tenant, () => endDays(tenant))
-  onAct(tenant, (by, act) => count(tenant, by, act))
-  onMessage(tenant, (_groupId, message) => countMessage(tenant, message))
+  // Posts can come out by themselves in the first minute of a day.
+  onAct(tenant, (by, act) => {
+    endDays(tenant)
+    count(tenant, by, act)
+  })
+  onMessage(tenant, (_groupId, message) => {
+    endDays(tenant)
+    countMessage(tenant, message)
+  })
 }
 
 /** Calls that only ask, and those that open apps also make while nobody is there. */
