@@ -165,6 +165,29 @@ test('older messages come without a jump, and new ones do not move a reader', as
   await message(page, 'Reads nobody this?').waitFor()
 })
 
+test('deleted messages leave the screens of others, and what people read stays in its place', async () => {
+  for (let n = 10; n < 70; n++) await say('u4', `Line ${n}`)
+  clearAllBadges(app.tenant(), 'u4')
+  const page = await openChat('tom')
+  const line = (n: number) => message(page, `Line ${n}`)
+  await line(69).waitFor()
+  await line(40).evaluate((element) => {
+    element.dispatchEvent(new WheelEvent('wheel', { bubbles: true }))
+    element.scrollIntoView()
+  })
+  await rendered(page)
+  const top = () => line(43).evaluate((element) => element.getBoundingClientRect().top)
+  const before = await top()
+  const remove = (text: string) => {
+    const { id } = messagesOf(app.tenant(), 'g1').find(({ content }) => content.includes(text))!
+    const path = `message/v1/group/g1/user/u4/message/${id}`
+    return app.cause('act', { action: 'call', userId: 'u4', method: 'DELETE', path })
+  }
+  for (const n of [30, 40, 41, 42, 69]) await remove(`Line ${n}`)
+  for (const n of [30, 40, 41, 42, 69]) await line(n).waitFor({ state: 'detached' })
+  expect(Math.abs((await top()) - before)).toBeLessThan(2)
+})
+
 test('whoever waits at the very top keeps the place, though the day above it goes to an older message', async () => {
   for (let n = 1; n <= 60; n++) await say('u4', `<p>Line ${n}.</p><p>And two</p><p>more.</p>`)
   const reset = { method: 'PUT', path: 'badge/v1/user/reset', body: { userId: 'u4' } }

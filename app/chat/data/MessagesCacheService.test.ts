@@ -833,16 +833,46 @@ it('shows a stored chat of 10,000 messages at once, page by page, and loads it a
       .map(({ id }) => id),
   )
 
-  onServer('g1').splice(-3, 1) // deleted elsewhere
-  await vi.waitFor(async () => {
-    await again.messages.loadMissedNewMessagesForActiveGroup() // does nothing while another load runs
-    expect(again.list('g1').map(({ id }) => id)).toEqual(
-      onServer('g1')
-        .slice(-11)
-        .map(({ id }) => id),
-    )
-  })
+  const seesNewest = (count: number) =>
+    vi.waitFor(async () => {
+      await again.messages.loadMissedNewMessagesForActiveGroup() // does nothing while another load runs
+      expect(again.list('g1').map(({ id }) => id)).toEqual(
+        onServer('g1')
+          .slice(-count)
+          .map(({ id }) => id),
+      )
+    })
+  onServer('g1').splice(-3, 1) // deleted elsewhere: whoever reads further up stays there
+  await seesNewest(19)
+  const [last] = onServer('g1').slice(-1)
+  onServer('g1').splice(-1, 0, { ...last!, id: 'unheard', creationDate: last!.creationDate - 1 })
+  await seesNewest(11)
 })
+
+it.each(['tells of it at once', 'tells nobody'])(
+  'nothing of a deleted message stays with those who have it, when the back end %s',
+  async (what) => {
+    const [mara, lea] = [await open('mara', 'r3'), await open('lea', 'r3')]
+    const tom = await open('tom', 'r3')
+    const { messageDrafts } = await import('../composer/messageDrafts')
+    const { deletedMessages } = await import('./deletedMessages')
+    messageDrafts.start()
+    const wrong = await mara.messages.sendTextMessage('Not for you')
+    await lea.messages.sendTextMessage('What?', wrong)
+    await until(() => tom.texts('r3').at(-1) === 'What?')
+    Object.assign(messageDrafts.draftOf('r3'), { messageContent: 'Well', quoteMessage: tom.list('r3').at(-2) })
+    messageDrafts.save()
+    const isHeld = () => JSON.stringify(tom.stored()).includes('Not for you')
+    expect(isHeld()).toBe(true)
+
+    if (what === 'tells nobody') tom.socket.receive(() => {})
+    await mara.messages.deleteMessage('r3', wrong)
+    if (what === 'tells nobody') await deletedMessages.look('r3', tom.list('r3'))
+    await until(() => !isHeld())
+    expect(tom.list('r3').at(-1)).toMatchObject({ content: 'What?', quote: { id: wrong.id, content: '' } })
+    expect(messageDrafts.draftOf('r3')).toMatchObject({ messageContent: 'Well', quoteMessage: { content: '' } })
+  },
+)
 
 it('finds what was written before many hidden messages, such as the answers to an event', async () => {
   const written = onServer('g2').at(-1)!

@@ -5,6 +5,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { ChangedGroup, GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from './CachedMessage'
+import { deletedMessages } from './deletedMessages'
 import { deleteMessage } from './messageDeletion'
 import { messageDisplay } from './messageDisplay'
 import { messageGaps } from './messageGaps'
@@ -163,6 +164,7 @@ function start() {
     if (isLost || (activeId && groupId !== activeId)) messageStore.forget(groupId)
   })
   appEvents.on('documents:refreshed', messageDisplay.documentsRefreshed)
+  deletedMessages.start()
   MessagesWebsocketService.start()
   caches.MessagesCacheService = MessagesCacheService
 }
@@ -191,6 +193,8 @@ export const MessagesCacheService = {
 
   ...messageSending,
   deleteMessage,
+  /** Templates follow. */
+  isDeleted: deletedMessages.isDeleted,
   ...messageSearch,
 
   clearCacheForAllGroups,

@@ -9,6 +9,7 @@ import type { AppEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { CachedMessage, CachedQuote } from './CachedMessage'
+import { deletedMessages } from './deletedMessages'
 import { isUnconfirmed } from './messageRules'
 import { live, messageStore } from './messageStore'
 
@@ -26,7 +27,9 @@ function initMessage(groupId: Id, message: Shown) {
     void showAttachments(groupId, record).then((isComplete) => tellMissing(record, isComplete))
   else if (!isUnconfirmed(message)) showFile(groupId, record)
   void showAuthor(message)
-  if ('quote' in message && message.quote) initMessage(groupId, message.quote)
+  if (!('quote' in message) || !message.quote) return
+  deletedMessages.emptyQuoteOf(message)
+  initMessage(groupId, message.quote)
 }
 
 function showFile(groupId: Id, message: Shown) {

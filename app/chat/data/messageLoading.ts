@@ -9,10 +9,12 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
+import { findDeleted } from '@/group/data/findDeleted'
 import { MessagesDataService } from '@/group/data/MessagesDataService'
 import { olderPages } from '@/group/data/olderPages'
 import type { ChatMessage } from '@/group/Group'
 import type { CachedMessage } from './CachedMessage'
+import { deletedMessages } from './deletedMessages'
 import { messageGaps } from './messageGaps'
 import { messageMarker } from './messageMarker'
 import { messageReceipt } from './messageReceipt'
@@ -194,13 +196,25 @@ function takeMissed(groupId: Id, page: ChatMessage[]) {
   appEvents.send('update:new-message-entry', { groupWrapper, receivedInThePast: true })
 }
 
-/** Compares the end of the list with the server, and loads it anew when they disagree. */
+/** Messages that the newest page should hold, if nobody has deleted them. */
+function missingOn(page: readonly ChatMessage[], held: ReadonlySet<CachedMessage>) {
+  const ids = new Set(page.map(({ id }) => id))
+  const begin = Math.min(...page.map(({ creationDate }) => creationDate))
+  return [...held].flatMap(({ id, creationDate }) => (creationDate > begin && !ids.has(id) ? [id] : []))
+}
+
+/**
+ * Compares the end of the list with the server. What was deleted goes without moving whoever is reading; when the list is
+ * wrong in another way, it is loaded anew.
+ */
 async function repair(groupId: Id) {
   const isOver = watchSession()
   const name = 'MessagesCacheService: _analyseAndRepairMessagesForGroup() -'
   try {
     const before = confirmedOf(groupId)
-    const newest = messageReceipt.visible(groupId, await newestPage(groupId, pageSize))
+    const page = await newestPage(groupId, pageSize)
+    const newest = messageReceipt.visible(groupId, page)
+    deletedMessages.tell(groupId, await findDeleted(groupId, missingOn(page, before)))
     if (!messageStore.entry(groupId)) return
     const fault = findFault(messageStore.listOf(groupId), before, newest)
     if (!fault) return

@@ -1,8 +1,12 @@
 import { computed, nextTick, shallowRef, toRaw, watch, type ShallowRef } from 'vue'
 import type { Id } from '@/shell/records'
+import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
+import { LOOK_FOR_DELETED } from '@/group/data/findDeleted'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { CachedMessage } from '../data/CachedMessage'
 import { MessagesCacheService } from '../data/MessagesCacheService'
+import { messageDrafts } from '../composer/messageDrafts'
+import { deletedMessages } from '../data/deletedMessages'
 import { useCutOff } from '../data/messageGaps'
 import { messageLoading } from '../data/messageLoading'
 import { messageMarker } from '../data/messageMarker'
@@ -16,6 +20,11 @@ const DRAW = 1200
 const LOAD = 800
 /** What comes so soon after the opening belongs to it, in milliseconds. */
 const OPENS = 1000
+
+function isPartOf(list: readonly CachedMessage[], before: readonly CachedMessage[]) {
+  const known = new Set(before)
+  return list.length < before.length && list.every((message) => known.has(message))
+}
 
 type Box = Readonly<ShallowRef<HTMLElement | null>>
 
@@ -49,10 +58,23 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   const isCutOff = useCutOff(groupId, isOpening)
   /** The first new message, when it has come with the last change of the list. */
   let cameNew: Id | undefined
+  /** The first new message, when that change was a deletion: it can have got the mark of another, and the view stays. */
+  let stayedNew: Id | undefined
+
+  useRefreshWhileShown(
+    `messages/${groupId}`,
+    () => {
+      const elementIds = new Set(scroll.inSight().map(({ id }) => id))
+      const inSight = list.value.filter(({ id }) => elementIds.has(`message_id_${id}`))
+      const { quoteMessage } = messageDrafts.draftOf(groupId)
+      return deletedMessages.look(groupId, quoteMessage ? [...inSight, quoteMessage] : inSight)
+    },
+    LOOK_FOR_DELETED,
+  )
 
   /** The list begins anew below what the user reads, though its last messages may have stayed. */
   function beginsBelowSight([oldest]: readonly CachedMessage[], before: readonly CachedMessage[]) {
-    const elementId = scroll.inSight()?.id
+    const elementId = scroll.inSight()[0]?.id
     const inSight = before.find(({ id }) => `message_id_${id}` === elementId)
     return inSight && oldest && inSight.creationDate < oldest.creationDate
   }
@@ -65,6 +87,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     else if (hold.value === 'new' && !isOpening()) scroll.release()
     list.value = now
     cameNew = before.some(({ id }) => id === newId()) ? undefined : newId()
+    stayedNew = isPartOf(now, before) ? newId() : undefined
     // So much was missed that the reader's place has gone.
     if (!before.slice(range.value.from, range.value.to).some(({ id }) => placeOf(id) >= 0)) hold.value ??= 'bottom'
     const followed = follow(range.value, before, now, hold.value === 'bottom')
@@ -83,7 +106,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     const hasJustCome = id === cameNew && !messageLoading.isLoading(groupId)
     const isFurtherUp = !hasJustCome && placeOf(id) < list.value.length - 1
     const isMissed = Date.now() - openedAt < OPENS || isUnwatched() || isCutOff() || isFurtherUp
-    if (!id || !hold.value || !isMissed) return
+    if (!id || id === stayedNew || !hold.value || !isMissed) return
     hold.value = 'new'
     range.value = openingRange()
   })

@@ -1,8 +1,9 @@
-import { shallowRef, watch, type Ref } from 'vue'
+import { computed, shallowRef, watch, type Ref } from 'vue'
 import { newestEntryText } from '@/group/data/newestEntry'
 import { UserService } from '@/shell/session/UserService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { CachedMessage } from '../data/CachedMessage'
+import { MessagesCacheService } from '../data/MessagesCacheService'
 
 /** More messages at once, as after a break, are nothing to listen to. */
 const MOST = 3
@@ -27,5 +28,5 @@ export function heardMessages(list: Readonly<Ref<readonly CachedMessage[]>>) {
     const added = await Promise.all(others.slice(-MOST).map(toLine))
     if (added.length) heard.value = [...heard.value, ...added].slice(-MOST)
   })
-  return heard
+  return computed(() => heard.value.filter(({ id }) => !MessagesCacheService.isDeleted(id)))
 }
