@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { messagesOf } from '../backend/chat/messages'
+import { messagesOf, writeMessage } from '../backend/chat/messages'
 import { postSystemMessage } from '../backend/chat/systemMessages'
 import { clearAllBadges, topOf } from '../backend/notification/badges'
 import { PHONE, rendered, seeStored, useApp } from './support'
@@ -277,6 +277,20 @@ test('a chat opens where its new messages begin, and they are not new any more, 
     await badges
     await expect.poll(() => count(each).count()).toBe(0)
   }
+})
+
+test('after a long holiday a chat opens where its new messages begin, and goes on from there or to the newest', async () => {
+  for (let n = 0; n < 900; n++)
+    writeMessage(app.tenant(), 'g6', { userId: 'u1', content: `Holiday ${n}.`, messageType: 'TEXT' })
+  const page = await app.openGroup('g6')
+  await message(page, 'Holiday 0.').locator('#first-new-message').waitFor()
+  await message(page, 'Holiday 0.').hover() // in sight, and at rest
+  for (const n of [25, 80]) await message(page, `Holiday ${n}.`).scrollIntoViewIfNeeded()
+  await page.getByRole('button', { name: 'Newest messages' }).click()
+  await message(page, 'Holiday 899.').waitFor()
+  await expect.poll(() => fromBottom(page)).toBeLessThan(4)
+  await say('u1', 'Welcome back!', 'g6')
+  await message(page, 'Welcome back!').waitFor()
 })
 
 test('whoever had no line for a while, or looked at another tab, finds where the missed messages begin', async () => {

@@ -17,6 +17,7 @@ import { messageSearch } from './messageSearch'
 import { messageSending } from './messageSending'
 import { messageStore } from './messageStore'
 import { MessagesWebsocketService } from './MessagesWebsocketService'
+import { skippedMessages } from './skippedMessages'
 import { unsentMessages } from './unsentMessages'
 import { ZvSystemMessageService } from './ZvSystemMessageService'
 
@@ -57,6 +58,7 @@ function leave(groupWrapper: GroupWrapper) {
 
 /** Older pages load again when somebody looks for them: thousands of messages would be stored with each change. */
 function cutToPage(groupId: Id) {
+  skippedMessages.giveUp(groupId)
   const entry = messageStore.entry(groupId)
   const held = messageStore.listOf(groupId)
   const list = newestPage(held, messageLoading.pageSizeOf(groupId))

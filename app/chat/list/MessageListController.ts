@@ -11,6 +11,7 @@ import { useCutOff } from '../data/messageGaps'
 import { messageLoading } from '../data/messageLoading'
 import { messageMarker } from '../data/messageMarker'
 import { live } from '../data/messageStore'
+import { skippedMessages } from '../data/skippedMessages'
 import { around, follow, opening, withNewer, withOlder } from './drawnRange'
 import { rowsOf } from './rows'
 import { useChatScroll } from './useChatScroll'
@@ -31,7 +32,9 @@ type Box = Readonly<ShallowRef<HTMLElement | null>>
 /** The messages of one group from its opening on, with their place on the screen. */
 export function useMessageListController(groupId: Id, box: Box, content: Box) {
   const entry = () => MessagesCacheService.getCachedMessagesMap()[groupId]
-  const read = (): readonly CachedMessage[] => toRaw(entry()?.cachedSubmittedOrReceivedMessages) ?? []
+  const read = (): readonly CachedMessage[] =>
+    skippedMessages.inOnePiece(toRaw(entry()?.cachedSubmittedOrReceivedMessages) ?? [], entry()?.skippedAfter)
+  const hasNewer = () => Boolean(entry()?.skippedAfter)
   const newId = () => entry()?.firstNewMessage?.id
   const placeOf = (id?: Id) => list.value.findIndex((message) => message.id === id)
 
@@ -41,7 +44,8 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   const isLoadingOlder = shallowRef(false)
   const openedAt = Date.now()
 
-  const scroll = useChatScroll(box, content, fill)
+  const isLoadingNewer = shallowRef(false)
+  const scroll = useChatScroll(box, content, fill, () => !hasNewer())
   const { hold, isAtBottom } = scroll
   if (newId()) hold.value = 'new'
 
@@ -122,7 +126,18 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   function fill(above: number, below: number) {
     if (above < DRAW && range.value.from > 0) range.value = withOlder(range.value)
     else if (below < DRAW && range.value.to < list.value.length) range.value = withNewer(range.value, list.value)
-    else if (above < LOAD) void loadMoreMessages()
+    else {
+      if (above < LOAD) void loadMoreMessages()
+      if (below < LOAD) void loadNewerMessages()
+    }
+  }
+
+  async function loadNewerMessages() {
+    if (isLoadingNewer.value || !hasNewer()) return
+    isLoadingNewer.value = true
+    const hasLoaded = await skippedMessages.loadNext(groupId)
+    isLoadingNewer.value = false
+    if (hasLoaded) update() // all of the page can be hidden
   }
 
   async function loadMoreMessages() {
@@ -137,6 +152,8 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
 
   /** Jumps to the newest message: what is drawn or loaded meanwhile would stop a smooth movement halfway. */
   async function scrollToBottom() {
+    skippedMessages.giveUp(groupId)
+    await nextTick()
     hold.value = undefined
     if (range.value.to < list.value.length) range.value = opening(list.value)
     await nextTick()
@@ -165,6 +182,9 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     hasOlder: () => range.value.from > 0 || MessagesCacheService.areMoreOldMessagesAvailable(),
     isAtBottom,
     isLoadingOlder,
+    hasNewer,
+    isLoadingNewer,
+    loadNewerMessages,
     scrolled: scroll.scrolled,
     loadMoreMessages,
     scrollToBottom,

@@ -15,13 +15,13 @@ async function toLine(message: CachedMessage) {
   return { id: message.id, text: author + newestEntryText(message) }
 }
 
-/** The messages of others that have just come in at the end of a chat, for screen readers. */
-export function heardMessages(list: Readonly<Ref<readonly CachedMessage[]>>) {
+/** The messages of others that have just come in at the end of a chat, for screen readers. `isAtEnd`: the list reaches to it. */
+export function heardMessages(list: Readonly<Ref<readonly CachedMessage[]>>, isAtEnd: () => boolean) {
   const heard = shallowRef<{ id: string; text: string }[]>([])
   watch(list, async (now, before) => {
     const last = before.at(-1)
     const place = now.findLastIndex((message) => message === last || message.id === last?.id)
-    if (place < 0) return
+    if (place < 0 || !isAtEnd()) return
     const others = now
       .slice(place + 1)
       .filter((message) => message.userId !== UserService.getUserId() && newestEntryText(message))

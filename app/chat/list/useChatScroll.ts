@@ -11,9 +11,14 @@ type Box = Readonly<ShallowRef<HTMLElement | null>>
 
 /**
  * Keeps what the user reads in its place, whatever is added, removed or grows above and below. `moved` hears of each
- * movement, with the distances to both ends.
+ * movement, with the distances to both ends. `isWhole`: what is drawn reaches to the newest message.
  */
-export function useChatScroll(box: Box, content: Box, moved: (above: number, below: number) => void) {
+export function useChatScroll(
+  box: Box,
+  content: Box,
+  moved: (above: number, below: number) => void,
+  isWhole = () => true,
+) {
   /** What the view sticks to: the newest message, or the line over the first new one. Else the reader's place counts. */
   const hold = shallowRef<'bottom' | 'new' | undefined>('bottom')
   const isAtBottom = shallowRef(true)
@@ -49,7 +54,8 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
   }
 
   /** The end as the user saw it: a keyboard that closes or a message that comes has moved it meanwhile. */
-  const isAtEnd = () => box.value!.scrollTop >= (isAtBottom.value ? Math.min(room(), lastRoom) : lastRoom) - BOTTOM
+  const isAtEnd = () =>
+    isWhole() && box.value!.scrollTop >= (isAtBottom.value ? Math.min(room(), lastRoom) : lastRoom) - BOTTOM
 
   /** Puts the view back where it belongs, before anybody sees that the content has changed. */
   function settle() {
@@ -80,7 +86,7 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
     const whole = others.filter((message) => message.getBoundingClientRect().top < bottom)
     const inSight = new Set([kept, ...whole, cut].filter((message) => message !== undefined))
     anchors = [...inSight].map((element) => ({ element, place: placeOf(element) }))
-    isAtBottom.value = room() - lastTop <= BOTTOM
+    isAtBottom.value = isWhole() && room() - lastTop <= BOTTOM
   }
 
   /** Who sees the end follows the chat, all others stay. */
