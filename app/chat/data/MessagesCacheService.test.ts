@@ -906,6 +906,21 @@ it('finds what was written before many hidden messages, such as the answers to a
   expect(tom.list('g2').find(({ isNewMessage }) => isNewMessage)?.id).toBe(news[0]!.id)
 })
 
+it('a chat shows messages for which the back end writes null where something is missing', async () => {
+  const missing = { quote: null, documentEmbeddedGalleryIds: null, imageEmbeddedGalleryIds: null } as object
+  addLine(backend.tenant(), 'g6', {
+    userId: 'u2',
+    content: 'Plain',
+    messageType: 'TEXT',
+    systemMessage: false,
+    ...missing,
+  })
+  const tom = await open('tom', 'g6')
+  const { filesOf } = await import('../message/messageFiles')
+  expect(tom.texts('g6').at(-1)).toBe('Plain')
+  expect(filesOf(tom.list('g6').at(-1)!)).toEqual({ media: [], files: [] })
+})
+
 it('who returns to more new messages than load at once finds the first one, and reads on to the last without a gap', async () => {
   const line = { userId: 'u2', content: 'Missed', messageType: 'TEXT' as const, systemMessage: false }
   const missed = Array.from({ length: 900 }, () => addLine(backend.tenant(), 'g6', line))
