@@ -20,8 +20,12 @@ const setDirty = (hasUnshownNews: boolean) => groupStore.setMetaData({ hasUnshow
  * Whether a message is newer than its row: numbers and places come more rarely, and the new line would stand as if it
  * was read.
  */
-const isAheadOfBadges = ({ newestBadgeDate }: GroupWrapper, message?: ChatMessage) =>
-  Boolean(message && newestBadgeDate && message.creationDate > Date.parse(newestBadgeDate))
+function isAheadOfBadges({ newestBadgeDate }: GroupWrapper, message?: ChatMessage) {
+  if (!message || !newestBadgeDate || message.creationDate <= Date.parse(newestBadgeDate)) return false
+  const isNews = !wereAhead.has(message.id)
+  wereAhead.add(message.id)
+  return isNews
+}
 /** The badges were loaded for these: where they stay behind, nobody asks again and again. */
 const wereAhead = new Set<Id>()
 
@@ -45,7 +49,7 @@ async function load() {
     groupStore.setMetaData({ alreadyInitializedLatestMessages: groupStore.list().length > 0 })
     const silent: [GroupWrapper, ChatMessage][] = []
     const missing: Line[] = []
-    const ahead: Id[] = []
+    let isAhead = false
     for (const wrapper of groupStore.list()) {
       const message = latest[wrapper.group.id]
       const before = wrapper.newestEntry
@@ -54,13 +58,12 @@ async function load() {
         silent.push([wrapper, message])
         continue
       }
-      if (message && isAheadOfBadges(wrapper, message)) ahead.push(message.id)
+      if (isAheadOfBadges(wrapper, message)) isAhead = true
       if (message && before?.until === message.id && isNamedAnew(before)) continue
       wrapper.newestEntry = message && toNewestEntry(message, groupStore.changed)
       groupStore.changed()
     }
-    if (ahead.some((id) => !wereAhead.has(id))) appEvents.send('refresh-badges')
-    for (const id of ahead) wereAhead.add(id)
+    if (isAhead) appEvents.send('refresh-badges')
     searching = lookFurtherBack(silent, isOver)
     void tellOfDeleted(missing)
   } catch (error) {
