@@ -1,6 +1,7 @@
 import type { HttpBindings } from '@hono/node-server'
 import { Hono } from 'hono'
 import { createMiddleware } from 'hono/factory'
+import { HTTPException } from 'hono/http-exception'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import { channelActs } from './channel/testActs'
 import { eventActs } from './event/testActs'
@@ -77,10 +78,12 @@ export function createTestSwitches(server: Switchable) {
   const add = (body: Record<string, unknown>, work: Disturbance['work'], times = Number(body.times) || 1) =>
     disturbances.push({ match: textOf(body.match), times, work })
 
+  /** Status 200 is the sign-in page of a network in between, 0 a line that breaks. */
   routes.post('/fail', async (call) => {
     const body = await bodyOf(call)
     const status = Number(body.status)
     add(body, (disturbed) => {
+      if (status === 200) throw new HTTPException(200, { res: disturbed.html('<!doctype html><form>Sign in</form>') })
       if (status)
         refuse(status as ContentfulStatusCode, textOf(body.message), isRecord(body.details) ? body.details : {})
       disturbed.env.incoming.socket.destroy()

@@ -136,7 +136,7 @@ test('a chat of three becomes a group, on a phone', async () => {
   const body = { name: 'Breakfast', color: '2' }
   await app.cause('act', { userId: 'u3', action: 'call', method: 'PUT', path: 'group/v1/r4/change', body })
   await press(page, 'Convert into a group')
-  await page.getByText('This is no longer possible').waitFor()
+  await page.getByText('Somebody else has already converted this chat into a group.').waitFor()
   await page.getByRole('alertdialog').getByRole('button').click()
   await title(page, 'Breakfast')
   await isClosed(page)

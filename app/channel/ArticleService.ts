@@ -232,7 +232,7 @@ async function highlight(channelWrapper: ChannelWrapper, articleWrapper: Article
   const end = calculateDefaultHighlightScheduledEnd(start && createRealDate(start).toISOString())
   const change: Change = (...post) => ChannelCacheService.highlightArticle(...post, highlights, end)
   const changed = await attempt(change, channelWrapper, articleWrapper)
-  if (changed && highlights && !start)
+  if (changed?.article.published && highlights)
     NotificationFactory.success(t('channel.label.highlight_success_message'), undefined, LONG_NOTICE)
   else if (changed) NotificationFactory.success()
   return changed

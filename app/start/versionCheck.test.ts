@@ -1,15 +1,56 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
 import { installedVersion } from '@/device/shell'
 import { Config } from '@/shell/config'
+import { http } from '@/shell/http/http'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { writtenWords } from '@/shell/session/writtenWords'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { later } from '@/testing/later'
+import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { startVersionCheck } from './versionCheck'
 
 vi.mock('@/device/shell')
 const build = { ...Config }
-afterEach(() => void Object.assign(Config, build))
+afterEach(() => {
+  Object.assign(Config, build)
+  vi.useRealTimers()
+})
+
+test.each([
+  { changes: { text: 'Begun' }, body: 'app_outdated_nothing_lost', left: { text: 'Begun', picture: '' } },
+  { changes: { text: 'Begun', picture: 'file' }, body: 'app_outdated', left: { text: 'Begun', picture: '' } },
+])('a new version says of $changes whether the reload loses any of it', async ({ changes, body, left }) => {
+  vi.useFakeTimers()
+  writtenWords.belongTo('u1')
+  Object.assign(Config, { IsBuildTargetBrowser: true, AppVersion: '3.0.0' })
+  vi.spyOn(http, 'get').mockResolvedValue({ data: { webapp_version: '3.1.0' } })
+  const confirm = vi.spyOn(ZvPopupService, 'confirm')
+  confirm.mockReset().mockReturnValue(Object.assign(Promise.resolve(true), { close() {} }))
+  const isAskedAgain = new Promise<boolean>((tell) => {
+    const leave = () => tell(!dispatchEvent(new Event('beforeunload', { cancelable: true })))
+    vi.spyOn(location, 'reload').mockImplementation(leave)
+  })
+  const open = () => {
+    const keep = { name: 'post', except: ['picture' as const] }
+    const record = { text: '', picture: '' }
+    const scope = effectScope()
+    const work = scope.run(() => useWorkingCopy({ name: 'Test', record, closeModal: () => scope.stop(), keep }))!
+    return { ...work, kill: () => scope.stop() }
+  }
+
+  const post = open()
+  Object.assign(post.copy, changes)
+  await startVersionCheck()
+  await vi.advanceTimersByTimeAsync(300_000)
+  expect(confirm.mock.calls.map(([, text]) => text)).toEqual([`appconfig.notification.body.browser.${body}`])
+  expect(await isAskedAgain).toBe(false)
+  post.kill()
+  const again = open()
+  expect(again.copy).toEqual(left)
+  again.close()
+})
 
 test('an installed app is asked to update by its own version, not by that of the build in it', async () => {
   vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()

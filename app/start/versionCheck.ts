@@ -10,6 +10,7 @@ import { http } from '@/shell/http/http'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { reloadPage, wouldReloadLose } from '@/ui/utilities/leaveWarning'
 
 const VERSION_POLL = 300_000
 
@@ -71,13 +72,14 @@ async function lookForNewVersion(origin: string) {
     const { data } = await http.get<{ webapp_version?: string }>(`${origin}/version.json`, { zvRemoveAuthToken: true })
     if (dialogIsOpen || !ZvUtilsService.isVersionOutdated(Config.AppVersion, data.webapp_version)) return
     dialogIsOpen = true
+    const outdated = wouldReloadLose() ? 'app_outdated' : 'app_outdated_nothing_lost'
     const reload = await ZvPopupService.confirm(
       t('appconfig.notification.title.browser.app_outdated'),
-      t('appconfig.notification.body.browser.app_outdated'),
+      t(`appconfig.notification.body.browser.${outdated}`),
       t('appconfig.button.ok_reload_app'),
       { cancelText: t('common.button.close') },
     )
-    if (reload) location.reload()
+    if (reload) reloadPage()
   } catch (error) {
     reportFailure(error, 'AppConfig, _checkWebAppVersion: error loading app version')
   }

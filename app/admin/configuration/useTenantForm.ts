@@ -113,7 +113,8 @@ export function useTenantForm<T extends object>(form: Form, options: Options<T>)
     if (left) take(before, { ...before, ...left.before }, { ...before, ...left.edited })
   })
 
-  onScopeDispose(askBeforeReload(() => isChanged.value))
+  const needsSaving = () => isChanged.value
+  onScopeDispose(askBeforeReload(needsSaving, () => !isKept && isChanged.value))
   // This is no guard of the screen itself: that would come before dialogs that the back button closes.
   const stopAsking = router.beforeEach(async (to, from) => {
     if (!isChanged.value || to.name === from.name) return true

@@ -3,6 +3,7 @@ import { reactive } from 'vue'
 import type { Id } from '@/shell/records'
 import { BaseUrl } from '@/shell/config'
 import { appHeaders } from '@/shell/http/appHeaders'
+import { readRecord } from '@/shell/http/readRecord'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import type { ChatMessage } from '@/group/Group'
@@ -176,7 +177,7 @@ function handOn() {
 
 function tell(body: string) {
   try {
-    listener?.(JSON.parse(body) as ChatMessage)
+    listener?.(readRecord(body) as ChatMessage)
   } catch (error) {
     zvRemoteLogger.error('MessagesWebsocketService: Error handling a message', error)
   }

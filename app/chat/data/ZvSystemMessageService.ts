@@ -1,6 +1,7 @@
 import type { Id } from '@/shell/records'
 import { quoted } from '@/shell/languages/quoted'
 import { t } from '@/shell/languages/texts'
+import { readRecord } from '@/shell/http/readRecord'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
@@ -53,7 +54,7 @@ function readLine(content: string): SystemLine {
 function handleSystemMessage(groupId: Id, message: CachedMessage, isLive = false, { wasMissed = false } = {}): boolean {
   const payload = (message.payload ??= message.content)
   try {
-    const { type, value } = JSON.parse(payload) as { type: string; value: SystemMessageValue }
+    const { type, value } = readRecord(payload) as { type: string; value: SystemMessageValue }
     if (!GroupCacheService.getGroupWrapper(groupId)) {
       message.content = text('cannot_be_parsed_error')
       return false

@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import type { FileInfo } from '@/document/data/MimeTypeService'
+import { MAX_MB_IN_CHATS } from '@/document/upload/documentUpload'
 import { keptFiles } from '@/document/upload/keptFiles'
 import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -19,8 +20,6 @@ import { messageStore } from './messageStore'
 import { ownMessages } from './ownMessages'
 import { failedIn, sendWaiting, stillMeantIn, wait } from './orderedSending'
 import { unsentMessages } from './unsentMessages'
-
-const MAX_MB = 50
 
 function activeGroup(): GroupWrapper {
   const groupWrapper = messageStore.active()
@@ -109,7 +108,7 @@ async function sendDocumentMessage(
   const isPath = typeof file === 'string'
   const contentSize = isPath ? await ZvFileSystemService.getFileSize(file) : file.size
   const sizeInMb = contentSize / 1024 / 1024
-  if (sizeInMb > MAX_MB) return tellTooLarge(sizeInMb)
+  if (sizeInMb > MAX_MB_IN_CHATS) return tellTooLarge(sizeInMb)
 
   const { mimeType, fileType, category, filename, filenameWithoutExtension } = fileInfo
   const message = createMessage(groupId, {
@@ -137,7 +136,7 @@ async function sendDocumentMessage(
 function tellTooLarge(sizeInMb: number) {
   const digits = { minimumFractionDigits: 2, maximumFractionDigits: 2 }
   const size = sizeInMb.toLocaleString(ZvLanguageService.getLanguage(), digits)
-  const sizes = { max_mb_allowed: MAX_MB, file_size_in_mb: size }
+  const sizes = { max_mb_allowed: MAX_MB_IN_CHATS, file_size_in_mb: size }
   void NotificationFactory.error(
     t('documents.notification.body.file_greater_than_allowed', sizes),
     t('documents.notification.title.file_greater_than_allowed'),

@@ -32,10 +32,11 @@ const query = (name: string, value?: string) => (value ? `?${name}=${encodeURICo
 const metadata = async (address: string) => (await get<Answer>(address)).documentMetadata
 const change = async (address: string, body: unknown) => (await put<Answer>(address, body)).documentMetadata
 
-async function getDocument(refId: DocumentRefId, galleryId: Id, type: string, forPublicArea = false) {
+async function getDocument(refId: DocumentRefId, galleryId: Id, type: string, forPublicArea = false, mimeType = '') {
   const address = getDocumentUrl(refId, galleryId, type, true, true, forPublicArea)
   if (!address) throw new Error(`There are no documents of the type ${type}`)
-  return (await http.get<ArrayBuffer>(address, { responseType: 'arraybuffer' })).data
+  const zvTakesPage = mimeType.startsWith('text/html')
+  return (await http.get<ArrayBuffer>(address, { responseType: 'arraybuffer', zvTakesPage })).data
 }
 
 const articleDocuments =

@@ -17,14 +17,15 @@ const NOT_FOUND = 404
 
 /** Fetches a file onto the device, after a failure up to two times more. A missing one fails with `status` 404. */
 export async function downloadFile(url: string, target: string, isPicture = false) {
-  await deviceFiles.write(target, await load(url, isPicture)) // a phone without room has none at the next try either
+  const isPage = /\.html?$/i.test(target)
+  await deviceFiles.write(target, await load(url, isPicture, isPage)) // a phone without room has none at the next try either
 }
 
-async function load(url: string, isPicture: boolean): Promise<ArrayBuffer> {
+async function load(url: string, isPicture: boolean, zvTakesPage: boolean): Promise<ArrayBuffer> {
   const isOver = watchSession()
   for (let retry = 0; ; retry++) {
     try {
-      const { data, headers } = await http.get<ArrayBuffer>(url, { responseType: 'arraybuffer' })
+      const { data, headers } = await http.get<ArrayBuffer>(url, { responseType: 'arraybuffer', zvTakesPage })
       const isNone = isPicture && (!data.byteLength || String(headers?.['content-type']).startsWith('application/json'))
       if (isNone) throw { status: NOT_FOUND } // it would be shown for good
       return data

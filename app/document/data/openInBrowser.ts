@@ -47,7 +47,7 @@ async function load(
   setFlags(document, 'start')
   try {
     const { galleryId, type = '', mimeType } = document
-    const bytes = await DocumentDataService.getDocument(refId, galleryId, type, forPublicArea)
+    const bytes = await DocumentDataService.getDocument(refId, galleryId, type, forPublicArea, mimeType)
     if (hasLeft()) return 'left'
     take(new Blob([bytes], { type: mimeType }))
   } catch (error) {

@@ -11,10 +11,17 @@ import type { DetailsQuestion } from './askDetails'
 import { chooseFiles } from './chooseFiles'
 import { DocumentActionSheetUploadService } from './DocumentActionSheetUploadService'
 import type { DocumentForUploadResult } from './DocumentForUploadResult'
-import { cancelUpload, startUpload, type DocumentUpload, type UploadAnswer, type UploadPlan } from './documentUpload'
+import {
+  cancelUpload,
+  MAX_MB_IN_CHATS,
+  startUpload,
+  type DocumentUpload,
+  type UploadAnswer,
+  type UploadPlan,
+} from './documentUpload'
 
 /** Where a document goes, and how its details are asked for. */
-interface Place extends Pick<UploadPlan, 'hideError' | 'withdraw' | 'record'> {
+interface Place extends Pick<UploadPlan, 'hideError' | 'maxMb' | 'withdraw' | 'record'> {
   url(isImage: boolean): string
   question?: DetailsQuestion
   finishImage?: UploadPlan['finish']
@@ -45,6 +52,7 @@ const chat = (groupId: Id, question?: DetailsQuestion): Place => ({
       ? DocumentDataService.getGroupMessageImageUploadUrl(groupId)
       : DocumentDataService.getGroupMessageDocumentUploadUrl(groupId),
   question,
+  maxMb: MAX_MB_IN_CHATS,
   finishImage: takeChatPicture(groupId),
   withdraw: ({ documentMetadata }) =>
     documentMetadata && DocumentDataService.deleteDocument(groupId, documentMetadata.galleryId),

@@ -34,6 +34,8 @@ export interface UploadPlan {
   /** What is asked about the document; without it, it goes without details. */
   question?: DetailsQuestion
   hideError?: boolean
+  /** The largest file, where it isn't the organisation's setting that counts. */
+  maxMb?: number
   /** Makes the record of the upload a record of the stored document. */
   finish(record: DocumentMetadata, answer: UploadAnswer): unknown
   /** Takes the document back: the user has cancelled when the server had it already. */
@@ -53,7 +55,8 @@ export interface DocumentUpload {
 /** The app itself has refused to send the file; the user knows why. */
 class Refusal extends Error {}
 
-const USUAL_LIMIT = 50
+/** The largest file in groups and chats; the server has no setting for it. */
+export const MAX_MB_IN_CHATS = 50
 const MB = 1024 * 1024
 
 const cancelling = new WeakMap<DocumentMetadata, AbortController>()
@@ -141,7 +144,7 @@ async function upload(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
   }
   const { file } = plan
   record.contentSize = typeof file === 'string' ? await ZvFileSystemService.getFileSize(file) : file.size
-  checkSize(record)
+  checkSize(record, plan.maxMb ?? tenantLimit())
   const url = plan.url()
   return inTurn(async (moved) => {
     if (signal.aborted) return undefined
@@ -163,12 +166,14 @@ function takeDetails(record: DocumentMetadata, { title, ...details }: DocumentDe
   Object.assign(record, details, { filenameWithoutExtension: title, filename: title + extension })
 }
 
-function checkSize({ contentSize = 0, filename }: DocumentMetadata) {
+function tenantLimit() {
   const { maxDocumentUploadSizeInMb } = TenantConfigurationService.getTenantProperties()
-  const isNumber = typeof maxDocumentUploadSizeInMb === 'number'
-  if (!isNumber)
-    zvRemoteLogger.error(`Tenant property maxDocumentUploadSizeInMb is not a number: ${maxDocumentUploadSizeInMb}`)
-  const limit = isNumber ? maxDocumentUploadSizeInMb : USUAL_LIMIT
+  if (typeof maxDocumentUploadSizeInMb === 'number') return maxDocumentUploadSizeInMb
+  zvRemoteLogger.error(`Tenant property maxDocumentUploadSizeInMb is not a number: ${maxDocumentUploadSizeInMb}`)
+  return MAX_MB_IN_CHATS
+}
+
+function checkSize({ contentSize = 0, filename }: DocumentMetadata, limit: number) {
   const size = contentSize / MB
   if (size <= limit) return
   const digits = { minimumFractionDigits: 2, maximumFractionDigits: 2 }

@@ -18,8 +18,8 @@ declare module '@/shell/events' {
   interface AppEvents {
     'form:deleted': { formId: Id }
     /**
-     * A form has gone on to another state without its editor, and takes nothing for the old one. `isOverruled`: something else
-     * has become of it than the user wanted.
+     * A form has gone on to another state without its editor, and takes nothing for the old one. `isOverruled`: whether something
+     * else has become of it than the user wanted, who was just sending it.
      */
     form_probably_already_sent: { formId: Id; isOverruled?: boolean }
   }

@@ -4,6 +4,7 @@ import { nextTick } from 'vue'
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { formsOf } from '../../../backend/form/forms'
 import { appEvents } from '@/shell/events'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserService } from '@/shell/session/UserService'
 import { notice } from '@/ui/modal/notice'
 import { popups } from '@/ui/modal/popups'
@@ -266,6 +267,28 @@ test.each([
   await now.flush()
   expect(await stored()).toBe('Hall 14')
 })
+
+test.each([
+  ['u2', 'ABORT', 'Öztürk, Jonas has rejected the form in the meantime. Changes of yours did not go along.'],
+  ['u2', 'ACCEPT', 'Öztürk, Jonas has completed the form in the meantime. Changes of yours did not go along.'],
+  ['u4', 'ABORT', 'The form has been rejected in the meantime. Changes of yours did not go along.'],
+])(
+  'who writes in a form that %s ends elsewhere (%s) learns what has happened',
+  async (userId, actionType, expected) => {
+    await ZvLanguageService.setLanguage('en')
+    await processTogether()
+    const { forms } = formsOf(backend.tenant())
+    forms.set('f22', { ...forms.get('f22')!, flowType: 'LEVEL_ONE' })
+    const draft = openFormDraft(await load())
+    const told = vi.spyOn(ZvPopupService, 'alert').mockClear()
+    const body = { formId: 'f22', actionType }
+    await backend.cause('act', { userId, action: 'call', method: 'PUT', path: 'flow/v1/form/action', body })
+    write(draft, 'Hall 17')
+    await draft.flush()
+    expect(told.mock.calls.map(([, text]) => text)).toEqual([expect.stringContaining(expected)])
+    expect(draft.leftAnswers).toMatchObject([{ id: 't2place', value: 'Hall 17' }])
+  },
+)
 
 it('who no longer has a form that they are writing in is told so once', async () => {
   await processTogether()

@@ -19,6 +19,7 @@ import { FormCacheService } from '../data/FormCacheService'
 import { FormDataService } from '../data/FormDataService'
 import { ALREADY_SENT } from '../data/formInstances'
 import { isComposed } from './questionRules'
+import { tellWhatBecame } from './whatBecame'
 import { contentOf, mergeFiles, restoreContent, takeAlong, type WrittenContent } from './writtenContent'
 
 /** In milliseconds: the pause between the end of a save and the next one. */
@@ -115,6 +116,8 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   let isCutOff = false
   /** The form was sent elsewhere without the last words. */
   let isLeftBehind = false
+  /** The form as it was sent elsewhere. */
+  let sentForm: FormInstance | undefined
 
   const draft = reactive({
     form,
@@ -198,6 +201,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
       await new Promise((arrived) => effectScope(true).run(() => watch(() => !draft.uploads, arrived, { once: true })))
     const newest = isOver ? undefined : await FormDataService.loadForm(form.id).catch(() => undefined)
     if (hasLeft()) return 'words'
+    sentForm ??= newest
     // Of a campaign or survey everybody has a form of their own by now: its sender keeps the editor with what was written.
     const goesOn = newest && !isComposed(form)
     if (goesOn) goOn(newest)
@@ -208,7 +212,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     }
     if (!goesOn || !newest.assignedToMe) finish()
     if (!isLeftBehind && !draft.leftAnswers.length) return isOver ? undefined : 'step'
-    tellImpossible('form-view-answers.popup.body.sent_without_last_words')
+    await tellWhatBecame(sentForm, 'last_words_left')
     return 'words'
   }
 

@@ -42,7 +42,7 @@ test('who comes back goes on with their draft, and a failed look-up makes no sec
   expect([page.isOpen.value, page.draft.value?.form.id]).toEqual([true, 'f22'])
 })
 
-test('a draft of an older version is replaced when its author agrees', async () => {
+test('a draft of an older version is replaced when its author agrees, or has written nothing', async () => {
   const { forms } = formsOf(backend.tenant())
   forms.set('f22', { ...forms.get('f22')!, templateVersion: 0 })
   const confirm = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValueOnce(false)
@@ -53,6 +53,12 @@ test('a draft of an older version is replaced when its author agrees', async () 
   await page.open()
   expect(drafts('t2')).toEqual([page.draft.value?.form.id])
   expect(page.draft.value?.form).toMatchObject({ templateVersion: 1 })
+
+  const [empty] = drafts('t2') as [string]
+  forms.set(empty, { ...forms.get(empty)!, templateVersion: 0 })
+  await page.open()
+  expect(confirm).toHaveBeenCalledTimes(2)
+  expect(drafts('t2')).not.toContain(empty)
 })
 
 test('the answers of a preview are there again, also when the server was away meanwhile', async () => {

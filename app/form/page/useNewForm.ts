@@ -4,9 +4,11 @@ import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { hasAnswer } from '../data/answers'
 import type { FormInstance } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import { openFormDraft, type FormDraft } from '../fill/formDraft'
+import { isComposed } from '../fill/questionRules'
 import type { SentForm } from '../fill/useFormSteps'
 import { contentOf, restoreContent } from '../fill/writtenContent'
 
@@ -16,6 +18,9 @@ const askForNewVersion = () =>
     t('form-view-questions.popup.body.get_new_template_version'),
     t('common.button.yes_update'),
   )
+
+/** Whoever has only looked at a form loses nothing with it. The text of a campaign or survey is its sender's. */
+const isWrittenIn = (form: FormInstance) => isComposed(form) || form.items.some(hasAnswer)
 
 /** The form that the user writes on a template's page. It lies on the server until it is sent, so that they can go on later. */
 export function useNewForm(templateId: Id, onGone: () => void) {
@@ -49,7 +54,8 @@ export function useNewForm(templateId: Id, onGone: () => void) {
     const empty = FormCacheService.generateFormWrapperInstance(templateId)?.form
     if (!empty) return undefined // the page of a closed template says so and leads home
     if (!found) return create(empty)
-    if (found.form.templateVersion >= empty.templateVersion || !(await askForNewVersion())) return found
+    if (found.form.templateVersion >= empty.templateVersion) return found
+    if (isWrittenIn(found.form) && !(await askForNewVersion())) return found
     await FormCacheService.deleteForm(found.form.id).catch(() => undefined) // the next visit asks again
     return create(empty)
   }

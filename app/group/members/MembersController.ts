@@ -9,7 +9,7 @@ import { useViewEvents } from '@/shell/useViewEvents'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
+import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -73,7 +73,7 @@ export function useMembersController() {
         await GroupCacheService.getOrLoadGroupWrapper(before.id, true)
         return mayChangeMembers.value
       }
-      const isImpossible = await tellIfImpossible(error, mayStillChange)
+      const isImpossible = await tellIfImpossible(error, mayStillChange, NOTHING_WRITTEN)
       if (!isImpossible) reportFailure(error, 'MembersController: Error saving the roles', { tell: true })
       takeRoles(group.value!)
       return isImpossible

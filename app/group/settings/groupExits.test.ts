@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { CacheService } from '@/account/cache/CacheService'
 import { caches } from '@/shell/caches'
+import { t } from '@/shell/languages/texts'
 import { NavigationService } from '@/navigation/NavigationService'
 import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -78,7 +79,7 @@ it('who is in a group through a user group stays there, and is told why', async 
   expect([closeConnection.mock.calls.length, isOnScreen('g6')]).toEqual([0, true])
 })
 
-it('the last owner may leave one person, who takes over, and a group without anybody else ends', async () => {
+it('the last owner may leave one person, who takes over, and learns that a group without anybody else ends', async () => {
   const ideas = backend.tenant().groups.get('g7')! // its members are its owner and u15
   ideas.authorRestriction.userIds = ['u5']
   const wrapper = await GroupCacheService.getOrLoadGroupWrapper('g7', true)
@@ -93,6 +94,8 @@ it('the last owner may leave one person, who takes over, and a group without any
 
   const own = await GroupCacheService.create({ name: 'Only me' })
   expect(await groupExits.leave(own)).toBe(true)
+  const asked = vi.mocked(ZvPopupService.confirm).mock.calls.map(([, body]) => body)
+  expect(asked).toEqual(['leave_group', 'leave_last'].map((name) => t(`groupsettings.popup.body.${name}`)))
   expect(backend.tenant().groups.has(own.group.id)).toBe(false)
 })
 

@@ -9,12 +9,12 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { GroupCacheService } from '../data/GroupCacheService'
-import { mustFindOwner } from '../data/groupRules'
+import { endsWith, mustFindOwner } from '../data/groupRules'
 import type { GroupWrapper } from '../GroupWrapper'
 
 const text = (key: string) => t(`groupsettings.${key}`)
-const really = (what: 'leave_group' | 'delete_group') =>
-  ZvPopupService.confirm(text(`popup.title.${what}`), text(`popup.body.${what}`), text(`popup.oktext.${what}`))
+const really = (what: 'leave_group' | 'delete_group', body: string = what) =>
+  ZvPopupService.confirm(text(`popup.title.${what}`), text(`popup.body.${body}`), text(`popup.oktext.${what}`))
 
 const failed = (what: 'leave_group' | 'delete_group', error: unknown) =>
   reportFailure(error, `SettingsController: ${what} failed`, {
@@ -29,7 +29,8 @@ const reload = (groupId: Id) => GroupCacheService.getOrLoadGroupWrapper(groupId,
 const isGone = async (groupId: Id, error: unknown) =>
   ServerErrorService.unanswered(error) &&
   GroupCacheService.getOrLoadGroupWrapper(groupId, true).then((held) => !held, ServerErrorService.notFound)
-const isLastOwner = ({ group }: GroupWrapper) => mustFindOwner(group, UserService.getUserId() ?? '')
+const myId = () => UserService.getUserId() ?? ''
+const isLastOwner = ({ group }: GroupWrapper) => mustFindOwner(group, myId())
 
 async function sendToMembers({ group }: GroupWrapper) {
   const key = 'last_owner_cant_leave'
@@ -42,7 +43,7 @@ async function sendToMembers({ group }: GroupWrapper) {
 async function leave(wrapper: GroupWrapper): Promise<boolean> {
   const { group, active } = wrapper
   if (isLastOwner(wrapper)) return sendToMembers(wrapper)
-  if (!(await really('leave_group'))) return false
+  if (!(await really('leave_group', endsWith(group, myId()) ? 'leave_last' : 'leave_group'))) return false
   try {
     const hasLeft = await withSpinner(
       () => GroupCacheService.leaveGroup(wrapper),

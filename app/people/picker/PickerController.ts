@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { AppInvitationService } from '@/account/invitation/AppInvitationService'
 import { byName } from '@/content/byName'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
@@ -7,6 +7,7 @@ import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvActionSheetService } from '@/ui/modal/ZvActionSheetService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { AddUsersParameters, AddUsersResult } from '@/user/picker/records'
 import { usePeopleSearch } from '@/user/search/usePeopleSearch'
@@ -57,6 +58,11 @@ export function usePickerController(
     userGroups.add(group)
     picks.pickGroup(group)
   }
+
+  onScopeDispose(
+    askBeforeReload(() => picks.users.size > 0),
+    true,
+  )
 
   return reactive({
     ...people,

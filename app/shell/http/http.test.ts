@@ -19,6 +19,21 @@ const hosts: Server[] = []
 let backend = ''
 let foreign = ''
 
+const html = { 'Content-Type': 'text/html; charset=utf-8' }
+/** What comes in place of the back end's answer, or looks as if. */
+const pages = {
+  record: {
+    headers: { 'Content-Type': 'application/json' },
+    body: '{"id":"1","galleryIds":null,"item":{"value":null,"values":["null",null,{"rowId":null}]}}',
+  },
+  form: { headers: html, body: '\n<!doctype html><form>Sign in</form>' },
+  begun: { headers: { 'Content-Type': 'application/json' }, body: '' },
+  untold: { headers: {}, body: '\uFEFF <html><body>Sign in</body></html>' },
+  words: { headers: html, body: 'Please sign in' },
+  empty: { headers: html, body: '' },
+  done: { headers: { 'Content-Type': 'text/plain' }, body: 'OK' },
+}
+
 /** Ends the wait of the address "/slow". */
 let slow = later()
 
@@ -28,6 +43,8 @@ async function startHost() {
     const [, what] = request.url!.split('/')
     if (what === 'silent') return
     if (what === 'dropped') return void request.socket.destroy()
+    const page = pages[what as keyof typeof pages]
+    if (page) return void response.writeHead(200, { 'X-AUTH-TOKEN': freshToken, ...page.headers }).end(page.body)
     const withToken = request.url!.includes('token')
     const answer = () =>
       response.writeHead(Number(what) || 200, withToken ? { 'X-AUTH-TOKEN': freshToken } : {}).end('{}')
@@ -159,6 +176,36 @@ it.each([
   expect(failure).toMatchObject({ status, message: `Server error: GET ${status} ${backend}${path}?q=1` })
   expect(reports).toHaveBeenCalledTimes(reported)
   expect(events.mock.calls.filter(([name]) => name === 'error:maintenance')).toHaveLength(maintenance)
+})
+
+it.each([
+  ['form', {}, 0],
+  ['form', { responseType: 'text' }, 0],
+  ['form', { responseType: 'arraybuffer' }, 0],
+  ['form', { responseType: 'arraybuffer', zvTakesPage: true }, 200],
+  ['untold', {}, 0],
+  ['words', {}, 0],
+  ['empty', {}, 200],
+  ['done', {}, 200],
+] as const)(
+  'the page "%s" for a request with %o ends it with %i, like a lost line or an answer',
+  async (page, options, status) => {
+    const token = UserService.getToken()
+    const ended = await http.put(`${backend}/${page}`, {}, options).catch((error: FailedResponse) => error)
+    expect(ended).toMatchObject({ status })
+    expect(UserService.getToken()).toBe(status ? freshToken : token)
+    expect(await http.get(`${foreign}/${page}`, options)).toMatchObject({ status: 200 })
+  },
+)
+
+it('an answer of which only the beginning has come is none', async () => {
+  expect(await failureOf(`${backend}/begun`)).toMatchObject({ status: 0 })
+  expect(await http.put(`${backend}/begun`)).toMatchObject({ status: 200 })
+})
+
+it('a field that the back end leaves null has no value; places of a list stay', async () => {
+  const { data } = await http.get<unknown>(`${backend}/record`)
+  expect(data).toStrictEqual({ id: '1', item: { values: ['null', null, {}] } })
 })
 
 it('ends a request that is cancelled or takes too long with -1 and keeps its body out of the failure', async () => {

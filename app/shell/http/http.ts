@@ -1,4 +1,4 @@
-import axios, { Axios, mergeConfig, type AxiosRequestConfig } from 'axios'
+import axios, { Axios, mergeConfig, type AxiosRequestConfig, type AxiosResponse } from 'axios'
 import { Config, ENV, isBackendUrl } from '../config'
 import { watchSession } from '../session/sameSession'
 import { tokenAuthInterceptor } from '../session/tokenAuthInterceptor'
@@ -6,6 +6,8 @@ import { UserService } from '../session/UserService'
 import { appHeaders } from './appHeaders'
 import { errorInterceptor } from './errorInterceptor'
 import { FailedResponse, toFailedResponse, type RequestRecord } from './FailedResponse'
+import { isNoAnswer } from './isNoAnswer'
+import { readRecord } from './readRecord'
 import { timeoutHttpIntercept } from './timeoutHttpIntercept'
 
 declare module 'axios' {
@@ -18,6 +20,15 @@ declare module 'axios' {
 /** The one way to the server. A request that fails rejects with a `FailedResponse`. */
 export const http = new Axios(mergeConfig(axios.defaults as AxiosRequestConfig, {}))
 
+http.defaults.transformResponse = function (answer: unknown) {
+  if (typeof answer !== 'string' || this.responseType) return answer
+  try {
+    return readRecord(answer)
+  } catch {
+    return answer
+  }
+}
+
 const send = http.request.bind(http)
 
 /** Everything up to `send` runs at once: a caller may remove the token right after the call. */
@@ -27,7 +38,11 @@ http.request = async (config: AxiosRequestConfig): Promise<never> => {
   // The browser lets the next user's request for the same address wait for one that still runs.
   const isReading = request.method === 'GET' && !config.signal
   const signal = isReading ? UserService.getReadingSignal() : config.signal
-  const response = await send({ ...request, signal }).catch(async (error: unknown) => {
+  const answered = send({ ...request, signal }).then((answer: AxiosResponse) => {
+    if (isNoAnswer(answer)) throw new FailedResponse(0, request) // as without a line: nobody has kept or sent anything
+    return answer
+  })
+  const response = await answered.catch(async (error: unknown) => {
     const failure = isReading && signal?.aborted ? leftBehind(request) : toFailedResponse(error, request)
     if (failure instanceof FailedResponse) {
       // An answer to the last user must not sign out the next one.

@@ -1,3 +1,4 @@
+import { readRecord } from '../http/readRecord'
 import { ZvBase64UrlService } from './ZvBase64UrlService'
 
 export type Family = 'groups' | 'channels' | 'calendars' | 'maps' | 'links'
@@ -46,7 +47,7 @@ export const noContent = (): TokenContent => ({
 /** Fails when the token can't be read. Its signature is the server's business. */
 export function readAuthToken(token: string): TokenContent {
   const payload = JSON.parse(ZvBase64UrlService.decode(token.split('.')[1] ?? '')) as { user: string }
-  const { id, roles = [], permissions = [] } = JSON.parse(payload.user) as UserClaim
+  const { id, roles = [], permissions = [] } = readRecord(payload.user) as UserClaim
   const content = { ...noContent(), userId: id, admin: roles.includes('ADMIN'), superior: roles.includes('SUPERIOR') }
   for (const permission of permissions) {
     const [, code = '', objectId = ''] = /^(.*?)#(.*)$/.exec(permission) ?? []

@@ -90,10 +90,15 @@ export function keptForm<T extends object>({ name, fields, except = [] }: Keep<T
     const complete = (form: Partial<T>) => ({ ...empty, ...form }) as Partial<T>
     return { edited: complete(kept.edited), before: complete(kept.before) }
   }
+  const changesOf = (copy: Partial<T>, plainRecord: Partial<T>) =>
+    (Object.keys({ ...plainRecord, ...copy }) as (keyof T & string)[]).filter(
+      (field) => !is.deepEqual(copy[field], plainRecord[field]),
+    )
+  const isKept = (field: keyof T & string) => !except.includes(field) && (fields?.includes(field) ?? true)
+
   /** `isOpen`: somebody goes on writing in it. */
   function keep(copy: Partial<T>, plainRecord: Partial<T>, record: T, isOpen = false) {
-    const all = fields ?? (Object.keys({ ...plainRecord, ...copy }) as (keyof T & string)[])
-    const changed = all.filter((field) => !except.includes(field) && !is.deepEqual(copy[field], plainRecord[field]))
+    const changed = changesOf(copy, plainRecord).filter(isKept)
     if (!changed.length) forget(record)
     else if (writtenWords.areKept()) {
       const valuesIn = (form: Partial<T>) => Object.fromEntries(changed.map((field) => [field, form[field]]))
@@ -101,5 +106,8 @@ export function keptForm<T extends object>({ name, fields, except = [] }: Keep<T
       zvStorage.set(keyOf(record), { edited: valuesIn(copy), before: valuesIn(plainRecord), page })
     }
   }
-  return { take, keep, forget }
+  /** Whether some of what was changed can't be kept. */
+  const loses = (copy: Partial<T>, plainRecord: Partial<T>) =>
+    changesOf(copy, plainRecord).some((field) => !writtenWords.areKept() || !isKept(field))
+  return { take, keep, forget, loses }
 }

@@ -1,6 +1,7 @@
 import { t } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { reloadPage, wouldReloadLose } from '../utilities/leaveWarning'
 import { openPopup, type PopupButton, type PopupPromise } from './popups'
 
 let isLost = false
@@ -21,9 +22,10 @@ function offerReload(address = location.href) {
 }
 
 function ask(address: string, isOffline: boolean) {
+  const missing = wouldReloadLose() ? 'code_missing' : 'code_missing_nothing_lost'
   const [text, body] = isOffline
     ? [t('common.button.try_again'), t('common.notification.body.code_missing_offline')]
-    : [t('appconfig.button.reload_app'), t('common.notification.body.code_missing')]
+    : [t('appconfig.button.reload_app'), t(`common.notification.body.${missing}`)]
   const buttons: PopupButton[] = [{ text, type: 'button-assertive', onTap: () => void reload(address) }]
   const hasScreen = router.currentRoute.value.matched.length > 0
   if (hasScreen) buttons.unshift({ text: t('common.button.close'), type: 'button-assertive-outline' })
@@ -45,7 +47,7 @@ async function reload(address: string) {
   )
   if (!isThere) return ask(address, true)
   history.replaceState(history.state, '', address)
-  location.reload()
+  reloadPage()
 }
 
 export const lostCode = { start, offerReload }

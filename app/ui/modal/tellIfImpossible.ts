@@ -8,6 +8,9 @@ export function tellOnce(title: string, reason: string) {
   if (!popups.some(({ body }) => body === reason)) void ZvPopupService.alert(title, reason)
 }
 
+/** The reason for whoever only wanted to press something, or whose words aren't there any more. */
+export const NOTHING_WRITTEN = 'common.popup.body.not_possible_anymore.nothing_written'
+
 /** Tells people that what they were writing in has gone. */
 export const tellImpossible = (reasonKey = 'common.popup.body.not_possible_anymore') =>
   tellOnce(t('common.popup.title.not_possible_anymore'), t(reasonKey))

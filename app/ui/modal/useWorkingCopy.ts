@@ -53,7 +53,8 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
   let isBusy = false
   let isOver = false
   let isOpen = true
-  onScopeDispose(askBeforeReload(isChanged), true)
+  const isLost = () => !isOver && kept.loses(plain(copy), plain(before))
+  onScopeDispose(askBeforeReload(isChanged, isLost), true)
   const keep = () => isOver || kept.keep(plain(copyOf(toRaw(copy) as T)), plain(before), before, isOpen)
   appEvents.use('close-all-modals', (data) => {
     isOpen = Boolean(data?.asks)

@@ -3,7 +3,7 @@ import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
+import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { Id } from '@/shell/records'
 import { getUser } from './getUser'
@@ -67,7 +67,7 @@ async function withSpinner<T>(request: Promise<T>) {
     return await request
   } catch (error) {
     NotificationFactory.hide()
-    if (!(await tellIfImpossible(error, leadsOthers))) NotificationFactory.unexpectedError(error)
+    if (!(await tellIfImpossible(error, leadsOthers, NOTHING_WRITTEN))) NotificationFactory.unexpectedError(error)
     throw error
   }
 }

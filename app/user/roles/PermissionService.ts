@@ -33,14 +33,14 @@ const showReallySaveDialogWithRestrictionWarning = (restrictions: Restrictions, 
 
 /**
  * As above, for forms, whose visibility is set in a dialog of its own: the warning leads there, and nothing is saved then.
- * Without any restriction (null) everybody sees them.
+ * Without any restriction everybody sees them.
  */
 function showReallySaveDialogWithRestrictionWarningFormCampaignSurvey(
   restriction: Partial<Restriction> | null | undefined,
   openSettings: () => void,
   areas: Areas = {},
 ) {
-  if (restriction === null || !isVeryLimited([restriction], areas)) return askPlainly()
+  if (!restriction || !isVeryLimited([restriction], areas)) return askPlainly()
   // Only with an address can the link be reached by keyboard.
   const innerHTML = tHtml(`${VERY_LIMITED}.form_campaign_survey`).replace('<a>', '<a href="#">')
   const popup = ask(t('common.label.visibility_very_limited'), () => h('span', { innerHTML, onClick: follow }))
