@@ -1,5 +1,7 @@
 import { reactive, toRaw } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { emptyQuote } from '@/group/Group'
+import { appEvents, type AppEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { writtenWords } from '@/shell/session/writtenWords'
@@ -96,8 +98,19 @@ function startOver() {
   restoreAll()
 }
 
+/** Nobody answers to words that have been taken back. */
+function emptyQuotes({ messageIds }: AppEvents['update:deleted-message-entry']) {
+  for (const draft of Object.values(drafts)) {
+    const { quoteMessage: quoted } = draft
+    if (!quoted || !messageIds.includes(quoted.id)) continue
+    draft.quoteMessage = { ...emptyQuote(quoted), creationDate: quoted.creationDate, systemMessage: false }
+    save()
+  }
+}
+
 function start() {
   restoreAll()
+  appEvents.on('update:deleted-message-entry', emptyQuotes)
   zvStorage.onWrittenElsewhere(KEY, restore)
   ZvUpdateService.onSignInAndSignOut('message-drafts', startOver, startOver)
 }

@@ -1,4 +1,3 @@
-import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import { keptFiles } from '@/document/upload/keptFiles'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { Id } from '@/shell/records'
@@ -7,8 +6,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { watchSession } from '@/shell/session/sameSession'
 import { MessagesDataService } from '@/group/data/MessagesDataService'
 import type { CachedMessage } from './CachedMessage'
-import { GalleryCacheService } from '@/group/gallery/GalleryCacheService'
-import { messageReceipt } from './messageReceipt'
+import { deletedMessages } from './deletedMessages'
 import { isUnconfirmed } from './messageRules'
 import { messageStore } from './messageStore'
 import { sendingEnded } from './orderedSending'
@@ -36,7 +34,7 @@ export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
   try {
     await MessagesDataService.deleteMessage(groupId, message.id)
   } catch (error) {
-    if (isOver()) return
+    if (isOver() || deletedMessages.isDeleted(message.id)) return // only the answer was lost
     zvRemoteLogger.error('MessagesCacheService: Error occurred deleting message', error)
     ownMessages.enter(message, 'RECEIVED')
     return void NotificationFactory.error(
@@ -44,12 +42,5 @@ export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
       t('messages.notification.title.delete_message_error'),
     )
   }
-  if (isOver()) return
-  messageReceipt.markDeleted(message.id)
-  const { messageType, content, imageEmbeddedGalleryIds = [], documentEmbeddedGalleryIds = [] } = message
-  for (const galleryId of messageType === 'IMAGE' ? [content] : imageEmbeddedGalleryIds)
-    GalleryCacheService.removeImage(groupId, galleryId)
-  for (const galleryId of messageType === 'DOCUMENT' ? [content] : documentEmbeddedGalleryIds)
-    ZvDocumentCacheService.removeDocumentFromCache(groupId, galleryId)
-  messageStore.removeMessage(groupId, message.id)
+  if (!isOver()) deletedMessages.tell(groupId, [message.id])
 }
