@@ -77,9 +77,8 @@ function restore(id: Id) {
   const draft = draftOf(id)
   const stored = read(id)
   const own = draft.addedDocuments
-  const known = stored.addedDocuments.map((file) => own.find((other) => isSame(other, file)) ?? waiting(file))
-  const inPreparation = own.filter((file) => !isLasting(file))
-  Object.assign(draft, stored, { addedDocuments: [...known, ...inPreparation] })
+  const addedDocuments = stored.addedDocuments.map((file) => own.find((other) => isSame(other, file)) ?? waiting(file))
+  Object.assign(draft, stored, { addedDocuments })
 }
 
 function restoreAll() {
@@ -90,16 +89,10 @@ function restoreAll() {
   }
 }
 
-/** What was being prepared in the last session is nobody's any more. */
-function startOver() {
-  for (const draft of Object.values(drafts)) draft.addedDocuments = draft.addedDocuments.filter(isLasting)
-  restoreAll()
-}
-
 function start() {
   restoreAll()
   zvStorage.onWrittenElsewhere(KEY, restore)
-  ZvUpdateService.onSignInAndSignOut('message-drafts', startOver, startOver)
+  ZvUpdateService.onSignInAndSignOut('message-drafts', restoreAll, restoreAll)
 }
 
 /** Whether somebody has begun to write there. */

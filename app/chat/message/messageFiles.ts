@@ -1,5 +1,5 @@
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
-import { keptFiles } from '@/document/upload/keptFiles'
+import { attachedFiles } from '@/document/upload/attachedFiles'
 import { GalleryCacheService } from '@/group/gallery/GalleryCacheService'
 import type { Id } from '@/shell/records'
 import type { CachedMessage, CachedQuote } from '../data/CachedMessage'
@@ -27,7 +27,7 @@ export function filesOf(message: CachedMessage | CachedQuote) {
 function waitingFile(file: DocumentMetadata): DocumentMetadata {
   const { keptAs, galleryId } = file
   if (!keptAs || galleryId) return file
-  const address = keptFiles.addressOf(keptAs)
+  const address = attachedFiles.previewOf(file)
   // The grid puts new pictures first, by their time: those of a message stand as they were chosen.
   const uploadAt = isPicture(file) ? undefined : file.uploadAt
   const facts = { ...file, uploadAt, galleryId: keptAs, uploadInProgress: false }

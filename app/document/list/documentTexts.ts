@@ -14,6 +14,13 @@ export function sizeText(bytes = 0) {
   return `${(bytes / KB / KB).toLocaleString(language, digits)} MB`
 }
 
+/** From here on the server works on the file. */
+export const UPLOADED = 99
+
+/** How far a file, or several, have come on their way to the server. */
+export const progressText = (percent = 0) =>
+  percent < UPLOADED ? `${t('messages.hintlabel.uploading')} ${percent} %` : t('common.label.process')
+
 /** "2 hours ago", later the day and time. */
 export function uploadTimeText(date: Iso, now: number, relativeHours = RELATIVE_HOURS) {
   const moment = dayjs(Math.min(Date.parse(date), now)).locale(ZvLanguageService.getLanguage())
