@@ -76,7 +76,7 @@ test('what is written stays with its chat: over a change, a reload at once, and 
     await expect.poll(() => field(page).textContent()).toBe(`${text}!`)
   }
 
-  await app.signOut(page)
+  await app.signOut(page, 'Half-written messages and comments')
   await app.signIn(page)
   await page.getByText('Project Harbour', { exact: true }).first().click()
   await field(page).waitFor()
@@ -428,8 +428,11 @@ test('on a device people record a message, and the keyboard covers nothing', asy
   await phone.comeBack()
   await record.click()
   await hasRecorded()
-  await page.getByRole('link', { name: 'Members' }).click()
-  await page.getByRole('link', { name: 'Chat' }).click()
+  await switchTo(page, KITCHEN)
+  await page.getByRole('heading', { name: 'Kitchen' }).waitFor()
+  await record.waitFor() // what was said waits in its own chat
+  await page.reload()
+  await switchTo(page, 'g1')
   await press(page, 'Delete recording')
 
   await field(page).tap()

@@ -32,6 +32,7 @@ function contentOf({ fileInfo, file, uri }: DocumentForUploadResult): File | Pro
 /** Gives the record of a picked file. The file is kept from now on: what was written with it can be sent at any moment. */
 function attach(picked: DocumentForUploadResult): DocumentMetadata {
   const { filename, filenameWithoutExtension, category, fileType, isImage } = picked.fileInfo
+  const content = contentOf(picked)
   return {
     galleryId: '',
     filename,
@@ -39,7 +40,8 @@ function attach(picked: DocumentForUploadResult): DocumentMetadata {
     category,
     fileType,
     isImage,
-    keptAs: keptFiles.keep(contentOf(picked)),
+    contentSize: content instanceof File ? content.size : undefined,
+    keptAs: keptFiles.keep(content),
     isUnprepared: (isImage && picked.file instanceof File) || undefined,
   }
 }
@@ -115,6 +117,6 @@ export const attachedFiles = {
   cancel,
   withdraw,
   /** Pictures show themselves while they travel. */
-  previewOf: ({ keptAs, isUnprepared, imageUrl }: DocumentMetadata) =>
+  previewOf: ({ keptAs, isUnprepared, imageUrl }: Partial<DocumentMetadata>) =>
     isUnprepared ? undefined : ((keptAs && keptFiles.addressOf(keptAs)) ?? imageUrl),
 }

@@ -57,7 +57,7 @@ async function find(name: string): Promise<File | undefined> {
 }
 
 /** Fails when the browser has lost the file; the user has been told. */
-async function get({ keptAs = '', filename }: DocumentMetadata): Promise<File> {
+async function get({ keptAs = '', filename }: Pick<DocumentMetadata, 'keptAs' | 'filename'>): Promise<File> {
   const file = await find(keptAs)
   if (file) return file
   void showUnknownFailure(filename)
