@@ -105,6 +105,21 @@ function withdraw(file: DocumentMetadata, { groupId }: AttachedTo) {
   )
 }
 
+/** Pictures show themselves while they travel. */
+const previewOf = ({ keptAs, isUnprepared, imageUrl }: Partial<DocumentMetadata>) =>
+  isUnprepared ? undefined : ((keptAs && keptFiles.addressOf(keptAs)) ?? imageUrl)
+
+/** A file as it stands with what was written: until the server has it, from what this device has of it. */
+function shown(file: DocumentMetadata): DocumentMetadata {
+  const { keptAs, galleryId, isImage } = file
+  if (!keptAs || galleryId) return file
+  const address = previewOf(file)
+  // The grid puts new pictures first, by their time: those of a message stand as they were chosen.
+  const uploadAt = isImage ? undefined : file.uploadAt
+  const facts = { ...file, uploadAt, galleryId: keptAs, uploadInProgress: false }
+  return { ...facts, imageUrl: address, streamingDocumentUrl: address }
+}
+
 /** Files that go with something that people write. Each belongs to the words, whether these are sent before it or after it. */
 export const attachedFiles = {
   attach,
@@ -116,7 +131,6 @@ export const attachedFiles = {
     uploads.join(toRaw(file), place, question),
   cancel,
   withdraw,
-  /** Pictures show themselves while they travel. */
-  previewOf: ({ keptAs, isUnprepared, imageUrl }: Partial<DocumentMetadata>) =>
-    isUnprepared ? undefined : ((keptAs && keptFiles.addressOf(keptAs)) ?? imageUrl),
+  previewOf,
+  shown,
 }

@@ -42,9 +42,12 @@ export const WRITTEN_FILES = 'file/'
 /** How the keys begin of messages that the server doesn't have yet. */
 export const UNSENT_MESSAGES = 'unsentMessages/'
 
+export const UNSENT_COMMENTS = 'unsentComments/'
+
 /** How the keys begin of what nobody could bring back, with what it is. */
 export const LOSSES = {
   [UNSENT_MESSAGES]: 'messages',
+  [UNSENT_COMMENTS]: 'comments',
   'newMessage/': 'drafts',
   'writtenForm/': 'changes',
   'unfinishedUpload/': 'files',
