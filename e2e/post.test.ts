@@ -247,6 +247,22 @@ test('a comment goes out when its files are there, before the next one, though i
   await expect.poll(texts).toEqual(['<p>With the plan</p> 2', '<p>And thanks</p> 0'])
 })
 
+test('a comment with files that ends its session goes out after the next sign-in', async () => {
+  const page = await app.openLink(SHIP)
+  await write(page, 'With the plan')
+  await page.route('**/multipart', (route) => route.fulfill({ status: 401 }))
+  await pasteFiles(page, ['plan.pdf', 'list.pdf'])
+  await page.keyboard.press('Enter')
+  await page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
+  await page.unroute('**/multipart')
+  await app.signIn(page)
+  const sent = () =>
+    postsOf(app.tenant())
+      .get('c1a25')!
+      .comments.filter(({ text }) => text.includes('With the plan'))
+  await expect.poll(() => sent().map(({ documentEmbeddedGalleryIds: files }) => files.length)).toEqual([2])
+})
+
 test('a comment with files that is sent without a line goes out when there is one, also after a reload', async () => {
   const page = await app.openLink(SHIP)
   await write(page, 'With the plan')

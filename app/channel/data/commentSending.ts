@@ -49,9 +49,10 @@ async function send(comment: UnsentComment, isOver: () => boolean) {
 function fail(comment: UnsentComment, error: unknown, isOver: () => boolean) {
   const endsSession = ServerErrorService.endsSession(error)
   if (isOver() && !endsSession) return
-  // Words that a firewall refuses would end one session after the other.
-  if (endsSession && !comment.hasEndedSession) return unsentComments.change(comment, { hasEndedSession: true })
-  unsentComments.change(comment, { hasFailed: true, isCutOff: isPassing(error) })
+  const { hasEndedSession } = comment
+  // What ends the next session as well has the fault itself, such as words that a firewall refuses.
+  const isCutOff = endsSession ? !hasEndedSession : isPassing(error)
+  unsentComments.change(comment, { hasFailed: true, isCutOff, hasEndedSession: hasEndedSession || endsSession })
   if (!ServerErrorService.notFound(error)) return
   unsentComments.forget(comment)
   tellArticleIsGone()
@@ -75,10 +76,7 @@ function goOn() {
 /** Comments whose files are still on their way: they follow by themselves, whatever their writer does meanwhile. */
 export const commentSending = {
   start() {
-    const restore = () => {
-      unsentComments.restore(goOn)
-      goOn()
-    }
+    const restore = () => unsentComments.restore(goOn)
     ZvUpdateService.afterStartup('unsent-comments', restore)
     ZvUpdateService.onSignInAndSignOut('unsent-comments', restore, unsentComments.clear)
     ZvUpdateService.onResumeOrOnline('unsent-comments', goOn)

@@ -19,7 +19,7 @@ export interface UnsentComment {
   hasFailed?: boolean
   /** It has found no server, and goes out when there is one again. */
   isCutOff?: boolean
-  /** The session has ended when it was sent. After the sign-in it goes out once more. */
+  /** The session has ended when it was sent; after the sign-in it goes out once more. */
   hasEndedSession?: boolean
   /** The tab that sends it; another one takes it over when that is closed. */
   page?: string
@@ -52,20 +52,26 @@ function change(comment: UnsentComment, state: Partial<UnsentComment>) {
 
 const isWhole = (comment: UnsentComment) => Boolean(comment.cmId && comment.articleId && Array.isArray(comment.files))
 
-/** Takes over what an earlier run or session, or a tab that is closed, has left. */
+/** Takes a stored comment over once the tab that sends it is closed, or at once when that was an earlier run of this one. */
+function follow(key: string, found: () => void) {
+  const stored = zvStorage.p[key] as UnsentComment | undefined
+  if (!stored) return
+  if (!isListOf([stored], isWhole)) return zvStorage.set(key, undefined)
+  const take = () => {
+    const left = zvStorage.p[key] as UnsentComment | undefined
+    if (!left || find(left)) return
+    add(left)
+    found()
+  }
+  if (stored.page === openPages.own()) take()
+  else openPages.whenGone(stored.page, take)
+}
+
+/** Brings back what an earlier run or session has left. `found` is called for each, also when another tab leaves it later. */
 function restore(found: () => void) {
   unsent.splice(0)
-  for (const key of Object.keys(zvStorage.p).filter((name) => name.startsWith(KEY))) {
-    const stored = zvStorage.p[key] as UnsentComment
-    if (!isListOf([stored], isWhole)) zvStorage.set(key, undefined)
-    else if (stored.page === openPages.own()) add(stored)
-    else
-      openPages.whenGone(stored.page, () => {
-        if (!(key in zvStorage.p) || find(stored)) return
-        add(stored)
-        found()
-      })
-  }
+  for (const key of Object.keys(zvStorage.p)) if (key.startsWith(KEY)) follow(key, found)
+  zvStorage.onWrittenElsewhere(KEY, (rest) => openPages.own() && follow(KEY + rest, found))
 }
 
 /** What the user has said about posts and the server doesn't have yet. */
