@@ -806,6 +806,27 @@ it('deletes what never left without asking, and what is there on the server too'
   expect([find(mara, 'g1', 'wrong').length, countOnServer('g1', 'wrong')]).toEqual([0, 0])
 })
 
+it('what waits for its files can be deleted, and the group keeps none of them', async () => {
+  const mara = await open('mara', 'g1')
+  const before = onServer('g1').length
+  const names = ['unwanted 1.pdf', 'unwanted 2.pdf']
+  const attached = names.map((name) => ({ galleryId: '', keptAs: mara.files.keep(new File(['Rules'], name)) }))
+  const left = () =>
+    filesOfGroup(backend.tenant(), 'g1').filter((file) => names.includes(file.filename) && !file.markedAsTrash)
+  const first = await backend.hold('/multipart')
+  const sending = mara.messages.sendTextMessage('unwanted', undefined, attached)
+  await first.asked()
+  const second = await backend.hold('/multipart')
+  await first.release()
+  await second.asked()
+  expect(left()).toHaveLength(2)
+  const deleting = mara.messages.deleteMessage('g1', find(mara, 'g1', 'unwanted')[0]!)
+  await second.release()
+  await Promise.all([sending, deleting])
+  expect([find(mara, 'g1', 'unwanted').length, unsent(mara), onServer('g1').length]).toEqual([0, [], before])
+  await until(() => !left().length)
+})
+
 it('shows a stored chat of 10,000 messages at once, page by page, and loads it anew when it is damaged', async () => {
   const mara = await open('mara', 'g1')
   const closed = mara.stored() as { cachedMessagesMap: Record<string, { cachedSubmittedOrReceivedMessages: object[] }> }

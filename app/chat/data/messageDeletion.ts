@@ -1,3 +1,4 @@
+import { attachedFiles } from '@/document/upload/attachedFiles'
 import { keptFiles } from '@/document/upload/keptFiles'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { Id } from '@/shell/records'
@@ -7,11 +8,20 @@ import { watchSession } from '@/shell/session/sameSession'
 import { MessagesDataService } from '@/group/data/MessagesDataService'
 import type { CachedMessage } from './CachedMessage'
 import { deletedMessages } from './deletedMessages'
+import { stopFiles } from './fileSending'
 import { isUnconfirmed } from './messageRules'
 import { messageStore } from './messageStore'
 import { sendingEnded } from './orderedSending'
 import { ownMessages } from './ownMessages'
 import { unsentMessages } from './unsentMessages'
+
+/** What came along with it can be on the server already. */
+function dropUnsent(groupId: Id, message: CachedMessage) {
+  const files = message.addedDocuments ?? []
+  for (const file of files) if (file.keptAs) attachedFiles.withdraw(file, { groupId })
+  void keptFiles.dropForgotten()
+  messageStore.removeMessage(groupId, message.id)
+}
 
 /** Deletes a message, on the server too if it is there. */
 export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
@@ -19,17 +29,17 @@ export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
   if (!message) return
   if (message.state?.state === 'error') {
     unsentMessages.remove(message)
-    void keptFiles.dropForgotten()
-    return messageStore.removeMessage(groupId, message.id)
+    return dropUnsent(groupId, message)
   }
   if (message.state?.state === 'deleting') return
   const isOver = watchSession()
   ownMessages.enter(message, 'DELETING')
   if (isUnconfirmed(message)) {
     unsentMessages.remove(message)
+    stopFiles(message)
     await sendingEnded(groupId, message) // it had failed, and is on its way again since its writer was asked
     if (isOver()) return
-    if (isUnconfirmed(message)) return messageStore.removeMessage(groupId, message.id)
+    if (isUnconfirmed(message)) return dropUnsent(groupId, message)
   }
   try {
     await MessagesDataService.deleteMessage(groupId, message.id)
