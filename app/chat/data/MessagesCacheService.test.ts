@@ -553,11 +553,11 @@ it('an attached file whose line hangs does not hold up those in other chats', as
 })
 
 it('the first chat is live at once, though the client took long to load and the broker confirms nothing', async () => {
-  const { Client } = await import('@stomp/stompjs')
-  vi.spyOn(Client.prototype, 'watchForReceipt').mockReturnValue()
+  const stomp = await import('@stomp/stompjs')
+  vi.spyOn(stomp.Client.prototype, 'watchForReceipt').mockReturnValue()
   vi.doMock('@stomp/stompjs', async () => {
     await new Promise((resolve) => setTimeout(resolve, 600))
-    return { Client }
+    return { ...stomp }
   })
   const mara = await openBrowser('mara')
   browsers.push(mara)
@@ -627,7 +627,7 @@ it('follows the group on screen, tells when the line is gone, and comes back at 
   tom.socket.receive(heard)
   await mara.messages.sendTextMessage('for g1')
   await until(() => heard.mock.calls.length)
-  expect(heard.mock.calls).toMatchObject([[{ content: 'for g1' }]])
+  expect(heard.mock.calls).toMatchObject([[{ content: 'for g1' }, 'g1']])
 
   const status = tom.socket.getConnectionStatus
   window.dispatchEvent(new window.Event('offline'))
