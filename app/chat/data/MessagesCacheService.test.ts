@@ -889,9 +889,10 @@ it.each([
   expect(tom.messages.getMessagesLoadingStatus()).toBeDefined()
 })
 
-it('keeps no messages of a group that has gone, though it was open', async () => {
+it('keeps no messages of a group that has gone, though it was open, and listens to it no longer', async () => {
   const mara = await open('mara', 'g1')
   expect(mara.list('g1').length).toBeGreaterThan(0)
   await mara.groups.trashGroup(mara.groups.getGroupWrapper('g1')!)
   await until(() => !mara.messages.getCachedMessagesMap().g1)
+  expect(mara.socket.isConnected()).toBe(false)
 })
