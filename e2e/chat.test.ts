@@ -38,6 +38,7 @@ test('two people talk, and each sees every message once', async () => {
     expect(await message(page, 'Is anybody there?').count()).toBe(1)
     expect(await message(page, 'I am!').count()).toBe(1)
   }
+  expect(tom.workers()).toHaveLength(1) // keeps the line of a hidden tab, if the page's policy lets it run
 
   await message(tom, 'Is anybody there?').hover()
   await message(tom, 'Is anybody there?').getByRole('button', { name: 'Menu' }).click()

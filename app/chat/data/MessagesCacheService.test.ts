@@ -556,11 +556,11 @@ it('an attached file whose line hangs does not hold up those in other chats', as
 })
 
 it('the first chat is live at once, though the client took long to load and the broker confirms nothing', async () => {
-  const { Client } = await import('@stomp/stompjs')
-  vi.spyOn(Client.prototype, 'watchForReceipt').mockReturnValue()
+  const stomp = await import('@stomp/stompjs')
+  vi.spyOn(stomp.Client.prototype, 'watchForReceipt').mockReturnValue()
   vi.doMock('@stomp/stompjs', async () => {
     await new Promise((resolve) => setTimeout(resolve, 600))
-    return { Client }
+    return { ...stomp }
   })
   const mara = await openBrowser('mara')
   browsers.push(mara)
@@ -630,7 +630,7 @@ it('follows the group on screen, tells when the line is gone, and comes back at 
   tom.socket.receive(heard)
   await mara.messages.sendTextMessage('for g1')
   await until(() => heard.mock.calls.length)
-  expect(heard.mock.calls).toMatchObject([[{ content: 'for g1' }]])
+  expect(heard.mock.calls).toMatchObject([[{ content: 'for g1' }, 'g1']])
 
   const status = tom.socket.getConnectionStatus
   window.dispatchEvent(new window.Event('offline'))
@@ -976,9 +976,10 @@ it.each([
   expect(tom.messages.getMessagesLoadingStatus()).toBeDefined()
 })
 
-it('keeps no messages of a group that has gone, though it was open', async () => {
+it('keeps no messages of a group that has gone, though it was open, and listens to it no longer', async () => {
   const mara = await open('mara', 'g1')
   expect(mara.list('g1').length).toBeGreaterThan(0)
   await mara.groups.trashGroup(mara.groups.getGroupWrapper('g1')!)
   await until(() => !mara.messages.getCachedMessagesMap().g1)
+  expect(mara.socket.isConnected()).toBe(false)
 })

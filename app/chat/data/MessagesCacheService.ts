@@ -162,6 +162,8 @@ function start() {
   })
   appEvents.on('group:clearcache', ({ groupId }) => {
     const activeId = messageStore.activeId()
+    // The user has left the group or hidden it, or was taken out of it: many brokers would go on telling what is written.
+    if (groupId === activeId) MessagesWebsocketService.close()
     const isLost = !GroupCacheService.existsCachedGroup(groupId) // otherwise the group was only unopened for long
     if (isLost || (activeId && groupId !== activeId)) messageStore.forget(groupId)
   })

@@ -45,10 +45,9 @@ function take(groupId: Id, list: readonly CachedMessage[], incoming: CachedMessa
 }
 
 /** Somebody writes into the open chat, perhaps the user. */
-function receive(frame: ChatMessage) {
+function receive(frame: ChatMessage, groupId: Id) {
   const groupWrapper = messageStore.active()
-  if (!groupWrapper) return
-  const groupId = groupWrapper.group.id
+  if (groupWrapper?.group.id !== groupId) return
   const newest = { ...frame } // system messages get another content for the chat
   const message = frame as CachedMessage
   if (message.messageType === 'IMAGE' || message.imageEmbeddedGalleryIds?.length) void GalleryCacheService.imagePosted()
