@@ -299,8 +299,10 @@ it.each<[key: ReminderKey, replied: string[], concerned: string[]]>([
 
   await server.cause('clock', { minutes: 59 })
   expect(remindedOf(key, id)).toEqual([])
+  const before = await dateOf(concerned[0]!)
   await server.cause('clock', { minutes: 2 })
   expect(remindedOf(key, id)).toEqual(concerned)
+  expect(await dateOf(concerned[0]!)).toBe(before) // nothing has happened in the group
   for (const userId of concerned) clearAllBadges(server.tenant(), userId)
   await server.cause('clock', { minutes: 19 })
   expect(remindedOf(key, id)).toEqual([])

@@ -13,6 +13,8 @@ export interface DemoOptions {
   posts?: number
 }
 
+const SHORTEST_PASSWORD = 8
+
 /** The settings DEMO_PASSWORD, DEMO_PASSWORD_{user id}, DEMO_USERS, DEMO_GROUPS, DEMO_EVENTS and DEMO_POSTS. */
 export function demoSettings(env = process.env): DemoOptions {
   const own = Object.entries(env).flatMap(([name, value]) => {
@@ -24,6 +26,9 @@ export function demoSettings(env = process.env): DemoOptions {
     if (Number.isInteger(number) && number >= 0) return number
     throw new DataProblem(`${name}=${env[name]} is no number.`)
   }
+  const chosen = [env.DEMO_PASSWORD, ...own.map(([, password]) => password)]
+  if (chosen.some((password) => password && password.length < SHORTEST_PASSWORD))
+    throw new DataProblem(`DEMO_PASSWORD needs ${SHORTEST_PASSWORD} characters: the app's form takes no shorter one.`)
   return {
     password: env.DEMO_PASSWORD || randomPassword(),
     passwords: Object.fromEntries(own),

@@ -99,6 +99,8 @@ export interface News {
   by?: Id
   /** The moment, for what happened before the start, and for what nobody may know the time of; news come in their order. */
   at?: Iso
+  /** Nothing new has happened: what the start page tells of the group keeps its time. */
+  isReminder?: boolean
 }
 
 /**
@@ -106,7 +108,7 @@ export interface News {
  * again, it takes the place of what the user hasn't seen yet.
  */
 export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
-  const { topType, topId, key, id, parentId, by, at } = news
+  const { topType, topId, key, id, parentId, by, at, isReminder } = news
   for (const userId of userIds) {
     if (userId === by) continue
     const top = topOf(tenant, userId, topType, topId)
@@ -116,7 +118,7 @@ export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
     const entry: BadgeEntry = { id, createdAt: list.lastModified, parentId, originatorUserId: by }
     const isSame = (other: BadgeEntry) => other.id === id && other.originatorUserId === by
     list.values = [...list.values.filter((value) => !isSame(value)), entry]
-    if (entry.createdAt > top.lastModifiedDisplay) top.lastModifiedDisplay = entry.createdAt
+    if (!isReminder && entry.createdAt > top.lastModifiedDisplay) top.lastModifiedDisplay = entry.createdAt
     const badges = badgesOfUser(tenant, userId)
     const type = historyTypeOf(key)
     const earlier = badges.history.filter(

@@ -58,7 +58,7 @@ export function remindMembers(tenant: Tenant, { groupId, key, id, by, concerns }
   if (!group) return
   const userIds = [...membersOf(tenant, group)].filter((id) => tenant.users.get(id)!.enabled && concerns(id))
   for (const userId of userIds) showAgain(tenant, userId, groupId)
-  raiseBadge(tenant, userIds, { topType: 'group', topId: groupId, key, id, by })
+  raiseBadge(tenant, userIds, { topType: 'group', topId: groupId, key, id, by, isReminder: true })
 }
 
 /** Takes a reminder back from the members whom it doesn't concern any more. */
