@@ -3,6 +3,7 @@ import { WebSocket } from 'ws'
 import { PASSWORD } from '../../backend/testClient'
 import { BaseUrl, Config, ENV } from '@/shell/config'
 import { appEvents, rootEvents } from '@/shell/events'
+import { additions } from '@/shell/http/additions'
 import { http } from '@/shell/http/http'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -24,6 +25,7 @@ export async function startClient<Services>(origin: string, start?: Start<Servic
   for (const name of Object.keys(BaseUrl) as (keyof typeof BaseUrl)[]) BaseUrl[name] = `${origin}/service/${name}/v1/`
   BaseUrl.messageWebsocket = `${origin.replace('http', 'ws')}/`
   Config.OS.platformName = 'WEB'
+  additions.areTaken = true // as the organisation's record says, which tests don't load
   const logged = quieten()
   Object.assign(zvStorage.p, stored)
   await ZvLanguageService.start()
