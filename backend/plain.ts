@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { Next } from 'hono'
 import { isRecord, refuse, type Call } from './frame/call'
+import { ACT } from './testSwitches'
 import { describedCalls, shapeOf, type DescribedCall, type Shape } from './describedCalls'
 
 const paramsIn = (name: string) => name.split(':').length
@@ -59,7 +60,7 @@ const headerNames = ['X-APP-KEY', 'X-TENANT-KEY', 'X-OS', 'X-RELEASE', 'X-AUTH-T
  */
 export async function playPlain(call: Call, next: Next) {
   const described = patterns.find(({ pattern }) => pattern.test(`${call.req.method} ${call.req.path}`))
-  if (!described) return next()
+  if (!described || call.req.header(ACT)) return next()
   const unknown = [
     ...Object.keys(call.req.query()).filter((name) => ![...described.query, ...headerNames].includes(name)),
     ...unnamedIn(described.takes, await sentWith(call)),

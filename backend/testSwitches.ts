@@ -61,6 +61,9 @@ const acts: Record<string, (details: Record<string, unknown>, tenant: Tenant) =>
   call: ({ method, path, body }) => ({ method: textOf(method), path: textOf(path), body }),
 }
 
+/** Tells those calls from the ones of clients. */
+export const ACT = 'X-ACT'
+
 const wait = (ms: number) => new Promise((done) => setTimeout(done, ms))
 
 /** Lets tests cause what otherwise happens by chance. Only a server started for tests has them. */
@@ -153,6 +156,7 @@ export function createTestSwitches(server: Switchable) {
       'X-TENANT-KEY': tenant.properties.tenantKey,
       'X-AUTH-TOKEN': issueToken(tenant, user),
       'Content-Type': 'application/json',
+      [ACT]: 'true',
     }
     const send = async ({ method, path, body: sent, next }: Act): Promise<Response> => {
       const address = new URL(`/service/${path}`, call.req.url)

@@ -23,8 +23,8 @@ const changes = singleFlight(async (isOver): Promise<unknown> => {
     const { lastUpdate, userEventResponse } = await EventDataService.loadEventsSinceLastUpdate(eventStore.lastUpdate())
     if (isOver()) return
     if (!userEventResponse) throw new Error('EventCacheService: No list of events in the answer')
-    eventChanges.mergeAll(userEventResponse, asked)
-    eventStore.setLastUpdate(lastUpdate)
+    if (eventChanges.mergeAll(userEventResponse, asked)) eventStore.setLastUpdate(lastUpdate)
+    else void changes.joinNext()
     currentGroupId = eventStore.activeId()
     if (!lists.isRunning(currentGroupId)) metaData.eventsLoadingState = 'loaded'
   } catch (error) {
