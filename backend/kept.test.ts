@@ -17,6 +17,7 @@ import { serialize } from 'node:v8'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { QuickLink } from '@/link/data/Link'
 import { findFile, trashFile } from './document/files'
+import { findEvent } from './event/events'
 import { doDuties } from './frame/duties'
 import { pack, unpack } from './frame/store/packing'
 import type { Tenant } from './frame/tenant'
@@ -146,7 +147,7 @@ test.each([
   expect(await stateOn(await startAfterKill('second'))).toBe(after)
 })
 
-test('a reminder that fell due while nothing ran is sent', async () => {
+test('reminders that fell due while nothing ran are sent', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date() })
   const hours = (count: number) => new Date(Date.now() + count * 3_600_000)
   const first = await start()
@@ -156,13 +157,20 @@ test('a reminder that fell due while nothing ran is sent', async () => {
     reads: [],
     details: { important: true, dueDate: hours(3).toISOString(), reminders: [{ hours: 2 }] },
   })
+  const event = findEvent(first.tenant(), 'e2')!
+  event.reminder = { voteTimeLimit: hours(3).toISOString(), voteReminders: [{ hours: 2 }] }
+  event.dates[0]!.votes.clear()
   await stopAll(first)
   vi.setSystemTime(hours(2))
   const second = await start()
-  const badges = async () => JSON.stringify((await second.ask('/service/badge/v1/user/u4', { token })).data)
-  expect(await badges()).not.toContain('gd1')
+  const reminders = async () => {
+    const { data } = await second.ask('/service/badge/v1/user/u4', { token })
+    const { galleryDocumentUnread: documents, eventVoteReminder: votes } = data.badges.g1
+    return [documents, votes].flatMap((list) => list?.values.map(({ id }: { id: string }) => id) ?? [])
+  }
+  expect(await reminders()).toEqual([])
   doDuties(second.tenant())
-  expect(await badges()).toContain('gd1')
+  expect(await reminders()).toEqual(['gd1', 'e2'])
 })
 
 const organisations = () => join(folder, 'data/organisations')

@@ -1,6 +1,16 @@
+import type { ServerDate } from '@/shell/records'
 import { startServer, type ServerOptions } from './server'
 
 export const PASSWORD = 'Sunny-Harbour-7'
+
+/** What the clocks of a time zone show in some minutes. */
+export function clockIn(timeZone: string, minutes: number): ServerDate {
+  const [year, month, day, hour, minute] = new Date(Date.now() + minutes * 60_000)
+    .toLocaleString('sv-SE', { timeZone })
+    .split(/\D/)
+    .map(Number) as [number, number, number, number, number]
+  return { year, month: month - 1, day, hour, minute }
+}
 
 type Cause =
   | 'fail'

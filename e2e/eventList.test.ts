@@ -1,6 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { raiseBadge } from '../backend/notification/badges'
 import { PHONE, useApp } from './support'
 
 const app = useApp()
@@ -11,9 +12,11 @@ const press = (page: Page, name: string) => page.getByRole('button', { name, exa
 const act = (action: string, details: object) => app.cause('act', { userId: 'u1', groupId: 'g1', action, ...details })
 
 test('what is new is marked for one look, and what others change follows at once', async () => {
+  raiseBadge(app.tenant(), ['u4'], { topType: 'group', topId: 'g1', key: 'eventVoteReminder', id: 'e1' })
   const page = await app.openGroup('g1')
   await tab(page, 'Events').click()
   await card(page, 'Workshop: safe on the water').getByText('New', { exact: true }).waitFor()
+  await card(page, 'Team evening').getByText('Reminder', { exact: true }).waitFor()
 
   await act('saveEvent', { eventId: 'e3', changes: { name: 'Site visit at quay 5' } })
   await card(page, 'Site visit at quay 5').getByText('Updated').waitFor()

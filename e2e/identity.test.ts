@@ -79,10 +79,7 @@ const ways: Record<string, (page: Page, name?: string) => Promise<string | undef
   },
   async 'uses a company account'(page, name) {
     if (name) await app.signOut(page)
-    await app.showWaysIn(page)
-    await page.getByRole('button', { name: 'Use your company account' }).click()
-    await page.getByRole('link', { name: /Iris Fontaine/ }).click()
-    await page.waitForURL(/dashboard/)
+    await app.signInAtCompany(page)
     return 'Fontaine, Iris'
   },
 }

@@ -172,17 +172,19 @@ test('cancelling at the company leads back to the start, with nothing to close',
 
 test('a company account: once in, and after the sign-out neither "back" nor the old address nor a reload lead in again', async () => {
   const page = await app.open()
-  await app.showWaysIn(page)
-  await press(page, 'Use your company account')
-  const link = page.getByRole('link', { name: /Iris Fontaine/ })
-  const answer = (await link.getAttribute('href'))!
-  await link.click()
+  const answered = page.waitForResponse((response) => response.status() === 302)
+  await app.signInAtCompany(page)
+  const answer = (await answered).headers().location!
   await app.seeUser(page, 'Fontaine, Iris')
   expect(page.url()).not.toContain('access_token')
 
+  const ownRecord = await app.hold('GET /service/user/v1/u10') // the way out is known without it
+  await page.reload()
+  await ownRecord.asked()
   const returned = page.waitForEvent('load') // from the company's own page, where the session ends too
   await app.signOut(page)
   await returned
+  await ownRecord.release()
   for (const way of ['back', 'address', 'reload']) {
     if (way === 'back') await page.goBack()
     else if (way === 'reload') await page.reload()

@@ -133,6 +133,15 @@ async function startApp(folder: string) {
     await page.waitForURL(/#\/(dashboard|group|content)/)
   }
 
+  /** The same with the account that Iris Fontaine has at the company. */
+  async function signInAtCompany(page: Page) {
+    await showWaysIn(page)
+    await page.getByRole('button', { name: 'Use your company account' }).click()
+    await page.getByLabel('Password').fill(PASSWORD)
+    await page.getByRole('button', { name: /Iris Fontaine/ }).click()
+    await page.waitForURL(/dashboard/)
+  }
+
   const openMySpace = async (page: Page) => {
     await page.locator('[id^=header-my-space-button]:visible').click()
     return page.getByRole('dialog')
@@ -159,6 +168,7 @@ async function startApp(folder: string) {
     openGroup,
     showWaysIn,
     signIn,
+    signInAtCompany,
     seeUser,
     signOut,
     /** What went wrong inside the pages without anybody noticing. */

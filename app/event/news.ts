@@ -25,6 +25,9 @@ export const eventNews = createNews<KeyIn<'eventSum'>>({
     eventUpdatedFinalizedParticipationStateMaybeAdditionalSinglePerson:
       'new_participation_state_maybe_and_one_additional_person_in_finalized_event',
     eventUpdatedFinalizedParticipationStateNo: 'new_participation_state_no_in_finalized_event',
+    eventVoteReminder: 'event_vote_reminder',
+    eventParticipationReminder: 'event_participation_reminder',
+    eventDateReminder: 'event_date_reminder',
   },
   names: ({ topId, id }) => ({
     groupName: groupNameOf(topId),

@@ -24,6 +24,9 @@ export const PARTICIPATION_KEYS = [
   'eventUpdatedFinalizedParticipationStateNo',
 ] as const
 
+/** An event asks somebody to vote or to answer in time, or is about to begin. */
+export const EVENT_REMINDER_KEYS = ['eventVoteReminder', 'eventParticipationReminder', 'eventDateReminder'] as const
+
 /**
  * Every kind of news about groups, channels and form templates, under the sum that counts it. A sum is the number of one
  * place in the app: a look at that place clears all kinds of the sum.
@@ -41,6 +44,7 @@ export const newsSums = {
       'eventFinalized',
       'eventUpdatedVotePoll',
       ...PARTICIPATION_KEYS,
+      ...EVENT_REMINDER_KEYS,
     ],
   },
   channel: {
@@ -143,6 +147,7 @@ export interface GroupBadgeSummary extends Summary, Record<keyof GroupSums, numb
   eventFinalizedList: BadgeEntry[]
   eventSomebodyVotedList: BadgeEntry[]
   eventSomebodyChangedParticipationList: BadgeEntry[]
+  eventRemindedList: BadgeEntry[]
 }
 export interface ChannelBadgeSummary extends Summary, Record<keyof ChannelSums, number> {
   articleNewList: BadgeEntry[]
@@ -187,6 +192,7 @@ export interface GroupBadgeChange {
   newMessage: boolean
   newMember: boolean
   newEventChanges: boolean
+  newEventReminder: boolean
   /** The badges have changed because the user has seen something, in this tab. */
   triggeredByReset: boolean
 }

@@ -229,24 +229,36 @@ test('the code that an invited person has sent to a mistyped address opens nothi
   expect([before, (await enter(await lastCode())).status]).toEqual([200, 404])
 })
 
-test('the company account signs in with a token that works once', async () => {
+test('the company account signs in with its password, by a token that works once and not for long', async () => {
   const { data: organisation } = await call('GET', 'tenant/v1/config/app/search?tenantKey=tellimora')
   const address = (redirect: string) =>
     organisation.outboundAuthenticationUrlAuthorize
       .replace('{state}', 's1')
       .replace('{nonce}', 'n1')
       .replace('{redirect_uri}', redirect)
-  expect((await fetch(address('https://evil.example/'))).status).toBe(400)
-  const page = await (await fetch(address(server.origin))).text()
-  const back = /href="([^"]+)"/.exec(page)![1]!.replaceAll('&amp;', '&')
-  expect(back.startsWith(`${server.origin}/#`)).toBe(true)
-  const answer = new URLSearchParams(new URL(back).hash.slice(1))
-  expect(answer.get('state')).toBe('s1')
-  const exchange = () =>
-    call('POST', 'authentication/v1/login/outbound/authentication', { token: answer.get('access_token') })
-  const first = await exchange()
+  for (const foreign of ['https://evil.example/', 'javascript://localhost/callback'])
+    expect((await fetch(address(foreign))).status).toBe(400)
+  const enter = async (password: string) => {
+    const body = new URLSearchParams({ userId: 'u10', password })
+    return (await fetch(address(server.origin), { method: 'POST', body, redirect: 'manual' })).headers.get('Location')
+  }
+  expect(await enter('a guess')).toBe(null)
+  const getToken = async () => {
+    const back = await enter(PASSWORD)
+    expect(back).toMatch(`${server.origin}/#`)
+    const answer = new URLSearchParams(new URL(back!).hash.slice(1))
+    expect(answer.get('state')).toBe('s1')
+    return answer.get('access_token')
+  }
+  const exchange = (token: string | null) => call('POST', 'authentication/v1/login/outbound/authentication', { token })
+  const token = await getToken()
+  const first = await exchange(token)
   expect([first.data.firstLogin, first.token, claimsIn(first.data.token).id]).toEqual([true, null, 'u10'])
-  expect((await exchange()).status).toBe(400)
+  expect((await exchange(token)).status).toBe(400)
+
+  const forgotten = await getToken()
+  await server.cause('clock', { minutes: 15 })
+  expect((await exchange(forgotten)).status).toBe(400)
 })
 
 describe('the address that somebody signs in with', () => {

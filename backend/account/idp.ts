@@ -1,24 +1,44 @@
 import { Hono } from 'hono'
 import { html } from 'hono/html'
-import type { Id } from '@/shell/records'
+import { HTTPException } from 'hono/http-exception'
+import type { Id, Ms } from '@/shell/records'
 import { settingsFor } from '@/shell/settings'
-import { refuse, type CallEnv } from '../frame/call'
-import { ownRecords, secretId, type Tenant } from '../frame/tenant'
+import { refuse, textOf, type Call, type CallEnv } from '../frame/call'
+import { now, ownRecords, secretId, type Tenant } from '../frame/tenant'
 import { webPage } from '../frame/webPage'
 import { presentUsers } from '../user/users'
+import { checkPassword } from './passwords'
+
+const LIFETIME = 10 * 60_000
+
+interface AccessToken {
+  userId: Id
+  madeAt: Ms
+}
 
 /** Access tokens that wait for their one use. */
-const accessTokens = ownRecords('accessTokens', () => new Map<string, Id>())
+const accessTokens = ownRecords('accessTokens', () => new Map<string, AccessToken>())
 
-/** Whose company account an access token stands for. It works once. */
+function issueAccessToken(tenant: Tenant, userId: Id) {
+  const tokens = accessTokens(tenant)
+  for (const [token, entry] of tokens) if (!isFresh(entry)) tokens.delete(token)
+  const token = secretId()
+  tokens.set(token, { userId, madeAt: now() })
+  return token
+}
+
+const isFresh = ({ madeAt }: AccessToken) => now() < madeAt + LIFETIME
+
+/** Whose company account an access token stands for. It works once, and not for long. */
 export function userOfAccessToken(tenant: Tenant, token: string) {
-  const userId = accessTokens(tenant).get(token)
+  const entry = accessTokens(tenant).get(token)
   accessTokens(tenant).delete(token)
-  return tenant.users.get(userId ?? '')
+  return entry && isFresh(entry) ? tenant.users.get(entry.userId) : undefined
 }
 
 /** Where the sign-in may lead back to: the app at its own address, in development, or inside the device. */
 function isOwnAddress(address: URL, origin: string) {
+  if (!/^https?:$/.test(address.protocol)) return false // a script can name the same host
   const { localDevelopmentServer } = settingsFor('tellimora', 'browser').page
   const insideDevice = ['localhost', '127.0.0.1'].includes(address.hostname) && address.pathname === '/callback'
   return address.origin === origin || address.origin === localDevelopmentServer || insideDevice
@@ -32,33 +52,63 @@ function ownAddress(text: string | undefined, origin: string) {
 /** Plays the organisation's directory, so that the sign-in with a company account can be tried. */
 export const identityProvider = new Hono<CallEnv>()
 
-identityProvider.get('/authorize', (call) => {
+/** Who can sign in at the page, and how it answers. */
+function readCall(call: Call) {
   const tenant = call.get('tenants').get(call.req.query('tenant') ?? '') ?? refuse(404, 'unknown organisation')
   const address = ownAddress(call.req.query('redirect_uri'), new URL(call.req.url).origin)
-  const accounts = presentUsers(tenant).filter((user) => user.outboundAuthenticationEnabled)
-  const answer = (values: Record<string, string>) =>
-    `${address.href}#${new URLSearchParams({ ...values, state: call.req.query('state') ?? '' })}`
-  const answerFor = (userId: Id) => {
-    const token = secretId()
-    accessTokens(tenant).set(token, userId)
-    return answer({ access_token: token })
+  return {
+    tenant,
+    accounts: presentUsers(tenant).filter((user) => user.outboundAuthenticationEnabled),
+    answer: (values: Record<string, string>) =>
+      `${address.href}#${new URLSearchParams({ ...values, state: call.req.query('state') ?? '' })}`,
   }
+}
+
+function signInPage(call: Call, isRefused = false) {
+  const { accounts, answer } = readCall(call)
   return webPage(
     call,
     'Company accounts',
     html`
-      <p>Choose the account to sign in with.</p>
-      ${accounts.map(
-        (user) => html`
-          <a class="choice" href="${answerFor(user.id)}">
-            ${user.firstname} ${user.lastname}
-            <small>${user.username}</small>
-          </a>
-        `,
-      )}
-      <a class="choice" href="${answer({ error: 'access_denied' })}">Cancel</a>
+      <form method="post">
+        <label>
+          Password
+          <input name="password" type="password" autocomplete="current-password" required autofocus />
+        </label>
+        ${
+          isRefused &&
+          html`
+            <p role="alert">This password is wrong, or there were too many wrong ones.</p>
+          `
+        }
+        ${accounts.map(
+          (user) => html`
+            <button class="choice" name="userId" value="${user.id}">
+              ${user.firstname} ${user.lastname}
+              <small>${user.username}</small>
+            </button>
+          `,
+        )}
+        <a class="choice" href="${answer({ error: 'access_denied' })}">Cancel</a>
+      </form>
     `,
   )
+}
+
+identityProvider.get('/authorize', (call) => signInPage(call))
+
+identityProvider.post('/authorize', async (call) => {
+  const { tenant, accounts, answer } = readCall(call)
+  const { userId, password } = await call.req.parseBody()
+  const { id } = accounts.find((user) => user.id === userId) ?? refuse(400, 'no company account')
+  call.set('tenant', tenant)
+  try {
+    checkPassword(call, id, textOf(password))
+  } catch (error) {
+    if (error instanceof HTTPException) return signInPage(call, true)
+    throw error
+  }
+  return call.redirect(answer({ access_token: issueAccessToken(tenant, id) }))
 })
 
 identityProvider.get('/logout', (call) =>

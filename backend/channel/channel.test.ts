@@ -1,10 +1,9 @@
 // @vitest-environment node
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Article, Channel, Comment } from '@/channel/data/Channel'
-import type { ServerDate } from '@/shell/records'
 import { issueToken } from '../frame/tokens'
 import type { BadgeList } from '../notification/badges'
-import { claimsIn, startTestServer } from '../testClient'
+import { claimsIn, clockIn, startTestServer } from '../testClient'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeAll(async () => {
@@ -203,13 +202,7 @@ test('a channel with an order keeps it, numbered from 1', async () => {
 })
 
 test('posts come and go, and highlights end, by the clock of the writer', async () => {
-  const inZone = (minutes: number): ServerDate => {
-    const [year, month, day, hour, minute] = new Date(Date.now() + minutes * 60_000)
-      .toLocaleString('sv-SE', { timeZone: 'Asia/Tokyo' })
-      .split(/\D/)
-      .map(Number) as [number, number, number, number, number]
-    return { year, month: month - 1, day, hour, minute }
-  }
+  const inZone = (minutes: number) => clockIn('Asia/Tokyo', minutes)
   const dates = {
     publishedScheduledStart: inZone(30),
     publishedScheduledEnd: inZone(90),

@@ -24,7 +24,7 @@ export function renumber(tenant: Tenant, channel: Channel) {
 export function publish(tenant: Tenant, post: Post, by: Id) {
   if (post.published) return
   const start = post.publishedScheduledStart
-  if (start && momentOf(start, post.publishTimezone) > now()) {
+  if (start && momentOf(tenant, start, post.publishTimezone) > now()) {
     post.scheduledEnabled = true
     touch(post)
   } else bringOut(tenant, post, by)
@@ -62,7 +62,7 @@ export const keepSchedules = (tenant: Tenant) =>
   everyMinute(tenant, () => {
     for (const post of postsOf(tenant).values()) {
       const { publishedScheduledStart: start, publishedScheduledEnd: end, accentuateScheduledEnd: highlightEnd } = post
-      const isDue = (date: typeof start) => date !== undefined && momentOf(date, post.publishTimezone) <= now()
+      const isDue = (date: typeof start) => date !== undefined && momentOf(tenant, date, post.publishTimezone) <= now()
       if (post.scheduledEnabled && isDue(start)) bringOut(tenant, post, post.authorUserId)
       if (post.published && isDue(end)) {
         delete post.publishedScheduledEnd

@@ -1,16 +1,10 @@
+import { identifierIn } from '@/dispatch/data/identifierIn'
 import type { User } from '@/user/data/User'
 import { fileOf } from '../document/files'
 import { send } from '../frame/outbox'
 import { now, type Tenant } from '../frame/tenant'
 import { raiseBadge } from '../notification/badges'
 import type { Batch, StoredEntry } from './dispatch'
-
-/** What a file's name says about its person: the text behind the last marker, without the ending. */
-export function identifierIn(documentName: string, marker: string) {
-  const name = documentName.replace(/\.[^.]*$/, '')
-  const place = name.lastIndexOf(marker)
-  return place < 0 ? '' : name.slice(marker ? place + marker.length : 0)
-}
 
 /** The person's own value; without a profile field the id. */
 const valueOf = (user: User, { customFieldId }: Batch) =>
@@ -39,7 +33,7 @@ export function assign(
   const found = people.get(identifier) ?? []
   // The value from the name goes to the senders, who see by it what is wrong.
   const customFieldValue = batch.customFieldId ? identifier : undefined
-  if (found.length !== 1) return { state: 'ERROR', customFieldValue }
+  if (found.length !== 1) return { state: 'ERROR', customFieldValue, matchCount: found.length }
   return { state: 'NEW', userId: found[0]!.id, customFieldValue }
 }
 
@@ -55,7 +49,7 @@ export function assignAnew(tenant: Tenant, batch: Batch) {
 function findPerson(tenant: Tenant, batch: Batch, entry: StoredEntry, people: Map<unknown, User[]>) {
   const isThere = fileOf(tenant, entry.documentGalleryId ?? '')
   const found = isThere ? assign(tenant, batch, entry.documentName, people) : { state: 'ERROR' }
-  Object.assign(entry, { userId: undefined }, found)
+  Object.assign(entry, { userId: undefined, matchCount: undefined }, found)
 }
 
 /**

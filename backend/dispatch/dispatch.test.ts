@@ -1,9 +1,9 @@
 // @vitest-environment node
 import { afterAll, beforeAll, beforeEach, expect, it, test } from 'vitest'
 import type { DocumentDispatchMappingEntry } from '@/dispatch/data/Dispatch'
+import { identifierIn } from '@/dispatch/data/identifierIn'
 import { issueToken } from '../frame/tokens'
 import { startTestServer } from '../testClient'
-import { identifierIn } from './delivery'
 import { dispatchOf } from './dispatch'
 
 let server: Awaited<ReturnType<typeof startTestServer>>

@@ -6,7 +6,7 @@ import type {
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { addPlace, removePlace, type DocumentPlace } from '../document/documents'
-import { dropFile } from '../document/files'
+import { dropFile, fileOf } from '../document/files'
 import { NEVER, noteEdit } from '../frame/edits'
 import { addWins, isIn, isNamed } from '../frame/rights'
 import { ownRecords, type Tenant } from '../frame/tenant'
@@ -60,8 +60,9 @@ export function batchRecord(tenant: Tenant, { entries, ...batch }: Batch): Docum
 export function entryRecord(tenant: Tenant, me: User, entry: StoredEntry): DocumentDispatchMappingEntry {
   const user = tenant.users.get(entry.userId ?? '')
   const seen = user && userFor(tenant, me, user)
+  const documentGalleryId = fileOf(tenant, entry.documentGalleryId ?? '')?.galleryId
   // Some people have only the name that they have chosen.
-  return { ...entry, firstName: seen?.firstname, lastName: seen?.lastname || seen?.alias }
+  return { ...entry, documentGalleryId, firstName: seen?.firstname, lastName: seen?.lastname || seen?.alias }
 }
 
 /** A file is for the senders, and once it was delivered for the one person whom its entry names. */

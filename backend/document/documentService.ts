@@ -5,6 +5,7 @@ import { edit, noteEdit } from '../frame/edits'
 import { chatOfCall, groupOfCall, isOwner, mayMakeEvents, membersOf } from '../frame/membership'
 import { now, secretId, type Tenant } from '../frame/tenant'
 import { withdrawBadge } from '../notification/badges'
+import { remindersIn } from '../notification/reminders'
 import {
   findPlace,
   isInLists,
@@ -17,17 +18,7 @@ import {
 } from './documents'
 import { feedFor } from './feeds'
 import { answerWithFile } from './fileAnswer'
-import {
-  addOnce,
-  allFiles,
-  filesOfGroup,
-  findFile,
-  readUpload,
-  remindersIn,
-  touchFile,
-  trashFile,
-  type StoredFile,
-} from './files'
+import { addOnce, allFiles, filesOfGroup, findFile, readUpload, touchFile, trashFile, type StoredFile } from './files'
 import { imageFormatOf } from './imageFormat'
 
 const MB = 1024 * 1024

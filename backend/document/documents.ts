@@ -1,13 +1,11 @@
 import type { DocumentMetadata, ServerDocument } from '@/document/data/DocumentMetadata'
 import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { everyMinute } from '../frame/duties'
 import { NEVER } from '../frame/edits'
-import { showAgain } from '../frame/groupList'
-import { isMember, isOwner, mayMakeEvents, membersOf } from '../frame/membership'
-import { onlyDayOf } from '../frame/moments'
-import { now, ownParts, ownRecords, type Tenant } from '../frame/tenant'
-import { clearBadges, raiseBadge } from '../notification/badges'
+import { isMember, isOwner, mayMakeEvents } from '../frame/membership'
+import { ownParts, type Tenant } from '../frame/tenant'
+import { onlyDayOf } from '../frame/wallClock'
+import { remindMembers, remindOf, withdrawReminder } from '../notification/reminders'
 import { bytesOf } from './content'
 import { allFiles, type FileOwner, type StoredFile } from './files'
 
@@ -124,7 +122,7 @@ export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredF
     mimeType,
     contentSize: bytesOf(file).length,
     uploadBy: user && hidesPeople ? 'unknown' : uploadBy,
-    uploadAt: user && hidesPeople ? onlyDayOf(uploadAt) : uploadAt,
+    uploadAt: user && hidesPeople ? onlyDayOf(tenant, uploadAt) : uploadAt,
     comment,
     important,
     active,
@@ -139,44 +137,21 @@ export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredF
   }
 }
 
-const HOUR = 3_600_000
-
-/** Up to when reminders have been sent: those that fall due while nothing runs follow at the next start. */
-const remindersOf = ownRecords('documentReminders', () => ({ sentUntil: now() }))
+const reminderOf = (file: StoredFile) => ({
+  groupId: file.groupId ?? '',
+  key: 'galleryDocumentUnread' as const,
+  id: file.galleryId,
+  by: file.uploadBy,
+  concerns: (userId: Id) => waitsFor(file, userId),
+})
 
 /** Tells those who haven't opened an important document when one of its reminders falls due. */
-export function remindOfDocuments(tenant: Tenant) {
-  const reminders = remindersOf(tenant)
-  everyMinute(tenant, () => {
-    const [from, until] = [reminders.sentUntil, now()]
-    reminders.sentUntil = until
-    for (const file of allFiles(tenant)) {
-      const { dueDate = '', reminders = [] } = file.details ?? {}
-      const isDue = reminders.some(({ hours }) => {
-        const moment = Date.parse(dueDate) - hours * HOUR
-        return hours >= 0 && moment > from && moment <= until
-      })
-      if (isDue) remind(tenant, file)
-    }
-  })
-}
-
-const reminderKey = 'galleryDocumentUnread'
-
-function remind(tenant: Tenant, file: StoredFile) {
-  const group = tenant.groups.get(file.groupId ?? '')
-  if (!group) return
-  const userIds = [...membersOf(tenant, group)].filter((userId) => waitsFor(file, userId))
-  for (const userId of userIds) showAgain(tenant, userId, group.id)
-  const { galleryId: id, uploadBy: by } = file
-  raiseBadge(tenant, userIds, { topType: 'group', topId: group.id, key: reminderKey, id, by })
-}
+export const remindOfDocuments = remindOf('documentReminders', (tenant, isDue) => {
+  for (const file of allFiles(tenant)) {
+    const { dueDate, reminders } = file.details ?? {}
+    if (dueDate && isDue(Date.parse(dueDate), reminders)) remindMembers(tenant, reminderOf(file))
+  }
+})
 
 /** To be called when a document may no longer wait for everybody. */
-export function withdrawReminders(tenant: Tenant, file: StoredFile) {
-  const group = tenant.groups.get(file.groupId ?? '')
-  if (!group) return
-  for (const userId of membersOf(tenant, group))
-    if (!waitsFor(file, userId))
-      clearBadges(tenant, userId, 'group', group.id, (key, { id }) => key === reminderKey && id === file.galleryId)
-}
+export const withdrawReminders = (tenant: Tenant, file: StoredFile) => withdrawReminder(tenant, reminderOf(file))

@@ -4,6 +4,7 @@ import type { User } from '@/user/data/User'
 import { isRecord, refuse, type Call } from '../frame/call'
 import { createdByClients } from '../frame/sentBefore'
 import { ownRecords, type Tenant } from '../frame/tenant'
+import { remindersIn } from '../notification/reminders'
 import type { Bytes, Content } from './content'
 import { nextChange } from './feeds'
 
@@ -161,9 +162,4 @@ function detailsOf(text: string | undefined): FileDetails {
     dueDate: typeof meta.dueDate === 'string' ? meta.dueDate : undefined,
     reminders: remindersIn(meta.reminders),
   }
-}
-
-export function remindersIn(value: unknown): DocumentReminder[] {
-  const hours = Array.isArray(value) ? value.filter(isRecord).map((entry) => Number(entry.hours)) : []
-  return hours.filter(Number.isFinite).map((entry) => ({ hours: entry }))
 }

@@ -6,6 +6,7 @@ import { userIdsOf } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
 import { raiseBadge, raiseGroupBadge } from '../notification/badges'
 import type { StoredEvent } from './events'
+import { withdrawReminders } from './reminders'
 
 type EventKind = Extract<SystemMessage, { value: EventNotice }>['type']
 
@@ -24,6 +25,7 @@ export function announceChange(tenant: Tenant, event: StoredEvent, by: User, typ
     personalNote: note.trim() || undefined,
   }
   postSystemMessage(tenant, event.groupId, { type, value })
+  withdrawReminders(tenant, event)
   // An event that was never a poll is new to everybody when its date is told.
   const key = type === 'EVENT_FINALIZED' && !event.fromVote ? 'eventNew' : badgeKeyOf(type)
   if (type !== 'EVENT_DELETED') raiseGroupBadge(tenant, event.groupId, key, event.id, by.id)

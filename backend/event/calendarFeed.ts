@@ -7,7 +7,7 @@ import { isMember } from '../frame/membership'
 import type { Tenant } from '../frame/tenant'
 import type { User } from '@/user/data/User'
 import { findFeed } from '../user/settings'
-import { endOf, timeOf } from './dates'
+import { endOf } from './dates'
 import { allEvents, type StoredEvent } from './events'
 import type { ServerDate } from '@/shell/records'
 
@@ -28,7 +28,7 @@ export function fileEntryOf({ id, name, description, selectedDate, selectedEnd, 
     description,
     location: event.selectedLocation,
     start: dateText(selectedDate!, isAllDay),
-    end: dateText(timeOf(endOf(selectedEnd!)), isAllDay),
+    end: dateText(endOf(selectedEnd!), isAllDay),
     isCanceled: event.canceled,
   }
 }

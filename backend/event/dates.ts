@@ -9,32 +9,32 @@ export interface Span {
 
 const isAllDay = ({ hour }: ServerDate) => hour === undefined
 
-/** The moment of a date on this machine's clock, since the dates of events have no time zone. */
-export const momentOf = ({ year, month, day, hour = 0, minute = 0 }: ServerDate) =>
-  new Date(year, month, day, hour, minute)
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
 
-export const dayOf = (date: Date): ServerDate => ({
-  year: date.getFullYear(),
-  month: date.getMonth(),
-  day: date.getDate(),
-})
-export const timeOf = (date: Date): ServerDate => ({
-  ...dayOf(date),
-  hour: date.getHours(),
-  minute: date.getMinutes(),
-})
+/** What a clock shows as a number, to reckon with: where that clock hangs is another question. */
+export const clockTime = ({ year, month, day, hour = 0, minute = 0 }: ServerDate) =>
+  Date.UTC(year, month, day, hour, minute)
 
-/** The moment at which a date is over: of a whole day the midnight after it. */
-export function endOf({ year, month, day, ...time }: ServerDate) {
-  return time.hour === undefined ? new Date(year, month, day + 1) : momentOf({ year, month, day, ...time })
+function dateAt(clock: number): ServerDate {
+  const date = new Date(clock)
+  return {
+    year: date.getUTCFullYear(),
+    month: date.getUTCMonth(),
+    day: date.getUTCDate(),
+    hour: date.getUTCHours(),
+    minute: date.getUTCMinutes(),
+  }
 }
+
+/** The time at which a date is over: of a whole day the midnight after it. */
+export const endOf = (date: ServerDate) => (isAllDay(date) ? dateAt(clockTime(date) + DAY) : date)
 
 function dateFrom(value: unknown): ServerDate | undefined {
   if (!isRecord(value)) return undefined
   const [year, month, day] = [Number(value.year), Number(value.month), Number(value.day)]
-  const date = new Date(year, month, day)
-  const isReal = date.getFullYear() === year && date.getMonth() === month && date.getDate() === day
-  if (!isReal) return undefined
+  const real = dateAt(clockTime({ year, month, day }))
+  if (real.year !== year || real.month !== month || real.day !== day) return undefined
   if (value.hour === undefined || value.hour === null) return { year, month, day }
   const [hour, minute] = [Number(value.hour), Number(value.minute ?? 0)]
   const isTime =
@@ -49,8 +49,7 @@ export function spanFrom(value: unknown): Span {
   const end = last ? (dateFrom(last) ?? refuse(400, 'the end is no date')) : defaultEnd(date)
   const { year, month, day } = end
   const span = { date, end: isAllDay(date) ? { year, month, day } : end }
-  return endOf(span.end) < momentOf(date) ? refuse(400, 'it ends before it begins') : span
+  return clockTime(endOf(span.end)) < clockTime(date) ? refuse(400, 'it ends before it begins') : span
 }
 
-const defaultEnd = (date: ServerDate) =>
-  isAllDay(date) ? date : timeOf(new Date(momentOf(date).getTime() + 3_600_000))
+const defaultEnd = (date: ServerDate) => (isAllDay(date) ? date : dateAt(clockTime(date) + HOUR))

@@ -3,7 +3,8 @@ import { afterAll, beforeAll, beforeEach, expect, it, test } from 'vitest'
 import type { EventRecord } from '@/event/data/Event'
 import type { ChatMessage } from '@/group/Group'
 import { issueToken } from '../frame/tokens'
-import { startTestServer } from '../testClient'
+import { clearAllBadges, topOf } from '../notification/badges'
+import { clockIn, startTestServer } from '../testClient'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeAll(async () => {
@@ -232,6 +233,90 @@ it('past events go to the archive, and votes end with their time limit', async (
   expect(await ids('future')).toEqual(['e5', 'e6'])
   const { userEventResponse } = await feed('u4', lastUpdate)
   expect(userEventResponse).toContainEqual(expect.objectContaining({ id: 'e3', archived: true }))
+})
+
+const inMinutes = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString()
+
+/** Publishes what Mara has made, to which she says yes herself. */
+async function publish(fields: Partial<EventRecord>) {
+  const { selectedDate, selectedEnd: end } = fields
+  const body = { ...poll, ...fields, date: selectedDate && { date: selectedDate, end } }
+  const { data } = await call('u1', `event/v1/group/g1${selectedDate ? '/final' : ''}`, 'POST', body)
+  return put('u1', `${data.id}/group/g1/publication`, {})
+}
+const joining = { participationState: 'JOIN', additionalParticipants: 0 }
+
+it.each([
+  ['of whoever has made it, behind most others', 'America/New_York', 'Pacific/Auckland'],
+  ['of whoever has made it, ahead of most others', 'Pacific/Auckland', 'America/New_York'],
+  ['that most people read, when its maker has told none', undefined, 'Pacific/Auckland'],
+])('an event ends by the clock %s', async (_whose, ofMaker, ofOthers) => {
+  const { users } = server.tenant()
+  users.get('u1')!.timezone = ofMaker
+  for (const id of ['u2', 'u4']) users.get(id)!.timezone = ofOthers
+  const at = (minutes: number) => clockIn(ofMaker ?? ofOthers, minutes)
+  const { id } = await publish({ selectedDate: at(30), selectedEnd: at(60) })
+  const answer = async () => (await call('u4', `event/v1/${id}/group/g1/userparticipation`, 'PUT', joining)).status
+  await server.cause('clock', { minutes: 58 })
+  expect(await answer()).toBe(200)
+  await server.cause('clock', { minutes: 3 })
+  expect(await answer()).toBe(400)
+})
+
+const hours = [{ hours: 2 }, { hours: -1 }]
+const reminding = {
+  eventVoteReminder: (minutes: number) => ({
+    reminder: { voteTimeLimit: inMinutes(minutes), voteReminders: hours },
+  }),
+  eventParticipationReminder: (minutes: number) => ({
+    selectedDate: date(5),
+    reminder: { participationTimeLimit: inMinutes(minutes), participationReminders: hours },
+  }),
+  eventDateReminder: (minutes: number) => ({
+    selectedDate: clockIn('Asia/Tokyo', minutes),
+    selectedEnd: clockIn('Asia/Tokyo', minutes + 60),
+    reminder: { selectedDateReminders: hours },
+  }),
+}
+type ReminderKey = keyof typeof reminding
+const remindedOf = (key: ReminderKey, eventId: string) =>
+  ['u1', 'u2', 'u3', 'u4', 'u5'].filter((userId) =>
+    topOf(server.tenant(), userId, 'group', 'g1').lists[key]?.values.some(({ id }) => id === eventId),
+  )
+
+it.each<[key: ReminderKey, replied: string[], concerned: string[]]>([
+  ['eventVoteReminder', ['u2'], ['u4']],
+  ['eventParticipationReminder', ['u2'], ['u4']],
+  ['eventDateReminder', ['u2', 'u3', 'u5'], ['u1', 'u2']],
+])('an %s comes once to those whom it concerns, and again when the event moves', async (key, replied, concerned) => {
+  const { users } = server.tenant()
+  users.get('u1')!.timezone = 'Asia/Tokyo'
+  const { id, state } = await publish(reminding[key](180))
+  const reply = state === 'VOTE' ? (['voting', {}] as const) : (['userparticipation', joining] as const)
+  for (const userId of replied) await put(userId, `${id}/group/g1/${reply[0]}`, reply[1])
+  await call('u1', 'group/v1/g1/member/u3', 'DELETE')
+  users.get('u5')!.enabled = false
+
+  await server.cause('clock', { minutes: 59 })
+  expect(remindedOf(key, id)).toEqual([])
+  await server.cause('clock', { minutes: 2 })
+  expect(remindedOf(key, id)).toEqual(concerned)
+  for (const userId of concerned) clearAllBadges(server.tenant(), userId)
+  await server.cause('clock', { minutes: 19 })
+  expect(remindedOf(key, id)).toEqual([])
+
+  const changes = reminding[key](240)
+  await server.cause('act', { action: 'saveEvent', userId: 'u1', groupId: 'g1', eventId: id, changes })
+  await server.cause('clock', { minutes: 41 })
+  expect(remindedOf(key, id)).toEqual(concerned)
+  await put('u1', `${id}/group/g1/cancellation`, {})
+  expect(remindedOf(key, id)).toEqual([])
+})
+
+it('nobody is reminded of a vote that has ended before the reminder could be sent', async () => {
+  const { id } = await publish(reminding.eventVoteReminder(180))
+  await server.cause('clock', { minutes: 181 })
+  expect(remindedOf('eventVoteReminder', id)).toEqual([])
 })
 
 it('documents of a draft show once it is published, and go when they are taken out or with the event', async () => {

@@ -1,9 +1,9 @@
 import type { EventDetails, EventOptions, EventReminder, Price } from '@/event/data/Event'
 import type { Id, Whole } from '@/shell/records'
 import { isSameDay } from '@/ui/date-choice/serverDates'
-import { remindersIn } from '../document/files'
 import { isRecord, nameFrom, refuse, textOf } from '../frame/call'
 import { newId } from '../frame/tenant'
+import { remindersIn } from '../notification/reminders'
 import { spanFrom } from './dates'
 import type { DateChoice, PlaceChoice, StoredEvent } from './events'
 

@@ -73,6 +73,7 @@ function create(call: Call, body: Record<string, unknown>, fields: OwnFields) {
     documentGalleryIds: documentsFrom(tenant, group.id, textsOf(body.documentGalleryIds)),
     tasks: [],
     createdBy: me.id,
+    timeZone: me.timezone,
     change: 0,
     ...fields,
   }

@@ -6,6 +6,7 @@ import { nextChange } from '../document/feeds'
 import { findFile } from '../document/files'
 import { isMember, mayMakeEvents } from '../frame/membership'
 import { now, ownRecords, touch, type Tenant } from '../frame/tenant'
+import { momentOf } from '../frame/wallClock'
 import { onChangedMembers } from '../group/memberChanges'
 import { endOf, type Span } from './dates'
 
@@ -37,6 +38,11 @@ export interface StoredEvent extends CommonFields {
   answers: Map<Id, Answer>
   checkedIn: Set<Id>
   createdBy: Id
+  /**
+   * Whose clock its dates mean: that of whoever has made the event. Who changes them later changes what is read there, also
+   * on a journey.
+   */
+  timeZone?: string
   publishedAt?: Iso
   /** The number of the last change, for the change feed. */
   change: number
@@ -83,8 +89,16 @@ export const renewPolls = (tenant: Tenant) =>
       if (event.groupId === groupId && event.state === 'VOTE' && !event.archived) touchEvent(tenant, event)
   })
 
+/** Whether people can still say something to the event. */
+export const isOpen = ({ published, canceled, archived, markedAsTrash }: StoredEvent) =>
+  published && !canceled && !archived && !markedAsTrash
+
 export const isVoteOver = ({ reminder: { voteTimeLimit } }: StoredEvent) =>
   voteTimeLimit !== undefined && Date.parse(voteTimeLimit) < now()
+
+/** Whether a poll waits for somebody's vote on one of these choices. */
+export const waitsForVote = (event: StoredEvent, choices: Choice[], userId: Id) =>
+  event.state === 'VOTE' && !isVoteOver(event) && choices.some(({ votes }) => !votes.has(userId))
 
 /** The record as one user sees it. */
 export function eventFor(tenant: Tenant, { id: userId }: User, event: StoredEvent): EventRecord {
@@ -94,13 +108,12 @@ export function eventFor(tenant: Tenant, { id: userId }: User, event: StoredEven
     answers,
     checkedIn: _checkedIn,
     createdBy: _createdBy,
+    timeZone: _timeZone,
     publishedAt: _publishedAt,
     change: _change,
     ...common
   } = event
   const [dates, places] = [countedIn(tenant, event, allDates), countedIn(tenant, event, allPlaces)]
-  const isOpen = event.state === 'VOTE' && !isVoteOver(event)
-  const waitsForVote = (choices: Choice[]) => isOpen && choices.some(({ votes }) => !votes.has(userId))
   const answersOf = [...answers].map(([participant, answer]) => ({ userId: participant, ...answer }))
   return {
     ...common,
@@ -113,15 +126,15 @@ export function eventFor(tenant: Tenant, { id: userId }: User, event: StoredEven
     })),
     possibleLocations: places.map(({ id, location, votes }) => ({ id, location, ...votesFor({ id, votes }, userId) })),
     usersAlreadyVoted: [...new Set([...dates, ...places].flatMap(({ votes }) => [...votes.keys()]))],
-    userHasToVoteForDates: waitsForVote(dates),
-    userHasToVoteForLocations: waitsForVote(places),
+    userHasToVoteForDates: waitsForVote(event, dates, userId),
+    userHasToVoteForLocations: waitsForVote(event, places, userId),
     userParticipation: answersOf.find((answer) => answer.userId === userId),
     otherUserParticipation: answersOf.filter((answer) => answer.userId !== userId),
   }
 }
 
 /** The moment from which nothing of the event lies ahead any more. */
-export function lastMomentOf({ state, dates, selectedEnd }: StoredEvent) {
-  if (state === 'FINALIZED') return endOf(selectedEnd!)
-  return new Date(Math.max(...dates.map(({ end }) => endOf(end).getTime())))
+export function lastMomentOf(tenant: Tenant, { state, dates, selectedEnd, timeZone }: StoredEvent) {
+  const ends = state === 'FINALIZED' ? [selectedEnd!] : dates.map(({ end }) => end)
+  return Math.max(...ends.map((end) => momentOf(tenant, endOf(end), timeZone)))
 }

@@ -4,12 +4,12 @@ import { refuse } from '../frame/call'
 import { membersOf } from '../frame/membership'
 import type { Tenant } from '../frame/tenant'
 import { announceReply } from './announce'
-import { isVoteOver, touchEvent, type StoredEvent } from './events'
+import { isOpen, isVoteOver, touchEvent, type StoredEvent } from './events'
 
 /** Refuses a reply to an event that can't be answered any more, or not yet. */
 export function checkIsOpen(event: StoredEvent, state: StoredEvent['state']) {
   if (event.state !== state) refuse(409, state === 'VOTE' ? 'the poll is closed' : 'there is no date yet')
-  if (!event.published || event.canceled || event.archived) refuse(400, 'the event is not open')
+  if (!isOpen(event)) refuse(400, 'the event is not open')
 }
 
 /** Says yes to the named choices of a poll, and no to all others. */

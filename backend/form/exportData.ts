@@ -1,8 +1,8 @@
 import type { ExportCell, ExportColumnType, FormExportData, FormItem, GridAnswer } from '@/form/data/Form'
 import type { Id, Iso } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { onlyDayOf } from '../frame/moments'
 import type { Tenant } from '../frame/tenant'
+import { onlyDayOf } from '../frame/wallClock'
 import { displayName, userFor } from '../user/users'
 import { asShown, isAnonymous, type Sending, type StoredForm, type StoredTemplate } from './forms'
 import { recipientOf } from './sendings'
@@ -86,8 +86,8 @@ function answerColumns(template: StoredTemplate, forms: StoredForm[]) {
 }
 
 type Entry = StoredForm['histories'][number]
-const timeOf = (form: StoredForm, entry: Entry | undefined) =>
-  entry && isAnonymous(form, entry.from) ? onlyDayOf(entry.createdAt) : entry?.createdAt
+const timeOf = (tenant: Tenant, form: StoredForm, entry: Entry | undefined) =>
+  entry && isAnonymous(form, entry.from) ? onlyDayOf(tenant, entry.createdAt) : entry?.createdAt
 
 /** Exports all forms of a template that the user sees. */
 export function exportForms(tenant: Tenant, me: User, template: StoredTemplate, stored: StoredForm[]) {
@@ -100,7 +100,7 @@ export function exportForms(tenant: Tenant, me: User, template: StoredTemplate, 
     }
     return [
       ...personColumns(tenant, me, idOf, suffix),
-      { type: date, read: (form) => ({ value: timeOf(form, entryOf(form)) }) },
+      { type: date, read: (form) => ({ value: timeOf(tenant, form, entryOf(form)) }) },
     ]
   }
   // Forms keep the flow with which they began.
@@ -126,7 +126,7 @@ export function exportSending(tenant: Tenant, me: User, { original, forms }: Sen
     type,
     read(form) {
       const at = dateOf(form)
-      return { value: at && isHidden ? onlyDayOf(at) : at }
+      return { value: at && isHidden ? onlyDayOf(tenant, at) : at }
     },
   })
   const reached = (state: string) => (form: StoredForm) => form.histories.find(({ to }) => to === state)?.createdAt

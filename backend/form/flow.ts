@@ -2,10 +2,10 @@ import type { FlowState, FormAction } from '@/form/data/Form'
 import type { Id, Restriction } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { refuse } from '../frame/call'
-import { onlyDayOf } from '../frame/moments'
 import { send } from '../frame/outbox'
 import { userIdsOf } from '../frame/rights'
 import { newId, now, secretId, type Tenant } from '../frame/tenant'
+import { onlyDayOf } from '../frame/wallClock'
 import { clearBadges, raiseBadge } from '../notification/badges'
 import { onDeletedUserGroup } from '../user/userGroups'
 import { onDeletedUser } from '../user/users'
@@ -60,7 +60,7 @@ function announce(tenant: Tenant, form: StoredForm, from: FlowState, me: User | 
   const isHidden = isAnonymous(form, from)
   const by = isHidden ? undefined : me?.id
   // As in the form's own history: the minute could tell who it was.
-  const at = isHidden && from !== 'INIT' ? onlyDayOf(new Date(now()).toISOString()) : undefined
+  const at = isHidden && from !== 'INIT' ? onlyDayOf(tenant, new Date(now()).toISOString()) : undefined
   raiseBadge(tenant, others, { topType: 'form', topId: templateId, key, id, by, at })
 }
 

@@ -1,9 +1,9 @@
 import type { FlowState, FormAnswer, FormInstance, FormTemplate } from '@/form/data/Form'
 import type { Id, Iso, Restriction, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { onlyDayOf } from '../frame/moments'
 import { isIn } from '../frame/rights'
 import { ownRecords, type Tenant } from '../frame/tenant'
+import { onlyDayOf } from '../frame/wallClock'
 
 export type StoredTemplate = Omit<
   FormTemplate,
@@ -120,7 +120,7 @@ export function formFor(tenant: Tenant, user: User | undefined, form: StoredForm
     histories: form.histories.map(({ userId, ...entry }) => {
       if (!isAnonymous(form, entry.from)) return { ...entry, ...(userId && { userId }) }
       // The start keeps its minute: whoever has to work on a form is told of it at once.
-      return entry.from === 'INIT' ? entry : { ...entry, createdAt: onlyDayOf(entry.createdAt) }
+      return entry.from === 'INIT' ? entry : { ...entry, createdAt: onlyDayOf(tenant, entry.createdAt) }
     }),
     assignedToMe: Boolean(user && form.flowState !== 'INIT' && isWith(tenant, user, form)),
     createdByMe: Boolean(user && startedBy === user.id),

@@ -1,4 +1,4 @@
-import type { Iso, Ms } from '@/shell/records'
+import type { Ms } from '@/shell/records'
 import { now } from './tenant'
 
 const MINUTE = 60_000
@@ -15,10 +15,3 @@ export function moment(text: string): Ms {
 }
 
 export const isoMoment = (text: string) => new Date(moment(text)).toISOString()
-
-/** The day of a moment, for what nobody may know of somebody: the minute could tell who it was. */
-export function onlyDayOf(at: Iso): Iso {
-  const midnight = new Date(at)
-  midnight.setHours(0, 0, 0, 0)
-  return midnight.toISOString()
-}

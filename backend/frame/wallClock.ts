@@ -1,15 +1,48 @@
-import type { Ms, ServerDate } from '@/shell/records'
+import type { Iso, Ms, ServerDate } from '@/shell/records'
 import { isRecord } from './call'
+import type { Tenant } from './tenant'
 
-/** How far the clocks of a zone are ahead of UTC at a moment. */
-const aheadAt = (moment: Ms, timeZone?: string) =>
+/** Making one takes longer than all else here. */
+const formats = new Map<string | undefined, Intl.DateTimeFormat>()
+function formatIn(timeZone?: string) {
   // Swedish dates are written as in ISO texts.
-  Date.parse(`${new Date(moment).toLocaleString('sv-SE', { timeZone }).replace(' ', 'T')}Z`) - moment
+  const format =
+    formats.get(timeZone) ?? new Intl.DateTimeFormat('sv-SE', { timeZone, dateStyle: 'short', timeStyle: 'medium' })
+  formats.set(timeZone, format)
+  return format
+}
 
-/** When the clocks of a zone show a time; without a zone, this machine's clock. */
-export function momentOf({ year, month, day, hour = 0, minute = 0 }: ServerDate, timeZone?: string): Ms {
+/** What the clocks of a zone show at a moment, as if it were UTC. */
+const clockAt = (moment: Ms, timeZone?: string): Ms =>
+  Date.parse(`${formatIn(timeZone).format(moment).replace(' ', 'T')}Z`)
+
+const aheadAt = (moment: Ms, timeZone?: string) => clockAt(moment, timeZone) - moment
+
+/**
+ * The time zone that most people of an organisation have. This machine can stand anywhere: its own clock counts only while
+ * nobody has told theirs.
+ */
+function usualZone({ users }: Tenant) {
+  const counts = new Map<string, number>()
+  for (const { timezone } of users.values()) if (timezone) counts.set(timezone, (counts.get(timezone) ?? 0) + 1)
+  return [...counts].sort(([, one], [, other]) => other - one)[0]?.[0]
+}
+
+/** When clocks show a time: those of whoever has written it, or else those that most people of the organisation read. */
+export function momentOf(
+  tenant: Tenant,
+  { year, month, day, hour = 0, minute = 0 }: ServerDate,
+  timeZone = usualZone(tenant),
+): Ms {
   const time = Date.UTC(year, month, day, hour, minute)
   return time - aheadAt(time - aheadAt(time, timeZone), timeZone)
+}
+
+/** The day of a moment, for what nobody may know of somebody: the minute could tell who it was. */
+export function onlyDayOf(tenant: Tenant, at: Iso): Iso {
+  const clock = new Date(clockAt(Date.parse(at), usualZone(tenant)))
+  const day = { year: clock.getUTCFullYear(), month: clock.getUTCMonth(), day: clock.getUTCDate() }
+  return new Date(momentOf(tenant, day)).toISOString()
 }
 
 /** The zone's name if there is such a zone. */

@@ -32,6 +32,24 @@ const style = html`
     p {
       margin: 0;
     }
+    label,
+    [role='alert'] {
+      display: block;
+      margin-top: 12px;
+    }
+    input,
+    button {
+      box-sizing: border-box;
+      width: 100%;
+      background: none;
+      font: inherit;
+      text-align: left;
+    }
+    input {
+      padding: 8px 12px;
+      border: 1px solid #aab4be;
+      border-radius: 8px;
+    }
     .choice {
       display: block;
       margin-top: 12px;

@@ -11,6 +11,7 @@ import { userIdsOf } from '../frame/rights'
 import { endLostSubscriptions } from '../frame/socket'
 import { ownFollowers, type Tenant } from '../frame/tenant'
 import { forgetTop, raiseGroupBadge, topOf } from '../notification/badges'
+import { onDeletedUserGroup } from '../user/userGroups'
 import { onDeletedUser } from '../user/users'
 import { endInvitations } from './invitations'
 
@@ -107,11 +108,33 @@ export function announceRegistered(tenant: Tenant, user: User) {
     if (namedIn(group).includes(user.id)) announceMember(tenant, group, user.id, user.id)
 }
 
+/** Keeps the people of a deleted user group where they were by it: whoever deletes it sees only managed groups. */
+function keepMembers(tenant: Tenant, group: Group, userGroupId: Id) {
+  const members = userIdsOf(tenant, { userIds: [], userGroupIds: [userGroupId] })
+  const byName = ({ userIds, userGroupIds }: Restriction): Restriction => ({
+    userIds: userGroupIds.includes(userGroupId) ? [...new Set([...userIds, ...members])] : userIds,
+    userGroupIds: userGroupIds.filter((id) => id !== userGroupId),
+  })
+  const { readerRestriction, authorRestriction, ownerRestriction } = group
+  const roles = [readerRestriction, authorRestriction, ownerRestriction]
+  if (!roles.some(({ userGroupIds }) => userGroupIds.includes(userGroupId))) return
+  const named = {
+    readerRestriction: byName(readerRestriction),
+    authorRestriction: byName(authorRestriction),
+    ownerRestriction: byName(ownerRestriction),
+  }
+  Object.assign(group, oneRoleEach(named))
+  noteEdit(group)
+}
+
 /**
  * Looks after groups whose last owner was deleted, which nobody could manage: a member takes over, those with extended
  * rights first.
  */
 export function startGroups(tenant: Tenant) {
+  onDeletedUserGroup(tenant, (userGroupId) => {
+    for (const group of tenant.groups.values()) keepMembers(tenant, group, userGroupId)
+  })
   onDeletedUser(tenant, (user) => {
     for (const group of tenant.groups.values()) {
       if (!group.rapid && group.ownerRestriction.userIds.includes(user.id)) replaceOwner(tenant, group, user)

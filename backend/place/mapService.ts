@@ -7,7 +7,7 @@ import { recordCalls } from '../content/recordCalls'
 import { noteEdit } from '../frame/edits'
 import { addRights } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
-import { NO_FIELD, onDeletedField } from '../user/profile'
+import { NO_FIELD, onDeletedField, onDeletedOptions } from '../user/profile'
 import { userLocations } from './userLocations'
 
 const { calls, recordsOf, writableRecordOfCall } = recordCalls<MapView>({
@@ -72,6 +72,14 @@ export function startMaps(tenant: Tenant) {
     for (const map of mapsOf(tenant).values()) {
       if (map.customFieldId !== String(fieldId)) continue
       map.customFieldId = String(NO_FIELD)
+      noteEdit(map)
+    }
+  })
+  onDeletedOptions(tenant, (fieldId, options) => {
+    for (const map of mapsOf(tenant).values()) {
+      const types = map.types.filter(({ multiSelectAttributeId: option = '' }) => options.includes(option))
+      if (map.customFieldId !== String(fieldId) || !types.length) continue
+      for (const type of types) delete type.multiSelectAttributeId // locations may have it, too
       noteEdit(map)
     }
   })

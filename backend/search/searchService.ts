@@ -5,7 +5,7 @@ import { channelsOfUser } from '../channel/channels'
 import { articleFor, commentFor, postsOf } from '../channel/posts'
 import { messagesOf } from '../chat/messages'
 import { documentsOf, metadataOf } from '../document/documents'
-import { momentOf } from '../event/dates'
+import { clockTime } from '../event/dates'
 import { allEvents, eventFor, maySee, type StoredEvent } from '../event/events'
 import { signedIn, type CallEnv } from '../frame/call'
 import { isMember } from '../frame/membership'
@@ -75,7 +75,7 @@ function findDocuments(tenant: Tenant, me: User, find: FindNewest) {
 /** When an event begins; of a poll the first date counts. */
 const startOf = ({ dates, selectedDate }: StoredEvent) => {
   const date = selectedDate ?? dates[0]?.date
-  return date && momentOf(date).getTime()
+  return date && clockTime(date)
 }
 
 function findEvents(tenant: Tenant, me: User, find: FindNewest) {

@@ -1,10 +1,12 @@
 import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
-import type { Dated, Whole } from '@/shell/records'
+import type { Dated, Id, Whole } from '@/shell/records'
+import type { User } from '@/user/data/User'
 import { idListsOf, isRecord, protectionOf, refuse, textOf } from '../frame/call'
 import { arrange, edit, noteEdit } from '../frame/edits'
 import { short } from '../frame/ownAddress'
+import { holdsOption } from '../frame/rights'
 import { newId, now, ownRecords, touch, type Tenant } from '../frame/tenant'
-import { fieldNamed, fieldsOf, forgetInRule, tellDeletedField } from '../user/profile'
+import { fieldNamed, fieldsOf, forgetInRule, tellDeletedField, tellDeletedOptions } from '../user/profile'
 import { allRegistrations } from '../user/registrations'
 import { presentUsers, slotOf } from '../user/users'
 
@@ -59,15 +61,40 @@ function replaceFields(tenant: Tenant, fields: UserProfileCustomField[]) {
   tenant.properties.tenantConfigProfileFieldResponseList = fields
 }
 
-/** Lets nothing go by a field any more whose number can be another one's. */
-function forgetField(tenant: Tenant, customFieldId: number) {
+/** Lets nothing go by a field any more whose number can be another one's, or by deleted options of one. */
+function forgetField(tenant: Tenant, customFieldId: number, deleted?: Id[]) {
   for (const field of fieldsOf(tenant)) {
-    const visibility = forgetInRule(field.visibility, customFieldId, String)
+    const visibility = forgetInRule(field.visibility, customFieldId, String, deleted)
     if (!visibility) continue
     field.visibility = visibility
     noteEdit(field)
   }
-  tellDeletedField(tenant, customFieldId)
+  if (deleted) tellDeletedOptions(tenant, customFieldId, deleted)
+  else tellDeletedField(tenant, customFieldId)
+}
+
+type Options = UserProfileCustomField['multiSelectAttributes']
+const idsOf = (options: Options = []) => options.map(({ multiSelectAttributeId }) => multiSelectAttributeId)
+const isSuperiorBy = (user: User, { customFieldId, multiSelectAttributes: options }: UserProfileCustomField) =>
+  holdsOption(user, slotOf(customFieldId), idsOf(options?.filter((option) => option.executeFunctionSetRoleSuperior)))
+
+/**
+ * Takes the value of a deleted field, or deleted options of one, from everybody with the role that came by them, and out of
+ * all that goes by them.
+ */
+function dropValues(tenant: Tenant, gone: UserProfileCustomField, deleted?: Id[]) {
+  const slot = slotOf(gone.customFieldId)
+  // Who still registers may not be among the users yet.
+  const registering = allRegistrations(tenant).map(({ user }) => user)
+  for (const user of [...tenant.users.values(), ...registering]) {
+    const left = user[slot]?.split(',').filter((option) => deleted && !deleted.includes(option))
+    if (!left || left.join(',') === user[slot]) continue
+    const wasSuperior = isSuperiorBy(user, gone)
+    user[slot] = left.join(',') || undefined
+    if (wasSuperior && !fieldsOf(tenant).some((field) => isSuperiorBy(user, field))) user.superior = false
+    touch(user)
+  }
+  forgetField(tenant, gone.customFieldId, deleted)
 }
 
 /** The numbers of deleted fields, the last one at the end: open editors and imports may still go by them. */
@@ -94,7 +121,10 @@ export function updateField(tenant: Tenant, customFieldId: number, sent: Record<
   const old = findField(tenant, customFieldId, sent.createdAt)
   const field = fieldFrom({ ...sent, type: old.type }, customFieldId, origin)
   if (field.unique && !old.unique && valuesRepeat(tenant, field)) refuse(409, 'values repeat')
+  const left = idsOf(field.multiSelectAttributes)
+  const gone = old.multiSelectAttributes?.filter((option) => !left.includes(option.multiSelectAttributeId))
   edit(old, sent, () => Object.assign(old, field, { cmId: undefined }))
+  if (gone?.length) dropValues(tenant, { ...old, multiSelectAttributes: gone }, idsOf(gone))
 }
 
 function valuesRepeat(tenant: Tenant, { customFieldId }: UserProfileCustomField) {
@@ -105,20 +135,13 @@ function valuesRepeat(tenant: Tenant, { customFieldId }: UserProfileCustomField)
 /** Removes a field with everybody's values, and from all that names it: a later field may get its slot. */
 export function deleteField(tenant: Tenant, customFieldId: number, createdAt?: string) {
   const gone = findField(tenant, customFieldId, createdAt)
-  // Who still registers may not be among the users yet.
-  const registering = allRegistrations(tenant).map(({ user }) => user)
-  for (const user of [...tenant.users.values(), ...registering]) {
-    if (!user[slotOf(customFieldId)]) continue
-    delete user[slotOf(customFieldId)]
-    touch(user)
-  }
   replaceFields(
     tenant,
     fieldsOf(tenant).filter((field) => field !== gone),
   )
+  dropValues(tenant, gone)
   const freed = freedOf(tenant)
   freed.splice(0, freed.length, ...freed.filter((id) => id !== customFieldId), customFieldId)
-  forgetField(tenant, customFieldId)
 }
 
 export const orderFields = (tenant: Tenant, orders: unknown) =>

@@ -3,7 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { MapEntry, MapView } from '@/place/data/Map'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import type { User } from '@/user/data/User'
-import { startTestServer } from '../testClient'
+import { userIdsOf } from '../frame/rights'
+import { claimsIn, startTestServer } from '../testClient'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeEach(async () => {
@@ -97,4 +98,35 @@ test('what went by a deleted profile field finds nobody by the one that gets its
   const { data: maps } = await call('GET', 'content/v1/mapview', undefined, admin)
   const places = maps.find(({ id }: MapView) => id === 'm2').entries.filter(({ userId }: MapEntry) => userId === 'u4')
   expect(places.map(({ typeId }: MapEntry) => typeId)).toEqual([undefined])
+})
+
+test('a deleted value goes at once, with the rights and the role that came by it', async () => {
+  const [admin, tom] = [await server.signIn('mara'), await server.signIn('tom')]
+  const { users, properties, userGroups } = server.tenant()
+  const fields = properties.tenantConfigProfileFieldResponseList!
+  const fieldOf = (id: number) => fields.find(({ customFieldId }) => customFieldId === id)!
+  async function deleteValue(id: number, value: string) {
+    const left = fieldOf(id).multiSelectAttributes!.filter((option) => option.multiSelectAttributeId !== value)
+    const body = { ...fieldOf(id), multiSelectAttributes: left }
+    expect((await call('PUT', `tenant/v1/config/field/${id}`, body, admin)).status).toBe(200)
+  }
+  const peopleIn = (id: string) => userIdsOf(server.tenant(), { userIds: [], userGroupIds: [id] })
+  users.get('u5')!.custom2 = '2,12'
+  await deleteValue(2, '12')
+  expect([users.get('u4')!.custom2, users.get('u5')!.custom2]).toEqual([undefined, '2'])
+  expect(claimsIn((await call('GET', 'user/v1/u4', undefined, tom)).token).permissions).not.toContain('M#g4')
+  // Without a value in its rule a group would have everybody.
+  expect([peopleIn('ug2').size, peopleIn('ug4').has('u5'), userGroups.get('ug4')!.userVisibility]).toEqual([
+    0,
+    true,
+    { custom2: ['2', '21'] },
+  ])
+  expect(fieldOf(8).visibility).toEqual({ 0: ['12'] })
+
+  await deleteValue(3, '31')
+  expect(users.get('u2')).toMatchObject({ superior: false, custom3: undefined })
+
+  // Forms and imports that were open still send it.
+  await call('PUT', 'user/v1/u5/profile', { custom2: '12' }, admin)
+  expect(users.get('u5')!.custom2).toBe('2')
 })

@@ -119,11 +119,12 @@ tenantService.put('/config/field/order', async (call) => {
 tenantService.put('/config/field/:id', async (call) => {
   const { tenant, body } = await adminCall(call)
   updateField(tenant, Number(call.req.param('id')), body, originOf(call))
+  endLostSubscriptions(tenant) // user groups go by the values
   return call.json(fieldsFor(tenant, originOf(call)))
 })
 tenantService.delete('/config/field/:id', async (call) => {
   const { tenant } = await adminCall(call)
   deleteField(tenant, Number(call.req.param('id')), call.req.query('createdAt'))
-  endLostSubscriptions(tenant) // user groups go by the values
+  endLostSubscriptions(tenant)
   return call.json(fieldsFor(tenant, originOf(call)))
 })

@@ -20,13 +20,28 @@ const deletions = ownFollowers<[customFieldId: number]>()
 /** Tells of a deleted field. Its number may go to another one: whatever names it goes by `NO_FIELD` from then on. */
 export const onDeletedField = deletions.add
 export const tellDeletedField = deletions.tell
+const optionDeletions = ownFollowers<[customFieldId: number, options: Id[]]>()
+/** Tells of options that a field has no more. Nobody holds them then. */
+export const onDeletedOptions = optionDeletions.add
+export const tellDeletedOptions = optionDeletions.tell
 /** No field has this number, and so nobody a value. */
 export const NO_FIELD = 0
 
-/** Lets a rule go by `NO_FIELD`, so that it fits nobody: without the deleted field it would reach more people. */
-export function forgetInRule(rule: Record<string, Id[]> | undefined, id: number, keyOf: (id: number) => string) {
-  const { [keyOf(id)]: options, [keyOf(NO_FIELD)]: gone = [], ...others } = rule ?? {}
-  return options && { ...others, [keyOf(NO_FIELD)]: [...gone, ...options] }
+/**
+ * Takes a deleted field out of a rule, or some of its options. When none is left the rule goes by `NO_FIELD`, so that it fits
+ * nobody: without the field it would reach more people.
+ */
+export function forgetInRule(
+  rule: Record<string, Id[]> | undefined,
+  id: number,
+  keyOf: (id: number) => string,
+  deleted?: Id[],
+) {
+  const { [keyOf(id)]: options = [], ...others } = rule ?? {}
+  const left = options.filter((option) => deleted && !deleted.includes(option))
+  if (left.length === options.length) return undefined
+  if (left.length) return { ...others, [keyOf(id)]: left }
+  return { ...others, [keyOf(NO_FIELD)]: [...(others[keyOf(NO_FIELD)] ?? []), ...options] }
 }
 
 /** Another user who already holds the value. */
@@ -104,11 +119,14 @@ function writeValue(user: User, field: UserProfileCustomField, value: string, wr
     user[slot] = value || undefined
     return
   }
+  if (value === user[slot]) return
   const held = user[slot]?.split(',') ?? []
   const chosen = value.split(',')
   const options = (field.multiSelectAttributes ?? []).filter(({ multiSelectAttributeId: id, writeProtection }) =>
     (mayUse(writeProtection, writer) ? chosen : held).includes(id),
   )
+  // Whoever has chosen only options that were deleted meanwhile keeps the ones from before.
+  if (value && !options.length) return
   user[slot] = options.map((option) => option.multiSelectAttributeId).join(',') || undefined
   const added = options.filter((option) => !held.includes(option.multiSelectAttributeId))
   if (added.some((option) => option.executeFunctionSetRoleSuperior)) user.superior = true

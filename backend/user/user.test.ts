@@ -140,6 +140,20 @@ test('a deleted user group does not come back with its rights when it is created
   expect(await create()).not.toBe(first)
 })
 
+test('who was in a group by a user group stays there when that is deleted', async () => {
+  const mara = await server.signIn('mara')
+  const { id } = (await call('POST', 'user/v1/usergroup', { additionalUserIds: ['u5'] }, mara)).data
+  const none = { userIds: [], userGroupIds: [] }
+  const roles = {
+    readerRestriction: none,
+    authorRestriction: none,
+    ownerRestriction: { userIds: [], userGroupIds: [id] },
+  }
+  const group = Object.assign(server.tenant().groups.get('g8')!, roles)
+  await call('DELETE', `user/v1/usergroup/${id}`, undefined, mara)
+  expect(group.ownerRestriction).toEqual({ userIds: ['u5'], userGroupIds: [] })
+})
+
 test('an import changes, creates and reports', async () => {
   const admin = await server.signIn('mara')
   const definitions = ['CUSTOM_FIELD', 'ACTION', 'LASTNAME', 'LOGIN_EMAIL_ADDRESS', 'CUSTOM_FIELD'].map(

@@ -17,7 +17,7 @@ import { mayUse } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { endLostSubscriptions } from '../frame/socket'
 import { newId, ownFollowers, type Tenant } from '../frame/tenant'
-import { forgetInRule, onDeletedField } from './profile'
+import { forgetInRule, onDeletedField, onDeletedOptions } from './profile'
 import { slotOf } from './users'
 
 export const userGroups = new Hono<CallEnv>()
@@ -27,16 +27,19 @@ const deletions = ownFollowers<[Id]>()
 /** Tells of a user group that is deleted, while it still has its people. */
 export const onDeletedUserGroup = deletions.add
 
-/** A group that goes by a deleted profile field has nobody any more but those who were added one by one. */
-export const startUserGroups = (tenant: Tenant) =>
-  onDeletedField(tenant, (fieldId) => {
+/** A group that goes by deleted profile values only has nobody any more but those who were added one by one. */
+export function startUserGroups(tenant: Tenant) {
+  const forget = (fieldId: number, options?: Id[]) => {
     for (const group of tenant.userGroups.values()) {
-      const userVisibility = forgetInRule(group.userVisibility, fieldId, slotOf)
+      const userVisibility = forgetInRule(group.userVisibility, fieldId, slotOf, options)
       if (!userVisibility) continue
       group.userVisibility = userVisibility
       noteEdit(group)
     }
-  })
+  }
+  onDeletedField(tenant, forget)
+  onDeletedOptions(tenant, forget)
+}
 
 function groupFrom(sent: Record<string, unknown>, id: string): Whole<Omit<UserGroup, keyof Dated>> {
   return {

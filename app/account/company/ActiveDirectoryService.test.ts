@@ -5,6 +5,7 @@ import { AuthDataService } from '@/shell/session/AuthDataService'
 import { UserService } from '@/shell/session/UserService'
 import { ZvBase64UrlService } from '@/shell/session/ZvBase64UrlService'
 import { zvStorage } from '@/shell/storage/zvStorage'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { notice } from '@/ui/modal/notice'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -40,6 +41,21 @@ test.each([
 
   await ActiveDirectoryService.handleOauth2Callback(url)
   expect(exchange).toHaveBeenCalledTimes(isAccepted ? 1 : 0)
+})
+
+test('an answer to another sign-in leaves alone what this browser has begun since', async () => {
+  await ActiveDirectoryService.handleOauth2Callback('https://app.example/#access_token=theirs&state=s0')
+  expect(signIn).not.toHaveBeenCalled()
+  await ActiveDirectoryService.handleOauth2Callback('https://app.example/#access_token=theirs&state=s1')
+  expect(signIn).toHaveBeenCalledExactlyOnceWith('ours')
+})
+
+test('an error in the query is told once', async () => {
+  history.replaceState(null, '', '/?error=invalid_request&state=s1#/switch')
+  vi.spyOn(ZvUpdateService, 'afterStartup').mockImplementation((_key, work) => void work())
+  ActiveDirectoryService.start()
+  await vi.waitFor(() => expect(error).toHaveBeenCalledOnce())
+  expect(location.href.replace(location.origin, '')).toBe('/#/switch')
 })
 
 test('whoever cancels on the sign-in page is not told of an error', async () => {

@@ -8,6 +8,7 @@ import { AuthDataService } from '@/shell/session/AuthDataService'
 import { UserService } from '@/shell/session/UserService'
 import { ZvBase64UrlService } from '@/shell/session/ZvBase64UrlService'
 import { zvStorage } from '@/shell/storage/zvStorage'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
@@ -78,11 +79,11 @@ const openOverApp = (url: string) =>
 
 /** Takes the answer that the sign-in page has put into the address of this app. */
 async function handleOauth2Callback(url: string) {
-  // An answer works once: whoever finds it in the history later gets nowhere with it.
-  const flow = zvStorage.p[FLOW] as Flow | undefined
-  zvStorage.set(FLOW, undefined)
-  if (UserService.signedIn()) return NavigationService.navigateToHome()
   const values = valuesOf(url)
+  const flow = zvStorage.p[FLOW] as Flow | undefined
+  // An answer works once: whoever finds it in the history later gets nowhere with it. Another tab may still wait for its own.
+  if (flow?.lastUsedState === values.get('state')) zvStorage.set(FLOW, undefined)
+  if (UserService.signedIn()) return NavigationService.navigateToHome()
   // Whoever has cancelled there is back where the sign-in began.
   if (values.get('error') === 'access_denied') return
 
@@ -90,6 +91,7 @@ async function handleOauth2Callback(url: string) {
     const exchange = async () => AuthDataService.signInWithOauthAccessToken(accessToken(values, flow))
     const { token, firstLogin } = await withSpinner(exchange)
     UserService.signIn(token)
+    UserService.markAsOutboundAuthenticationUser() // who leaves at once does so before the own record is here
     NavigationService.navigateToHome()
     if (firstLogin) await keepLanguage()
   } catch (error) {
@@ -101,6 +103,8 @@ const valuesOf = (url: string) => new URL(url.replace('/#/', '?').replace('#', '
 
 /** Fails when the answer isn't one to the sign-in that was started last. */
 function accessToken(values: URLSearchParams, flow?: Flow) {
+  const error = values.get('error')
+  if (error) throw new Error(`The sign-in page answered: ${error}`)
   const [token, state, idToken] = ['access_token', 'state', 'id_token'].map((name) => values.get(name))
   if (!token || !state) throw new Error('Access token or state missing in oauth url')
   if (!flow || flow.lastUsedState !== state) {
@@ -141,7 +145,18 @@ async function signOutThere() {
   location.assign(fill(outboundAuthenticationUrlLogout, { post_logout_redirect_uri: redirectAddress() }))
 }
 
-const start = () => void appEvents.on('outbound-authentication-user:sign-out', () => void signOutThere())
+/** A sign-in page that can't tell how to answer puts its error into the query, which isn't the router's business. */
+function takeErrorInQuery() {
+  const { origin, pathname, search, hash } = location
+  if (!new URLSearchParams(search).has('error')) return
+  history.replaceState(history.state, '', pathname + hash)
+  void handleOauth2Callback(`${origin}/${search}`)
+}
+
+function start() {
+  appEvents.on('outbound-authentication-user:sign-out', () => void signOutThere())
+  ZvUpdateService.afterStartup('company-sign-in', takeErrorInQuery)
+}
 
 /** The sign-in with the account that people have at their organisation. */
 export const ActiveDirectoryService = { start, startActiveDirectoryOauthFlow, handleOauth2Callback }

@@ -78,8 +78,10 @@ test.each([
 test('a sheet tells the way in that the organisation has', () => {
   const textOf = (wrapper: UserWrapper) => JSON.stringify(signUpSheet({ userWrapper: wrapper, code: 'ABC123' }, {}))
   setTenant({ registrationWithEmailAllowed: true })
-  const open = textOf(wrapperOf({ userEmailAddressIsKnown: true }, { email: 'a@b.example' }))
-  for (const text of ['Create Account', 'a@b.example', 'APP NAME', 'Tellimora']) expect(open).toContain(text)
+  const anna = { email: 'a@b.example', firstname: 'Anna', lastname: 'Berg' }
+  const open = textOf(wrapperOf({ userEmailAddressIsKnown: true }, anna))
+  for (const text of ['"Hello Anna Berg,"', 'Create Account', 'a@b.example', 'APP NAME', 'Tellimora'])
+    expect(open).toContain(text)
 
   setTenant({})
   vi.spyOn(BASE_CONFIG, 'features', 'get').mockReturnValue({ ...BASE_CONFIG.features, tenantKeyRequired: true })

@@ -1,6 +1,7 @@
 import type { Column } from 'pdfmake/interfaces'
 import type { PdfElement, PdfImages } from '@/document/pdf/PdfMakeService'
 import { BASE_CONFIG } from '@/shell/config'
+import { isolated } from '@/shell/languages/isolated'
 import { t } from '@/shell/languages/texts'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { getWebBaseUrl } from '@/ui/utilities/ownLinks'
@@ -90,16 +91,20 @@ function help(images: PdfImages): PdfElement {
   )
 }
 
+/** "Anna Berg": names stand the other way round only in lists. */
+function greetedAs({ user: { firstname, lastname }, smallProfile }: UserWrapper) {
+  return firstname && lastname ? isolated(`${firstname} ${lastname}`) : smallProfile.userDisplayName
+}
+
 /** The page that tells one person how to sign up. It isn't torn apart when several follow each other. */
 export function signUpSheet(invitee: Invitee, images: PdfImages): PdfElement {
   const { tenantType } = BASE_CONFIG.settings
-  const name = invitee.userWrapper.smallProfile.userDisplayName
   return {
     unbreakable: true,
     stack: [
       images.logo ? { image: 'logo', fit: [75, 75], alignment: 'center', margin: [0, 0, 0, 30] } : '',
       { text: text('header'), style: 'header' },
-      { text: `${text('salutation')} ${name},`, style: 'field', bold: true },
+      { text: `${text('salutation')} ${greetedAs(invitee.userWrapper)},`, style: 'field', bold: true },
       {
         text: text('content_paragraph_one', { tenantType: t(`common.label.tenant_type_your_${tenantType}`) }),
         style: 'field',

@@ -50,6 +50,8 @@ export interface DocumentDispatchMappingEntry {
   customFieldValue?: string
   delivered?: Iso
   state: 'NEW' | 'DELIVERED' | 'ERROR'
+  /** How many people the name fits when that isn't one; not every server tells. */
+  matchCount?: number
 }
 
 export interface DocumentDispatchDefinitionWrapper {

@@ -4,11 +4,13 @@ import { effectScope } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { NavigationService } from '@/navigation/NavigationService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { dispatchOf } from '../../../backend/dispatch/dispatch'
 import { DocumentDispatchCacheService } from '../data/DocumentDispatchCacheService'
 import { useDeliverBatchController } from './DeliverBatchController'
+import { rowOf } from './entryRows'
 
 let enter: () => void
 vi.mock('@/shell/useViewEvents', () => ({ useViewEvents: (events: { entered(): void }) => (enter = events.entered) }))
@@ -35,6 +37,43 @@ test('the sender sees what another one has added before anything leaves', async 
   expect(asked).toHaveBeenCalledOnce()
   expect(page.rows.value.map(({ id }) => id)).toContain('new')
   expect(entries.get('new')!.state).toBe('NEW')
+})
+
+test('a file that nobody can get says why, and the delivery how many have left', async () => {
+  await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey('tellimora')
+  const tenant = backend.tenant()
+  const { entries } = dispatchOf(tenant).batches.get('dm2')!
+  const add = (documentName: string, more = {}) =>
+    entries.set(documentName, { ...entries.get('de5')!, id: documentName, documentName, ...more })
+  add('Pay.pdf')
+  add('Pay_P-7.pdf')
+  add('Pay_P-1004.pdf', { documentGalleryId: 'deleted' })
+  for (const id of ['u16', 'u17']) tenant.users.get(id)!.custom1 = 'P-7'
+  const page = await openPage()
+  const reasons = () => page.rows.value.filter(({ state }) => state === 'ERROR').map(({ userName }) => userName)
+  expect(reasons()).toEqual([
+    'No user has “P-1OO1”.',
+    'No identifier after “_” in the file name.',
+    '2 users have “P-7”.',
+    'The file is missing. Please add it again.',
+  ])
+
+  vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(true)
+  const told = vi.spyOn(ZvPopupService, 'alert').mockResolvedValue(true)
+  await page.deliver()
+  await page.deliver()
+  expect(told.mock.calls.map((texts) => texts.join(' – '))).toEqual([
+    'Delivered documents: 1 – Not delivered: 4. The list shows why.',
+    'Delivered documents: 0 – Not delivered: 4. The list shows why.',
+  ])
+
+  const { batch } = page
+  const [entry] = page.rows.value.filter(({ id }) => id === 'de5')
+  const fromElsewhere = { ...entry!, matchCount: undefined }
+  expect(rowOf(fromElsewhere, batch.value!).userName).toBe('“P-1OO1” fits no single user.')
+  expect(rowOf(fromElsewhere, { ...batch.value!, customFieldId: '0', customFieldNames: undefined }).userName).toContain(
+    'field that identified',
+  )
 })
 
 test('a file that another sender has added meanwhile is asked about before it is there twice', async () => {

@@ -19,6 +19,17 @@ import { DocumentDispatchCacheService } from '../data/DocumentDispatchCacheServi
 import { addFiles } from './addFiles'
 import { rowOf, type EntryRow } from './entryRows'
 
+const isDelivered = ({ state }: EntryRow) => state === 'DELIVERED'
+
+/** The server may leave out files, and only says so by their state. */
+function tellResult(delivered: number, left: number) {
+  const text = (name: string, count: number) => t(`document-dispatch-delivery.notification.${name}`, { count })
+  const title = text('title.delivered', delivered)
+  if (left) void ZvPopupService.alert(title, text('body.not_delivered', left))
+  else if (delivered) NotificationFactory.successWithLongShowTime(title)
+  else NotificationFactory.info(title)
+}
+
 /** One batch of personal documents: its files, who gets them, and the delivery. Without the batch the page leads home. */
 export function useDeliverBatchController(definitionId: Id, batchId: Id) {
   const wrapper = computed(() => DocumentDispatchCacheService.getCachedDocumentDispatchDefinition(definitionId))
@@ -30,7 +41,8 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
   const loads = singleFlight(async () => {
     loadingState.value = 'mapping_entries_loading'
     try {
-      rows.value = (await DocumentDispatchCacheService.loadDocumentDispatchMappingEntries(batchId)).map(rowOf)
+      const entries = await DocumentDispatchCacheService.loadDocumentDispatchMappingEntries(batchId)
+      rows.value = entries.map((entry) => rowOf(entry, batch.value!))
       loadingState.value = 'mapping_entries_loaded'
     } catch (error) {
       loadingState.value = 'mapping_entries_loading_error' // the cache has reported it
@@ -115,11 +127,16 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
       t('document-dispatch-delivery.button.yes_deliver'),
     )
     if (!isWanted) return
-    await withSpinner(() => DocumentDispatchCacheService.deliverDocumentDispatchMappingEntries(batch.value!)).then(
-      () => NotificationFactory.success(),
-      () => undefined, // the user has been told
+    const before = new Set(rows.value.filter(isDelivered).map(({ id }) => id))
+    const { deliverDocumentDispatchMappingEntries } = DocumentDispatchCacheService
+    const isDone = await withSpinner(() => deliverDocumentDispatchMappingEntries(batch.value!)).then(
+      () => true,
+      () => false, // the user has been told
     )
     await loadEntries()
+    if (!isDone || loadingState.value !== 'mapping_entries_loaded') return
+    const delivered = rows.value.filter(isDelivered)
+    tellResult(delivered.filter(({ id }) => !before.has(id)).length, rows.value.length - delivered.length)
   }
 
   function openFile({ id, file }: EntryRow) {

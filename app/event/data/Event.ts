@@ -116,6 +116,8 @@ export interface EventWrapper {
   eventDocuments?: DocumentMetadata[]
   /** The id of the event's entry in the device's calendar. */
   calendarEntryId?: string
+  /** The deadline for votes has passed. */
+  isVoteOver?: boolean
   needsUsersVote?: boolean
   needsUsersParticipationDecision?: boolean
   oneOtherIsGoing?: boolean
@@ -127,6 +129,7 @@ export interface EventWrapper {
   wasReportedAsCanceled?: boolean
   wasReportedAsUpdated?: boolean
   wasReportedAsFinalized?: boolean
+  wasReminded?: boolean
   usersWhoVotedList?: Id[]
   usersWhoChangedParticipationList?: Id[]
 }

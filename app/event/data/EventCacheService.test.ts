@@ -179,13 +179,18 @@ it('the late answer to an own change undoes nothing that others have done since'
   expect(find('e3').event).toMatchObject({ ...changes, userParticipation: { participationState: 'JOIN' } })
 })
 
-it('a poll waits for votes until its time is over', async () => {
-  const { find, lookAtClock } = await openBrowser('tom')
-  expect(find('e1').needsUsersVote).toBe(true)
-  vi.setSystemTime(Date.parse(find('e1').event.reminder.voteTimeLimit!) + 1000)
-  lookAtClock()
+it('a poll waits for votes until the moment of its deadline', async () => {
+  const { appEvents, groups, find } = await openBrowser('tom')
+  const asks = () => [find('e1').needsUsersVote, groups.getGroupWrapper('g1')!.userHasToVote]
+  await expect.poll(asks).toEqual([true, true])
+  const now = Date.parse(find('e1').event.reminder.voteTimeLimit!) - 30_000
+  vi.useFakeTimers({ now, toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  appEvents.send('events:refreshed', [])
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(asks()).toEqual([true, true])
+  await vi.advanceTimersByTimeAsync(1)
   vi.useRealTimers()
-  expect(find('e1').needsUsersVote).toBe(false)
+  expect([...asks(), find('e1').isVoteOver]).toEqual([false, false, true])
 })
 
 it('past events move to the archive and stay the same object for whoever reads them', async () => {

@@ -57,8 +57,9 @@ function initEventWrapper(wrapper: EventWrapper) {
   const isOpen = event.published && !event.archived && !event.canceled
   const isPoll = event.state === 'VOTE'
   const others = event.otherUserParticipation ?? []
+  wrapper.isVoteOver = isVoteOver(event)
   wrapper.needsUsersVote =
-    isOpen && isPoll && !isVoteOver(event) && (event.userHasToVoteForDates || event.userHasToVoteForLocations)
+    isOpen && isPoll && !wrapper.isVoteOver && (event.userHasToVoteForDates || event.userHasToVoteForLocations)
   wrapper.needsUsersParticipationDecision = isOpen && !isPoll && !event.userParticipation?.participationState
   wrapper.oneOtherIsGoing = !isPoll && others.length === 1 && others[0]!.participationState === 'JOIN'
 }

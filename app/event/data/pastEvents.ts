@@ -1,5 +1,7 @@
-import type { Id } from '@/shell/records'
+import { appEvents } from '@/shell/events'
+import type { Id, Iso, Ms } from '@/shell/records'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { eventChanges } from './eventChanges'
 import { eventLoading } from './eventLoading'
 import { EventService } from './EventService'
 import { eventStore } from './eventStore'
@@ -18,14 +20,29 @@ function deriveAll() {
   for (const groupId of new Set(lists.flatMap((map) => Object.keys(map)))) eventStore.sort(groupId)
 }
 
+const upcoming = () => Object.values(eventStore.events).flat()
+
 function look() {
   if (day !== new Date().toDateString()) deriveAll()
-  const now = new Date().toISOString()
-  const upcoming = Object.values(eventStore.events).flat()
-  for (const wrapper of upcoming) if (wrapper.needsUsersVote) EventService.initEventWrapper(wrapper)
-  const over = upcoming.filter(({ event }) => event.latestDate! < now && !askedFor.has(event.id))
-  for (const { event } of over) askedFor.add(event.id)
+  const isBefore = (date: Iso | undefined, time: Ms) => Date.parse(date!) < time
+  const over = upcoming().filter(({ event }) => isBefore(event.latestDate, Date.now()) && !askedFor.has(event.id))
+  // The server looks once a minute, too: at the first time it may not have moved the event yet.
+  for (const { event } of over) if (isBefore(event.latestDate, Date.now() - MINUTE)) askedFor.add(event.id)
   if (over.length) void eventLoading.refreshEvents()
+}
+
+let timer: ReturnType<typeof setTimeout>
+
+/** Ends votes at the moment of their deadline: whoever filled in a ballot after it couldn't save it. */
+function endVotes() {
+  clearTimeout(timer)
+  const open = upcoming().filter(({ event, isVoteOver }) => event.reminder?.voteTimeLimit && !isVoteOver)
+  const over = open.filter(({ event }) => EventService.isVoteOver(event))
+  for (const wrapper of over) EventService.initEventWrapper(wrapper)
+  if (over.length) return eventChanges.announce([...new Set(over.map(({ event }) => event.groupId))]) // and on from there
+  const next = Math.min(...open.map(({ event }) => Date.parse(event.reminder.voteTimeLimit!)))
+  // A timer stands still while the device sleeps, and can't wait for months.
+  if (open.length) timer = setTimeout(endVotes, Math.min(next + 1 - Date.now(), MINUTE))
 }
 
 /** Keeps up with the time while the app is open. */
@@ -34,5 +51,8 @@ export const pastEvents = {
     deriveAll()
     ZvUpdateService.onChangedLanguage('events', deriveAll)
     ZvUpdateService.onInterval('events', look, MINUTE)
+    appEvents.on('events:refreshed', endVotes)
+    ZvUpdateService.onResumeOrOnline('event-votes', endVotes)
+    endVotes()
   },
 }

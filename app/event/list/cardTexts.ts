@@ -64,6 +64,7 @@ function newsOf(wrapper: EventWrapper) {
     wrapper.wasReportedAsCanceled && 'event_reported_canceled',
     wrapper.wasReportedAsUpdated && `${kind}_updated`,
     wrapper.wasReportedAsFinalized && !isPoll && !canceled && 'event_reported_finalized',
+    wrapper.wasReminded && !canceled && 'event_reminder_short',
   ]
   return archived ? [] : keys.filter(Boolean).map((key) => t(`events.label.${key}`))
 }

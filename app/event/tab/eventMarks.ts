@@ -10,6 +10,7 @@ const LISTS = [
   'eventFinalizedList',
   'eventSomebodyVotedList',
   'eventSomebodyChangedParticipationList',
+  'eventRemindedList',
 ] as const
 type ListName = (typeof LISTS)[number]
 
@@ -40,6 +41,7 @@ export function createEventMarks() {
     wrapper.wasReportedAsCanceled = has('eventCanceledList', id)
     wrapper.wasReportedAsUpdated = has('eventUpdatedVoteList', id) || has('eventUpdatedFinalizedList', id)
     wrapper.wasReportedAsFinalized = isFinalized && fromVote
+    wrapper.wasReminded = has('eventRemindedList', id)
     wrapper.usersWhoVotedList = usersOf('eventSomebodyVotedList', id)
     wrapper.usersWhoChangedParticipationList = usersOf('eventSomebodyChangedParticipationList', id)
   }

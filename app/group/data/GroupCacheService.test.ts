@@ -440,7 +440,14 @@ it('loads the newest messages once when many groups have news on the start page'
   const load = vi.spyOn(MessagesDataService, 'listLatestMessagesForGroups').mockClear()
   const route = router.currentRoute.value
   router.currentRoute.value = { ...route, name: 'home.main.dashboard' }
-  const news = { newGroup: false, newMessage: true, newMember: false, newEventChanges: false, triggeredByReset: false }
+  const news = {
+    newGroup: false,
+    newMessage: true,
+    newMember: false,
+    newEventChanges: false,
+    newEventReminder: false,
+    triggeredByReset: false,
+  }
   for (const groupWrapper of getGroupWrappers()) appEvents.send('badges:groups', { groupWrapper, ...news })
   await flushPromises()
   router.currentRoute.value = route

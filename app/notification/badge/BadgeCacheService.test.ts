@@ -244,6 +244,16 @@ it('raises one notice for a group that is not on screen, until its news was seen
   expect(isShown()).toBe(false)
 })
 
+it.each([
+  ['eventUpdatedVote', 'Event changes in group Volunteers'],
+  ['eventVoteReminder', 'Event reminder in group Volunteers'],
+] as const)('tells of %s as what it is', async (key, text) => {
+  const shown = vi.spyOn(InAppNotificationService, 'showInAppNotification').mockReturnValue()
+  raiseBadge(tenant(), ['u4'], { topType: 'group', topId: 'g3', key, id: 'e13' })
+  await badgeLoading.loadAnew()
+  expect(shown.mock.calls.map(([told]) => told)).toEqual([text])
+})
+
 it('tells of news in channels that are not on screen and in forms, and leads there', async () => {
   const toChannel = vi.spyOn(NavigationService, 'navigateToChannel').mockReturnValue(undefined)
   const toTemplate = vi.spyOn(NavigationService, 'navigateToFormTemplate').mockReturnValue(undefined)

@@ -32,7 +32,7 @@ interface Traits<Wrapper, Summary> {
   idOf(wrapper: Wrapper): Id
   summaryOf(badges: ServerBadges): Summary
   /** `rose` tells whether there is more of something than before. */
-  tell(wrapper: Wrapper, rose: (sum: keyof Summary) => boolean, isReset: boolean): void
+  tell(wrapper: Wrapper, rose: (name: keyof Summary) => boolean, isReset: boolean): void
   requestReset(userId: Id | null, id: Id, type: string): Promise<unknown>
 }
 
@@ -46,6 +46,9 @@ export interface BadgeKind<Wrapper> extends Omit<Traits<Wrapper, unknown>, 'sums
   /** Gives the wrapper its badges. Whoever shows them hears of a change; the first ones are no news. */
   update(wrapper: Wrapper, badges: ServerBadges, isReset?: boolean): void
 }
+
+/** The number of a sum, or of what is in a list. */
+const countIn = (value: unknown) => (Array.isArray(value) ? value.length : Number(value))
 
 function createKind<Wrapper extends BadgedWrapper, Summary extends { sum: number }>(
   kind: Traits<Wrapper, Summary>,
@@ -82,7 +85,7 @@ function createKind<Wrapper extends BadgedWrapper, Summary extends { sum: number
     wrapper.badges = now
     badgeTotals.changed()
     if (!before) return
-    kind.tell(wrapper, (sum) => Number(now[sum]) > Number(before[sum]), isReset)
+    kind.tell(wrapper, (name) => countIn(now[name]) > countIn(before[name]), isReset)
     const isMore = (key: BadgeKey) => entriesOf(badges, key).length > entriesOf(heldBefore, key).length
     const keys = Object.values(kind.sums).flat().filter(isMore)
     if (keys.length) appEvents.send('badges:news', { topId: kind.idOf(wrapper), keys })
@@ -106,6 +109,7 @@ export const groupKind = createKind<GroupWrapper, GroupBadgeSummary>({
       newMessage: rose('messageSum'),
       newMember: rose('memberSum'),
       newEventChanges: rose('eventSum'),
+      newEventReminder: rose('eventRemindedList'),
       triggeredByReset,
     }
     appEvents.send('badges:groups', change)

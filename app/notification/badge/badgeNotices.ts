@@ -19,7 +19,10 @@ function tell(about: string, text: string, clickAction: () => void) {
 }
 
 /** The most important news of a group, and where it leads. */
-function groupNewsOf({ newGroup, newMessage, newMember, newEventChanges }: GroupBadgeChange, isChat: boolean) {
+function groupNewsOf(
+  { newGroup, newMessage, newMember, newEventChanges, newEventReminder }: GroupBadgeChange,
+  isChat: boolean,
+) {
   if (newGroup && !(isChat && newMessage)) return { key: 'new_group', open: NavigationService.navigateToGroup }
   if (newMessage)
     return {
@@ -27,6 +30,7 @@ function groupNewsOf({ newGroup, newMessage, newMember, newEventChanges }: Group
       open: NavigationService.navigateToGroup,
     }
   if (newMember) return { key: 'new_member_in_group', open: NavigationService.navigateToGroupMembersTab }
+  if (newEventReminder) return { key: 'event_reminder_in_group', open: NavigationService.navigateToGroupEventTab }
   if (newEventChanges) return { key: 'new_event_changes_in_group', open: NavigationService.navigateToGroupEventTab }
   return undefined
 }

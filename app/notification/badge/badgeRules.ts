@@ -1,4 +1,5 @@
 import {
+  EVENT_REMINDER_KEYS,
   newsSums,
   PARTICIPATION_KEYS,
   type BadgeKey,
@@ -45,6 +46,7 @@ export function groupSummary(badges: ServerBadges): GroupBadgeSummary {
     eventFinalizedList: list('eventFinalized'),
     eventSomebodyVotedList: list('eventUpdatedVotePoll'),
     eventSomebodyChangedParticipationList: PARTICIPATION_KEYS.flatMap(list),
+    eventRemindedList: EVENT_REMINDER_KEYS.flatMap(list),
   }
 }
 

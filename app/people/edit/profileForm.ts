@@ -74,7 +74,7 @@ export async function saveProfile(
     },
     merge,
     async send(profile) {
-      await orTell(followSuperiorRole(id, isSuperior, profile.values))
+      await orTell(followSuperiorRole(id, isSuperior, profile.values, before.values))
       const [firstname, lastname] = [profile.firstname.trim(), profile.lastname.trim()]
       await UserCacheService.updateUserProfile(id, {
         ...toCustomValues(profile.values),

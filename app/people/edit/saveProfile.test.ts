@@ -29,13 +29,14 @@ test.each([
   { viewer: 'mara', id: 'u2', options: '30', isSuperior: false, why: 'without the option it goes' },
   { viewer: 'jonas', id: 'u16', options: '30', isSuperior: false, why: 'superiors take it too' },
   { viewer: 'jonas', id: 'u16', options: '', hidden: true, isSuperior: true, why: 'what the viewer cannot see counts' },
+  { viewer: 'mara', id: 'u16', options: undefined, isSuperior: true, why: 'who changes nothing leaves it' },
 ])('$why', async ({ viewer, id, options, hidden, isSuperior }) => {
   if (id === 'u16') Object.assign(userOf(id), { superior: true, state: 'CONFIRMED', custom3: hidden && TEAM_LEAD })
   if (hidden) fields().find((field) => field.customFieldId === 3)!.readProtection = ['ADMIN']
   await backend.signInHere(viewer)
   const wrapper = await UserCacheService.reloadUser(id)
   const form = profileOf(wrapper)
-  if (!hidden) form.values[3] = options
+  if (!hidden && options !== undefined) form.values[3] = options
   await saveProfile(wrapper, form)
   expect([userOf(id).superior, wrapper.user.superior]).toEqual([isSuperior, isSuperior])
 })

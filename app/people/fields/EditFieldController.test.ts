@@ -2,41 +2,71 @@
 import { useBackend } from '@/testing/useBackend'
 import { createSSRApp } from 'vue'
 import { renderToString } from 'vue/server-renderer'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { later } from '@/testing/later'
+import { AppSystemService } from '@/tenant/AppSystemService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { userIdsOf } from '../../../backend/frame/rights'
 import { useEditFieldController } from './EditFieldController'
 
 const backend = useBackend()
-
-test('the question before a field or a value goes names the user groups that lose people with it, and lost fields', async () => {
+const asked = vi.spyOn(ZvPopupService, 'confirm')
+beforeEach(async () => {
+  await backend.cause('reset')
   await backend.signInHere('mara')
-  const asked = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(false)
-  const { tenantConfigProfileFieldResponseList: fields = [], tenantKey } = backend.tenant().properties
-  await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey(tenantKey)
-  async function press(id: number, value?: string) {
-    const field = fields.find(({ customFieldId }) => customFieldId === id)
-    const editor = later<ReturnType<typeof useEditFieldController>>()
-    await renderToString(
-      createSSRApp({ setup: () => (editor.resolve(useEditFieldController(field, vi.fn())), () => null) }),
-    )
-    const { copy, remove, save } = await editor.promise
-    copy.multiSelectAttributes = copy.multiSelectAttributes.filter((option) => option.multiSelectAttributeId !== value)
-    await (value ? save() : remove())
-    return String(asked.mock.lastCall?.[1])
-  }
-  expect(await press(2)).toMatch(
-    /will lose them: “Hamburg office”, “Everybody”\. .* disappear from profiles: “Desk”\.$/,
-  )
-  expect(await press(8)).toMatch(/cannot be undone\.$/)
-  expect(await press(2, '12')).toMatch(
-    /a deleted value and will lose them: “Hamburg office”, “Everybody”\. .*: “Desk”\.$/,
-  )
-  expect(await press(2, '21')).toMatch(/a deleted value and will lose them: “Everybody”\.$/)
+  vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue({ tenantKey: 'tellimora' })
+  await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey('tellimora')
+  asked.mockReset().mockResolvedValue(true)
+})
 
-  // It isn't asked without them: whoever says yes wouldn't know.
-  asked.mockClear()
+/** Deletes a field, or one of its values, and gives the question before it. */
+async function press(id: number, value?: string) {
+  const field = AppSystemService.getUserProfileCustomFields().find(({ customFieldId }) => customFieldId === id)
+  const editor = later<ReturnType<typeof useEditFieldController>>()
+  await renderToString(
+    createSSRApp({ setup: () => (editor.resolve(useEditFieldController(field, vi.fn())), () => null) }),
+  )
+  const { copy, remove, save } = await editor.promise
+  copy.multiSelectAttributes = copy.multiSelectAttributes.filter((option) => option.multiSelectAttributeId !== value)
+  await (value ? save() : remove())
+  return String(asked.mock.lastCall?.[1])
+}
+
+/** How many people are in each user group, and how many hold a value. */
+function count(name = '', value = '') {
+  const tenant = backend.tenant()
+  const holders = [...tenant.users.values()].filter(
+    ({ state, custom2, custom3 }) => state !== 'DELETED' && `${custom2},${custom3}`.split(',').includes(value),
+  )
+  const groups = [...tenant.userGroups.values()].map(({ id, title }) => ({
+    name: title.en,
+    people: userIdsOf(tenant, { userIds: [], userGroupIds: [id] }).size,
+  }))
+  return [{ name, people: holders.length }, ...groups]
+}
+
+test.each([
+  { of: 'the field “Site”', id: 2, fields: ['“Desk”'], losing: 2 },
+  { of: 'a field that nothing goes by', id: 8, fields: [], losing: 0 },
+  { of: 'Hamburg', id: 2, value: '12', fields: ['“Desk”'], losing: 3 },
+  { of: 'Vienna', id: 2, value: '21', fields: [], losing: 2 },
+  { of: 'Team lead', id: 3, value: '31', fields: [], losing: 1 },
+])(
+  'the question before $of goes says what people lose then, and how many',
+  async ({ of, id, value, fields, losing }) => {
+    backend.tenant().users.get('u4')!.custom2 = '2,12'
+    const before = count(of, value)
+    const question = await press(id, value)
+    const after = count(of, value)
+    const lost = before.map(({ name, people }, index) => ({ name, people: people - after[index]!.people }))
+    const expected = lost.flatMap(({ name, people }) => (people ? `“${name}” (${people})` : []))
+    expect(expected).toHaveLength(losing)
+    expect([...new Set(question.match(/“[^”]*”( \(\d+\))?/g))]).toEqual([...expected, ...fields])
+  },
+)
+
+test('nobody is asked without knowing what is lost', async () => {
   await backend.cause('fail', { match: 'usergroup/admin', status: 500, times: 1 })
   await press(2)
   expect(asked).not.toHaveBeenCalled()

@@ -1,9 +1,7 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { quoted } from '@/shell/languages/quoted'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import type { Id, Multilingual } from '@/shell/records'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import { useForm } from '@/ui/blocks/form'
@@ -15,9 +13,8 @@ import { saveMerged } from '@/ui/modal/saveMerged'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import { nameOf } from '@/user/custom-fields/customFields'
-import { UserCacheService } from '@/user/data/UserCacheService'
 import { newestRecord } from '@/tenant/tenantChanges'
+import { withLosses } from './fieldLosses'
 import { fieldOptions } from './fieldOptions'
 
 const text = (key: string, values?: Record<string, string>) => t(`add-or-edit-custom-field.${key}`, values)
@@ -54,24 +51,6 @@ const update = (before: UserProfileCustomField, edited: UserProfileCustomField) 
       return AppSystemService.updateUserProfileCustomField(merged)
     },
   })
-
-/**
- * Names the user groups and profile fields whose rules go by a field or some of its values: without these their people see
- * nothing of theirs. Fails when nobody knows the groups.
- */
-async function lostWith({ customFieldId }: UserProfileCustomField, values?: Id[]) {
-  const goesBy = (chosen: Id[] | undefined) => chosen?.some((id) => values?.includes(id) ?? true)
-  const tell = (key: string, names: Multilingual[]) =>
-    names.length ? text(`popup.body.${key}`, { names: names.map((name) => quoted(nameOf(name))).join(', ') }) : ''
-  const groups = (await withSpinner(UserCacheService.loadUserGroupsForAdminRealm))
-    .filter(({ userVisibility }) => goesBy(userVisibility?.[`custom${customFieldId}`]))
-    .map(({ title }) => title)
-  const fields = AppSystemService.getUserProfileCustomFields()
-    .filter(({ visibility }) => goesBy(visibility?.[customFieldId]))
-    .map(({ names }) => names)
-  const losses = [tell(`user_groups_lose_users${values ? '_by_value' : ''}`, groups), tell('fields_disappear', fields)]
-  return losses.join(' ').trim()
-}
 
 const keptIdOf = (field?: UserProfileCustomField) => (field ? [field.customFieldId, field.createdAt].join('/') : 'new')
 
@@ -136,9 +115,10 @@ export function useEditFieldController(
     await finish(async (field, before) => {
       if (isNameMissing(field.names) || lacksOptions.value) return undefined
       const deleted = optionIds(before).filter((id) => !optionIds(field).includes(id))
+      const question = text('popup.body.save_changes')
       const isSure = await ZvPopupService.confirm(
         text('popup.title.save_changes'),
-        `${text('popup.body.save_changes')} ${deleted.length ? await lostWith(before, deleted) : ''}`.trim(),
+        deleted.length ? await withLosses(question, before, deleted) : question,
         t('common.button.yes_save_changes'),
       )
       if (!isSure) return undefined
@@ -151,7 +131,7 @@ export function useEditFieldController(
     finish(async () => {
       const isWanted = await ZvPopupService.confirm(
         text('popup.title.delete_user_custom_profile_field'),
-        `${text('popup.body.delete_user_custom_profile_field')} ${await lostWith(customField!)}`.trim(),
+        await withLosses(text('popup.body.delete_user_custom_profile_field'), customField!),
         t('common.button.yes_delete'),
       )
       return isWanted ? change(() => AppSystemService.deleteUserProfileCustomField(customField!)) : undefined

@@ -39,9 +39,9 @@ const ALL = ['words', 'place', 'other sessions', 'told']
 it.each([
   ['the user leaves', [leave], [], true],
   ['the user wants to go on later', [pause], ['words', 'place'], true],
-  ['the server refuses', [refuse], ALL, true],
-  ['the token is damaged', [damageToken], ALL, true],
-  ['another tab signs out', [() => tokenChangedElsewhere(undefined)], ['words', 'place', 'told'], true],
+  ['the server refuses', [refuse], ALL, false],
+  ['the token is damaged', [damageToken], ALL, false],
+  ['another tab signs out', [() => tokenChangedElsewhere(undefined)], ['words', 'place', 'told'], false],
   ['another organisation follows', [() => UserService.signOutAndStay()], ['words'], false],
   ['the server refuses whoever is leaving', [leave, refuse], [], true],
   ['the token is damaged when the user leaves', [leave, damageToken], [], true],

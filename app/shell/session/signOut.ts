@@ -76,9 +76,11 @@ export async function leave(wanted: Way) {
   if (keepsPlace && userId && writtenWords.areKept()) rootEvents.send('user:session-ended', { userId, isExpected })
   pageTitle.titleBadgeCount = 0
   await forgetUser()
-  // The company's page would take the place of what goes on here; the next sign-out leads there.
-  if (!companyAccount || way === 'replaced') return redirectToStartScreen()
-  companyAccount = false
+  // Only in the tab in which the user leaves: when several open the company's page at once, the session there doesn't end.
+  const endsAtCompany = companyAccount && (way === 'left' || way === 'paused')
+  // That page would take the place of what goes on here; the next sign-out leads there.
+  if (way !== 'replaced') companyAccount = false
+  if (!endsAtCompany) return redirectToStartScreen()
   appEvents.send('outbound-authentication-user:sign-out')
 }
 

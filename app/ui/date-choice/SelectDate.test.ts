@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { Quasar } from 'quasar'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { h, ref } from 'vue'
+import { h, nextTick, ref } from 'vue'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { ZvModalService } from '../modal/ZvModalService'
 import Reminder from './Reminder.vue'
@@ -70,10 +70,12 @@ test('a deadline comes along with an event that moves before it, and goes back w
 
 test('reminders stand in their order, each lead time once, and an empty one at the end', async () => {
   const told: number[][] = []
+  const ofEnd = ref(false)
   const reminders = ref([48, 2, 24].map((hours) => ({ hours })))
   const wrapper = mount(() =>
     h(Reminder, {
       labelKey: 'a',
+      ofEnd: ofEnd.value,
       modelValue: reminders.value,
       'onUpdate:modelValue'(changed) {
         reminders.value = changed
@@ -90,4 +92,7 @@ test('reminders stand in their order, each lead time once, and an empty one at t
     [72, 48, 24, 2, -1],
     [72, 24, 2, -1],
   ])
+  ofEnd.value = true
+  await nextTick()
+  expect(choices().map((option) => Number(option.element.value))).toEqual([-1, 4, 48, 120])
 })

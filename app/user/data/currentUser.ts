@@ -41,10 +41,14 @@ function take(answer: User, asked: number) {
   const wrapper = userStore.setCurrent(answer, asked)
   const { user } = wrapper
   errorReporter.setUser({ id: user.id })
-  if (user.outboundAuthenticationEnabled) UserService.markAsOutboundAuthenticationUser()
+  noteCompanyAccount()
   void applyLanguage(user)
   void sendTimezone(user)
   return wrapper
+}
+
+function noteCompanyAccount() {
+  if (userStore.current()?.user.outboundAuthenticationEnabled) UserService.markAsOutboundAuthenticationUser()
 }
 
 function fail(error: unknown): never {
@@ -109,8 +113,14 @@ async function sendTimezone({ timezone }: User) {
   }
 }
 
+/** Needs the stored users: who signs out before the server has answered has to leave the company, too. */
+function start() {
+  noteCompanyAccount()
+  makeRoomForLegalTexts()
+}
+
 export const currentUser = {
-  start: makeRoomForLegalTexts,
+  start,
   getCurrentUser,
   loadCurrentUser,
   forget() {

@@ -44,6 +44,10 @@ test.each<[string, Partial<SearchChoices>]>([
   expect(idsOf(passing(everybody, filter, fields()))).toEqual(idsOf(allUsersFromServer))
 })
 
+test('an option that was deleted while it was chosen asks for nothing', () => {
+  expect(filterOf({ ...newSearchChoices(), customFields: { 2: 'gone', 3: '30' } })).not.toHaveProperty('custom2')
+})
+
 test('people near a place', async () => {
   const near = async (kilometres: number) => {
     const place = JSON.stringify({ name: 'Hamburg', latitude: 53.55, longitude: 9.99, kilometres })

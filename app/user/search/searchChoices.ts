@@ -52,12 +52,22 @@ const toFilter: Partial<Record<UserProfileCustomField['type'], (value: string) =
   tel: toPhoneFilter,
 }
 
+/** What is chosen in a field; nothing when the option was deleted meanwhile. */
+export function choiceIn(
+  { customFieldId, type, multiSelectAttributes }: UserProfileCustomField,
+  values: CustomFieldValues,
+) {
+  const value = values[customFieldId]
+  const isThere = multiSelectAttributes?.some((option) => option.multiSelectAttributeId === value)
+  return type === 'multi-select' && !isThere ? undefined : value
+}
+
 /** What the choices ask of a user. A field that is hidden keeps its value in the form, but asks for nothing. */
 export function filterOf({ state, role, firstname, lastname, customFields }: SearchChoices): UserSearchFilter {
   const names = { firstname: firstname.trim(), lastname: lastname.trim() }
   const filter: UserSearchFilter = { ...(state && userStates[state].filter), role, ...names }
   for (const field of AppSystemService.getUserProfileCustomFields()) {
-    const value = isSearchable(field, customFields) && customFields[field.customFieldId]
+    const value = isSearchable(field, customFields) && choiceIn(field, customFields)
     if (!value) continue
     filter[`custom${field.customFieldId}` as keyof CustomValues] = (toFilter[field.type] ?? trimmed)(value)
   }

@@ -2,13 +2,10 @@ import type { User } from '@/user/data/User'
 import { everyMinute } from '../../frame/duties'
 import { isMember } from '../../frame/membership'
 import type { Tenant } from '../../frame/tenant'
-import { allEvents, isVoteOver, type StoredEvent } from '../events'
+import { allEvents, isOpen, isVoteOver, type StoredEvent } from '../events'
 import { answer, vote } from '../replies'
 
 const MEMBERS = ['u2', 'u5', 'u3', 'u1']
-
-const isOpen = (event: StoredEvent) =>
-  event.published && !event.canceled && !event.archived && !event.markedAsTrash && !isVoteOver(event)
 
 /** Says yes to every second choice, or comes; who has replied before changes a mind. */
 function reply(tenant: Tenant, event: StoredEvent, { id: userId }: User, turn: number) {
@@ -27,7 +24,7 @@ export function startReplying(tenant: Tenant) {
     const user = tenant.users.get(MEMBERS[++turn % MEMBERS.length]!)
     const events = allEvents(tenant).filter((event) => {
       const group = tenant.groups.get(event.groupId)
-      return isOpen(event) && group && user && isMember(tenant, group, user)
+      return isOpen(event) && !isVoteOver(event) && group && user && isMember(tenant, group, user)
     })
     if (user && events.length) reply(tenant, events[turn % events.length]!, user, turn)
   })

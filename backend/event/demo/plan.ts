@@ -1,7 +1,6 @@
 import type { EventOptions } from '@/event/data/Event'
 import type { ServerDate } from '@/shell/records'
 import { now, type Tenant } from '../../frame/tenant'
-import { dayOf } from '../dates'
 import { labelDocuments } from '../eventDocuments'
 import { addEvent, type StoredEvent } from '../events'
 
@@ -50,5 +49,6 @@ export function day(days: number, time?: string): ServerDate {
   const date = new Date(now())
   date.setDate(date.getDate() + days)
   const [hour, minute] = time?.split(':').map(Number) ?? []
-  return hour === undefined ? dayOf(date) : { ...dayOf(date), hour, minute }
+  const day = { year: date.getFullYear(), month: date.getMonth(), day: date.getDate() }
+  return hour === undefined ? day : { ...day, hour, minute }
 }

@@ -50,7 +50,7 @@ function place(site: Site, n: number) {
 function addUser(tenant: Tenant, seed: Partial<User> & { id: string }) {
   const createdAt = new Date(now() - (120 - (Number(seed.id.slice(1)) % 100)) * DAY).toISOString()
   const alias = displayName(seed.firstname, seed.lastname) || undefined
-  const user = newUser({ alias, timezone: 'Europe/Berlin', createdAt, lastModified: createdAt, ...seed })
+  const user = newUser({ alias, createdAt, lastModified: createdAt, ...seed })
   tenant.users.set(user.id, user)
   return user
 }

@@ -1,0 +1,61 @@
+import { quoted } from '@/shell/languages/quoted'
+import { t } from '@/shell/languages/texts'
+import type { Id, Multilingual } from '@/shell/records'
+import { AppSystemService } from '@/tenant/AppSystemService'
+import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { nameOf } from '@/user/custom-fields/customFields'
+import type { UserGroup } from '@/user/data/User'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { UserDataService } from '@/user/data/UserDataService'
+
+/** A name with how many people lose it; nothing when nobody does. */
+const lost = (names: Multilingual, { length }: Id[]) => (length ? [`${quoted(nameOf(names))} (${length})`] : [])
+const each = async <T>(records: T[], lostOf: (record: T) => Promise<string[]>) =>
+  (await Promise.all(records.map(lostOf))).flat()
+
+/** Who is in a user group by its rule, but not when that has only these options of a field left. */
+async function leaving({ userVisibility, additionalUserIds }: UserGroup, slot: string, left: Id[]) {
+  const { loadUserReach } = UserDataService
+  // Without any option the rule fits nobody, and not everybody.
+  const staying = left.length ? await loadUserReach({ ...userVisibility, [slot]: left }) : []
+  const kept = new Set([...staying, ...(additionalUserIds ?? [])])
+  return (await loadUserReach(userVisibility)).filter((id) => !kept.has(id))
+}
+
+/**
+ * Tells who loses what with a profile field, or with some of its options: values, the places in user groups that came by
+ * them, the role of a superior, and other fields. Fails when that can't be found out.
+ */
+async function lossesWith({ customFieldId, multiSelectAttributes }: UserProfileCustomField, deleted?: Id[]) {
+  const slot = `custom${customFieldId}`
+  const isGone = (id: Id) => deleted?.includes(id) ?? true
+  const options = multiSelectAttributes?.filter((option) => isGone(option.multiSelectAttributeId)) ?? []
+
+  const lostValue = async ({ names, multiSelectAttributeId: id }: MultiSelectAttribute) =>
+    lost(names, await UserDataService.loadUserReach({ [slot]: [id] }))
+  async function lostGroup(group: UserGroup) {
+    const chosen = group.userVisibility?.[slot] ?? []
+    const left = chosen.filter((id) => !isGone(id))
+    return left.length < chosen.length ? lost(group.title, await leaving(group, slot, left)) : []
+  }
+  const groups = await UserCacheService.loadUserGroupsForAdminRealm()
+  const losses = {
+    values_disappear: deleted ? await each(options, lostValue) : [],
+    users_leave_user_groups: await each(groups, lostGroup),
+    users_lose_role: await each(
+      options.filter((option) => option.executeFunctionSetRoleSuperior),
+      lostValue,
+    ),
+    fields_disappear: AppSystemService.getUserProfileCustomFields()
+      .filter(({ visibility }) => visibility?.[customFieldId]?.some(isGone))
+      .map(({ names }) => quoted(nameOf(names))),
+  }
+  return Object.entries(losses)
+    .filter(([, names]) => names.length)
+    .map(([key, names]) => t(`add-or-edit-custom-field.popup.body.${key}`, { names: names.join(', ') }))
+}
+
+/** The question before a change, followed by what people lose with it. */
+export const withLosses = async (question: string, ...losses: Parameters<typeof lossesWith>) =>
+  [question, ...(await withSpinner(() => lossesWith(...losses)))].join('\n\n')

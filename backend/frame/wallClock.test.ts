@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest'
+import type { Tenant } from './tenant'
+import { momentOf, onlyDayOf } from './wallClock'
+
+const organisationIn = (...timezones: (string | undefined)[]) =>
+  ({ users: new Map(timezones.map((timezone, index) => [String(index), { timezone }])) }) as unknown as Tenant
+
+const NEW_YORK = organisationIn(
+  undefined,
+  undefined,
+  undefined,
+  'Europe/Berlin',
+  'America/New_York',
+  'America/New_York',
+)
+
+it('a date without a time zone means the clock that most people read', () => {
+  const evening = { year: 2026, month: 2, day: 7, hour: 23, minute: 30 }
+  const moments = [momentOf(NEW_YORK, evening), momentOf(NEW_YORK, evening, 'Europe/Berlin')]
+  expect(moments.map((moment) => new Date(moment).toISOString())).toEqual([
+    '2026-03-08T04:30:00.000Z',
+    '2026-03-07T22:30:00.000Z',
+  ])
+})
+
+it.each([
+  ['New York', NEW_YORK, '2026-03-07T05:00:00.000Z'],
+  ['New York, where the clocks change', NEW_YORK, '2026-03-08T05:00:00.000Z', '2026-03-08T20:00:00.000Z'],
+  ['Auckland', organisationIn('Pacific/Auckland'), '2026-03-07T11:00:00.000Z'],
+])('the day of a moment is the one that people in %s read', (_where, tenant, day, at = '2026-03-08T02:00:00.000Z') => {
+  expect(onlyDayOf(tenant, at)).toBe(day)
+})
