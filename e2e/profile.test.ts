@@ -100,6 +100,25 @@ test('an administrator is told of a taken address, also when an older answer com
   expect(userOf('u3').username).toBe('lea.brandt@demo.example')
 })
 
+test('an administrator corrects a surname without filling in what an import has left out; people are asked themselves', async () => {
+  const left = { firstname: undefined, custom2: undefined, custom4: 'ext. 12' }
+  Object.assign(userOf('u4'), left)
+  const page = await app.openLink('/user-profile?userId=u4', { as: 'mara' })
+  await press(page, 'Edit Profile')
+  await field(page, 'inputUserSurName').fill('')
+  await saveButton(page).click()
+  await dialog(page).getByText('Surname must be 2 characters at least.').waitFor()
+  await field(page, 'inputUserSurName').fill('Brandis')
+  await saveButton(page).click()
+  await isClosed(page)
+  expect(userOf('u4')).toMatchObject({ ...left, lastname: 'Brandis' })
+
+  const own = await app.openLink('/user-profile?userId=u4', { as: 'tom' })
+  await press(own, 'Edit Profile')
+  await saveButton(own).click()
+  await dialog(own).getByText('Given name must be 2 characters at least.').waitFor()
+})
+
 test('on a phone: deleted in the profile, and unknown to a link afterwards', async () => {
   const page = await app.openLink('/user-profile?userId=u9', { as: 'mara', ...PHONE })
   await press(page, 'Delete user')

@@ -34,8 +34,6 @@ export interface ChannelWrapper extends ChannelBadgeFields {
   brightBackgroundColorLight: boolean
   articlesMetaData: ArticlesMetaData
   newestEntry?: NewestEntry
-  /** How many can see the channel; `loadUserReachCount` brings it. */
-  userReachCount?: number
 }
 
 type Loading<Area extends string> =

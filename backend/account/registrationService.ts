@@ -3,6 +3,7 @@ import { plainCode } from '@/account/registration/records'
 import type { User } from '@/user/data/User'
 import { readUpload } from '../document/files'
 import { setPicture, uploadedPicture } from '../document/ownPictures'
+import { noteAct } from '../frame/acts'
 import { bodyOf, isRecord, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
 import { noteEdit } from '../frame/edits'
 import { allWinsOf, mayUse, wouldWin } from '../frame/rights'
@@ -202,6 +203,7 @@ registrationService.post('/confirmation/:id/password', async (call) => {
   tenant.users.set(user.id, user)
   settingsOf(tenant, user.id).dailyReport = Boolean(tenant.properties.dailyReportUserEnabled)
   announceRegistered(tenant, user)
+  noteAct(tenant, user.id, 'confirmedCount')
   return answerSignedIn(call, tenant, user)
 })
 

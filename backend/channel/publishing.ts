@@ -1,5 +1,6 @@
 import type { Channel } from '@/channel/data/Channel'
 import type { Id } from '@/shell/records'
+import { noteAct } from '../frame/acts'
 import { everyMinute } from '../frame/duties'
 import { now, touch, type Tenant } from '../frame/tenant'
 import { momentOf } from '../frame/wallClock'
@@ -33,6 +34,7 @@ export function publish(tenant: Tenant, post: Post, by: Id) {
 function bringOut(tenant: Tenant, post: Post, by: Id) {
   const channel = channelsOf(tenant).get(post.channelId)!
   const publishedAt = new Date(now()).toISOString()
+  if (!post.publishedAt) noteAct(tenant, undefined, 'articlePublishedCount') // else it was withdrawn for a while
   Object.assign(post, { published: true, publishedAt, scheduledEnabled: false })
   if (keepsOrder(channel)) post.position = Infinity // the end, until they are numbered
   delete post.publishedScheduledStart

@@ -1,5 +1,6 @@
 import type { Channel } from '@/channel/data/Channel'
 import type { Id } from '@/shell/records'
+import { noteAct } from '../frame/acts'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
 import { withdrawBadge } from '../notification/badges'
 import { tellAbout } from './news'
@@ -32,6 +33,7 @@ export function addComment(tenant: Tenant, channel: Channel, post: Post, written
     likes: new Set(),
   }
   post.comments.push(comment)
+  noteAct(tenant, written.authorUserId, 'commentCount')
   touch(post)
   tellAbout(tenant, channel, post, 'articleCommentNew', comment.commentId, written.authorUserId)
   post.followers.add(written.authorUserId)

@@ -1,4 +1,5 @@
 import { Hono } from 'hono'
+import { noteAct } from '../frame/acts'
 import { bodyOf, refuse, signedInAs, textOf, type CallEnv } from '../frame/call'
 import { touch } from '../frame/tenant'
 import { articleFor, postOfCall } from './posts'
@@ -14,6 +15,7 @@ readerCalls.put('/:articleId/read', async (call) => {
   const { tenant, me, post } = postOfCall(call)
   if (!post.userReadDetails.some((read) => read.userId === me.id)) {
     post.userReadDetails.push({ userId: me.id })
+    noteAct(tenant, me.id, 'readCount')
     touch(post)
   }
   return call.json({ userReadDetails: articleFor(tenant, me, post).userReadDetails })

@@ -2,6 +2,7 @@ import { Hono } from 'hono'
 import type { EventRecord } from '@/event/data/Event'
 import { answerFile, calendarFile } from '../calendar/calendarFile'
 import { feedFor } from '../document/feeds'
+import { noteAct } from '../frame/acts'
 import { bodyOf, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
 import { edit } from '../frame/edits'
 import { groupOfCall, mayMakeEvents } from '../frame/membership'
@@ -128,6 +129,7 @@ eventService.put('/:eventId/group/:groupId/publication', async (call) => {
   if (event.published) return answerWithEvent() // the first answer was lost on the way
   event.published = true
   event.publishedAt = new Date(now()).toISOString()
+  noteAct(tenant, me.id, event.state === 'VOTE' ? 'pollPublishedCount' : 'fixPublishedCount')
   presumeReplies(tenant, event)
   labelDocuments(tenant, event)
   touchEvent(tenant, event)

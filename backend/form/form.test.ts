@@ -170,7 +170,7 @@ it('a campaign goes to each recipient, and its sender follows how far they are',
   const draft = await start('u3', 't6')
   const text = { title: { en: 'New rules' }, description: { en: '<p>Read</p>' } }
   await flow('u3', `form/${draft.id}`, 'PUT', { ...text, items: [] })
-  const restriction = { userIds: ['u1', 'u5', 'u10'], userGroupIds: ['ug1'] }
+  const restriction = { userIds: ['u1', 'u5', 'u9', 'u10'], userGroupIds: ['ug1'] }
   await step('u3', draft, { actionType: 'FORWARD', restriction })
   expect((await flow('u3', `form/${draft.id}`, 'PUT', text)).status).toBe(409)
 
@@ -185,7 +185,7 @@ it('a campaign goes to each recipient, and its sender follows how far they are',
 
   const { statistic } = (await sendings('u1', 't6')).find(({ refId }) => refId.id === draft.id)!
   expect(statistic).toMatchObject({ read: [], inWork: [], confirm: [{ userId: 'u5' }], cancel: [] })
-  expect(statistic!.unread.map(({ userId }) => userId).sort()).toEqual(['u1', 'u10', 'u2', 'u3'])
+  expect(statistic!.unread.map(({ userId }) => userId).sort()).toEqual(['u1', 'u10', 'u2', 'u3']) // not u9, who is invited
 
   expect((await flow('u5', `form/${draft.id}`, 'DELETE')).status).toBe(400)
   expect((await flow('u3', `form/${draft.id}`, 'DELETE')).status).toBe(204)

@@ -2,7 +2,8 @@ import type { MultipleIdValue, SendingStatistic } from '@/form/data/Form'
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Tenant } from '../frame/tenant'
-import { asShown, formsOf, isAnonymous, oversees, ownCopy, type Sending, type StoredForm } from './forms'
+import { canSignIn } from '../user/users'
+import { asShown, formsOf, isAnonymous, isFinished, oversees, ownCopy, type Sending, type StoredForm } from './forms'
 
 /** Stands in place of the people who answer anonymously. */
 const NOBODY = 'unknown'
@@ -16,10 +17,17 @@ function listOf({ flowState, workedAt, openedAt }: StoredForm): keyof SendingSta
   return openedAt ? 'read' : 'unread'
 }
 
-function statisticOf({ original, forms }: Sending): SendingStatistic {
+/** Who can't sign in doesn't keep a sender waiting. */
+const isWaitedFor = (tenant: Tenant, form: StoredForm) => {
+  const user = tenant.users.get(recipientOf(form))
+  return user !== undefined && canSignIn(user)
+}
+
+function statisticOf(tenant: Tenant, { original, forms }: Sending): SendingStatistic {
   const statistic: SendingStatistic = { unread: [], read: [], inWork: [], confirm: [], cancel: [] }
   const isHidden = isAnonymous(original, 'L1')
-  for (const form of forms) statistic[listOf(form)].push({ userId: isHidden ? NOBODY : recipientOf(form) })
+  const counted = forms.filter((form) => isFinished(form) || isWaitedFor(tenant, form))
+  for (const form of counted) statistic[listOf(form)].push({ userId: isHidden ? NOBODY : recipientOf(form) })
   return statistic
 }
 
@@ -37,7 +45,7 @@ function sendingFor(tenant: Tenant, user: User, sending: Sending): MultipleIdVal
     items,
     sentBy: anonymous.INIT ? undefined : startedBy,
     sentAt: histories[0]!.createdAt,
-    statistic: isOverseer ? statisticOf(sending) : undefined,
+    statistic: isOverseer ? statisticOf(tenant, sending) : undefined,
     anonymous,
     preview,
     currentUserHasPermissionToExport: isOverseer,

@@ -2,6 +2,7 @@ import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { getCookie, setCookie } from 'hono/cookie'
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
+import { noteAct } from './acts'
 import type { Call } from './call'
 import { claimsOf, type Claims } from './rights'
 import { now, ownRecords, type Tenant } from './tenant'
@@ -81,6 +82,7 @@ export function answerSignedIn(call: Call, tenant: Tenant, user: User) {
   call.header('X-AUTH-TOKEN', issueToken(tenant, user))
   const options = { path: '/service', maxAge: YEAR, httpOnly: true, sameSite: 'Strict' } as const
   setCookie(call, COOKIE, cookieOf(tenant, user.id), options)
+  noteAct(tenant, user.id)
   return call.body(null, 204)
 }
 

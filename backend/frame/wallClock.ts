@@ -38,12 +38,15 @@ export function momentOf(
   return time - aheadAt(time - aheadAt(time, timeZone), timeZone)
 }
 
-/** The day of a moment, for what nobody may know of somebody: the minute could tell who it was. */
-export function onlyDayOf(tenant: Tenant, at: Iso): Iso {
-  const clock = new Date(clockAt(Date.parse(at), usualZone(tenant)))
-  const day = { year: clock.getUTCFullYear(), month: clock.getUTCMonth(), day: clock.getUTCDate() }
-  return new Date(momentOf(tenant, day)).toISOString()
+/** The date that most people of the organisation read at a moment. */
+export function dateAt(tenant: Tenant, moment: Ms) {
+  const clock = new Date(clockAt(moment, usualZone(tenant)))
+  return { year: clock.getUTCFullYear(), month: clock.getUTCMonth(), day: clock.getUTCDate() }
 }
+
+/** The day of a moment, for what nobody may know of somebody: the minute could tell who it was. */
+export const onlyDayOf = (tenant: Tenant, at: Iso): Iso =>
+  new Date(momentOf(tenant, dateAt(tenant, Date.parse(at)))).toISOString()
 
 /** The zone's name if there is such a zone. */
 export function knownZone(name: string) {

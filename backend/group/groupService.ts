@@ -2,6 +2,7 @@ import { Hono } from 'hono'
 import type { Id, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Group, GroupDetails, GroupOptions } from '@/group/Group'
+import { noteAct } from '../frame/acts'
 import {
   bodyOf,
   isRecord,
@@ -136,6 +137,7 @@ function createGroup(tenant: Tenant, me: User, body: Record<string, unknown>) {
   if (sentBefore) changeMembers(tenant, group, roles, me)
   else {
     tenant.groups.set(group.id, group)
+    noteAct(tenant, me.id, 'privateCreatedCount')
     setFirstMembers(tenant, group, roles, me)
   }
   created.note(tenant, me, body.cmId, group.id, group)
@@ -155,6 +157,7 @@ function createChat(tenant: Tenant, me: User, body: Record<string, unknown>) {
   }
   const chat = { ...emptyGroup(me), rapid: true, options: optionsFrom(body.options) }
   tenant.groups.set(chat.id, chat)
+  noteAct(tenant, me.id, 'rapidCreatedCount')
   const ownerRestriction = { userIds: [me.id, ...others], userGroupIds: [] }
   setFirstMembers(tenant, chat, { ...chat, ownerRestriction }, me)
   return chat

@@ -12,7 +12,7 @@ import { endLostSubscriptions } from '../frame/socket'
 import { ownFollowers, type Tenant } from '../frame/tenant'
 import { forgetTop, raiseGroupBadge, topOf } from '../notification/badges'
 import { onDeletedUserGroup } from '../user/userGroups'
-import { onDeletedUser } from '../user/users'
+import { canSignIn, onDeletedUser } from '../user/users'
 import { endInvitations } from './invitations'
 
 export type Roles = Pick<Group, 'readerRestriction' | 'authorRestriction' | 'ownerRestriction'>
@@ -148,9 +148,7 @@ function replaceOwner(tenant: Tenant, group: Group, owner: User) {
   const owners = { ...ownerRestriction, userIds: ownerRestriction.userIds.filter((id) => id !== owner.id) }
   if (!group.managed && !userIdsOf(tenant, owners).size) {
     const others = [...userIdsOf(tenant, authorRestriction), ...userIdsOf(tenant, readerRestriction)]
-    const heir = others
-      .map((id) => tenant.users.get(id)!)
-      .find(({ state, enabled }) => state === 'CONFIRMED' && enabled)
+    const heir = others.map((id) => tenant.users.get(id)!).find(canSignIn)
     if (!heir) return
     owners.userIds = [heir.id]
   }

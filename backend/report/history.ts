@@ -1,51 +1,81 @@
+import type { Id, Iso, Ms } from '@/shell/records'
+import type { Act } from '../frame/acts'
 import { now, ownRecords, type Tenant } from '../frame/tenant'
+import { dateAt, momentOf } from '../frame/wallClock'
+import { standingOf, type Standing } from './standing'
 
 const DAY = 24 * 3600 * 1000
 
-/** Days are counted from 1970, in universal time. */
-export const dayOf = (moment: string | number) => Math.floor(new Date(moment).getTime() / DAY)
+/** The number of a day, as the organisation's people count days: the first of 1970 is 0. */
+export function dayOf(tenant: Tenant, moment: Iso | Ms = now()) {
+  const { year, month, day } = dateAt(tenant, new Date(moment).getTime())
+  return Date.UTC(year, month, day) / DAY
+}
+function beginOf(tenant: Tenant, day: number) {
+  const date = new Date(day * DAY)
+  return momentOf(tenant, { year: date.getUTCFullYear(), month: date.getUTCMonth(), day: date.getUTCDate() })
+}
 export const dateOf = (day: number) => new Date(day * DAY).toISOString().slice(0, 10)
-export const isWeekend = (day: number) => [0, 6].includes(new Date(day * DAY).getUTCDay())
-/** How much of a working day is over, by whole hours. */
-export const shareOfToday = () => Math.min(1, Math.max(0.1, (new Date(now()).getUTCHours() - 5) / 12))
+export const dayNamed = (date: string) => Date.parse(date) / DAY
 
 /** In an organisation with fewer people the past is as short as the demo tells it. */
 const MANY = 10
 
-/**
- * The moment from which things count when they really happen; what lies before is made up where there are many people.
- */
-const started = ownRecords('reportStart', (tenant) => (tenant.users.size < MANY ? 0 : now()))
-export const isMadeUp = (tenant: Tenant) => started(tenant) > 0
-export const startReport = (tenant: Tenant) => void started(tenant)
-export const firstRealDay = (tenant: Tenant) => dayOf(started(tenant))
-export const isReal = (tenant: Tenant, moment: string | number = 0) => new Date(moment).getTime() >= started(tenant)
+/** The moment from which things count when they really happen; where there are many people, the demo makes up what was before. */
+export const startOf = ownRecords('reportStart', (tenant): Ms => (tenant.users.size < MANY ? 0 : now()))
 
-/** Between 0 and 1, always the same for the same numbers: yesterday's figures stay when they are asked for again. */
-export function share(...numbers: number[]) {
-  const value =
-    Math.sin(numbers.reduce((sum, number, place) => sum + number * (12.9898 + 65.2431 * place), 1)) * 43758.5
-  return value - Math.floor(value)
+/** What was counted from day to day. When a day is over, its numbers stay, whatever is deleted or changed later. */
+export const historyOf = ownRecords('history', () => ({
+  firstDay: 0,
+  /** The day that goes on. */
+  lastDay: 0,
+  /** What was done on each day, from the first one on. */
+  acts: {} as Partial<Record<Act | 'activeCount', number[]>>,
+  /** What there was at the end of each day that is over. */
+  standing: {} as Partial<Record<keyof Standing, number[]>>,
+  /** The days on which somebody was active, as the bits of one number: there can be thousands of people. */
+  activeDays: new Map<Id, bigint>(),
+}))
+
+function add(tenant: Tenant, act: Act | 'activeCount', day: number, times: number) {
+  const { firstDay, acts } = historyOf(tenant)
+  const counts = (acts[act] ??= [])
+  counts[day - firstDay] = (counts[day - firstDay] ?? 0) + times
 }
 
-/** On this many days before the start a whole site was invited. */
-const WAVE = 24
-const SHARE_OF_WAVE = 0.15
-/** The number of days in which all others have come. */
-const GROWN_IN = 140
-
-/** The day on which something came: a made-up one for what the demo has had from the start. */
-export function arrivalOf(tenant: Tenant, { id, createdAt }: { id: string; createdAt: string }, comesInWaves = false) {
-  if (isReal(tenant, createdAt)) return dayOf(createdAt)
-  const number = Number(id.replaceAll(/\D/g, ''))
-  const isInWave = comesInWaves && share(number, 1) < SHARE_OF_WAVE
-  return firstRealDay(tenant) - (isInWave ? WAVE : Math.ceil(share(number, id.charCodeAt(0)) * GROWN_IN))
+/** Counts what somebody does, or has done on an earlier day. */
+export function count(tenant: Tenant, by?: Id, act?: Act, times = 1, day = historyOf(tenant).lastDay) {
+  const { firstDay, activeDays } = historyOf(tenant)
+  if (day < firstDay) return
+  if (act && times) add(tenant, act, day, times)
+  if (!by) return
+  const before = activeDays.get(by) ?? 0n
+  const after = before | (1n << BigInt(day - firstDay))
+  if (after === before) return
+  activeDays.set(by, after)
+  add(tenant, 'activeCount', day, 1)
 }
 
-/** How many of some things came on a day, and how many there were at its end. */
-export function countArrivals(days: number[]) {
-  return {
-    on: (day: number) => days.filter((each) => each === day).length,
-    upTo: (day: number) => days.filter((each) => each <= day).length,
-  }
+/** How many different people were active from one day to another. */
+export function countActive(tenant: Tenant, from: number, to: number) {
+  const { firstDay, activeDays } = historyOf(tenant)
+  const period = ((1n << BigInt(to - from + 1)) - 1n) << BigInt(from - firstDay)
+  return [...activeDays.values()].filter((days) => days & period).length
+}
+
+/** What there is at the end of a day, or until now. */
+export const standingOn = (tenant: Tenant, day: number) =>
+  standingOf(tenant, Math.max(startOf(tenant), beginOf(tenant, day)), beginOf(tenant, day + 1))
+
+export function keepStanding(tenant: Tenant, day: number, standing: Standing) {
+  const history = historyOf(tenant)
+  for (const name of Object.keys(standing) as (keyof Standing)[])
+    (history.standing[name] ??= [])[day - history.firstDay] = standing[name]
+}
+
+/** Ends the days that are over, before anything changes on the next one. */
+export function endDays(tenant: Tenant) {
+  const history = historyOf(tenant)
+  for (const today = dayOf(tenant); history.lastDay < today; history.lastDay++)
+    keepStanding(tenant, history.lastDay, standingOn(tenant, history.lastDay))
 }

@@ -1,19 +1,22 @@
 import type { Id } from '@/shell/records'
 import { wordsOfName } from '@/ui/utilities/normalForm'
 import type { User } from '@/user/data/User'
+import type { ImportError } from '@/user/data/UserImport'
 import type { Tenant } from '../frame/tenant'
 import { displayName, findPresent, plainPhone, slotOf } from './users'
 import type { ImportColumn } from './userImport'
 
 type Sent = Record<string, string>
+/** The end of a text's key, and whom or what the text names. */
+export type Reason = Pick<ImportError, 'value' | 'about'>
 
 /** Finds a value that would be nobody's: written, it would bring the next row with the same to the wrong person. */
-export function mistakeIn({ username, mobilePhoneNumber, language }: Sent) {
-  if (username && !/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(username)) return `no email address: ${username}`
+export function mistakeIn({ username, mobilePhoneNumber, language }: Sent): Reason | undefined {
+  if (username && !/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(username)) return { value: 'no_email', about: username }
   // Only a whole number signs in. A spreadsheet that is saved as text makes "4,91716E+11" of one.
   if (mobilePhoneNumber && !/^\+\d{5,15}$/.test(plainPhone(mobilePhoneNumber)))
-    return `no phone number: ${mobilePhoneNumber}`
-  if (language && !/^[a-z]{2}$/i.test(language)) return `unknown language: ${language}`
+    return { value: 'no_phone_number', about: mobilePhoneNumber }
+  if (language && !/^[a-z]{2}$/i.test(language)) return { value: 'unknown_language', about: language }
   return undefined
 }
 
@@ -65,13 +68,19 @@ function isSomebodyElse(user: User, sent: Sent, hasKey: boolean) {
  * Why a row can't mean the person whom it has found. Files hold rows twice, too: without a word on what to do, a later row
  * never overwrites what an earlier one has written.
  */
-export function mixUpOf(user: User, columns: ImportColumn[], sent: Sent, action: string | undefined, met: Set<Id>) {
+export function mixUpOf(
+  user: User,
+  columns: ImportColumn[],
+  sent: Sent,
+  action: string | undefined,
+  met: Set<Id>,
+): Reason | undefined {
   if (user.id !== sent.id) {
     const slot = keyIn(columns, sent)
     const key = slot && user[slot]
-    if (key && key !== sent[slot]) return 'address or number taken'
+    if (key && key !== sent[slot]) return { value: 'address_taken' }
     if (action?.toUpperCase() !== 'UPDATE' && isSomebodyElse(user, sent, Boolean(key)))
-      return `the address or number is that of ${user.alias}`
+      return { value: 'somebody_else', about: user.alias }
   }
-  return !action && met.has(user.id) ? 'an earlier row names the same user' : undefined
+  return !action && met.has(user.id) ? { value: 'named_before' } : undefined
 }

@@ -1,6 +1,6 @@
-import type { Id, Multilingual } from '@/shell/records'
+import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { nameInCell, partsOf } from '@/user/data/UserImport'
+import { nameInCell, partsOf, type ImportError } from '@/user/data/UserImport'
 import { nameFrom } from '../frame/call'
 import { noteEdit } from '../frame/edits'
 import { endSessions } from '../frame/socket'
@@ -14,10 +14,13 @@ import { deleteUser, displayName, findByAddress, findByPhone, findPresent, newUs
 
 export type Outcome = 'SKIPPED' | 'CREATED' | 'INVITED' | 'UPDATED' | 'ACTIVATED' | 'DEACTIVATED' | 'DELETED' | 'ERROR'
 type Result = { state: Outcome; userId?: Id; errors?: ImportRow['errors'] }
-const failed = (value: string, fieldNames?: Multilingual): Result => ({
+const failed = (value: string, more: Omit<ImportError, 'value'> = {}): Result => ({
   state: 'ERROR',
-  errors: [{ value, fieldNames }],
+  errors: [{ value, ...more }],
 })
+/** The address or number is somebody else's, or the value of a field that tells people apart. */
+const taken = ({ field }: NonNullable<ReturnType<typeof conflictOf>>) =>
+  field ? failed('value_taken', { fieldNames: field.names }) : failed('address_taken')
 
 interface Run {
   tenant: Tenant
@@ -38,16 +41,16 @@ export function applyRow(run: Run, row: ImportRow): Result {
   const isWritten = action === 'CREATE' || action === 'UPDATE'
   const mistake = (isWritten && mistakeIn(sent)) || (user && mixUpOf(user, columns, sent, wanted, met))
   if (action === 'SKIP') return { state: 'SKIPPED' }
-  if (mistake) return failed(mistake)
+  if (mistake) return failed(mistake.value, mistake)
   if (user) {
     met.add(user.id)
     keepUnclearOptions(run, row, user, sent)
   }
   const namesake = !user && !wanted && namesakeOf(tenant, columns, sent)
-  if (namesake) return failed(`no number, address or phone tells this user from ${namesake.alias}`)
-  if (action === 'CREATE') return user ? failed('user exists already') : create(tenant, sent, invite, admin, met)
-  if (!user) return failed('no such user')
-  if (user === admin && ['DEACTIVATE', 'DELETE'].includes(action)) return failed('nobody can lock themselves out')
+  if (namesake) return failed('namesake', { about: namesake.alias })
+  if (action === 'CREATE') return user ? failed('exists') : create(tenant, sent, invite, admin, met)
+  if (!user) return failed('unknown_user')
+  if (user === admin && ['DEACTIVATE', 'DELETE'].includes(action)) return failed('own_account')
   if (action === 'INVITE') return inviteUser(tenant, user)
   if (action === 'UPDATE') return update(run, user, sent)
   if (action === 'ACTIVATE') user.enabled = true
@@ -55,14 +58,14 @@ export function applyRow(run: Run, row: ImportRow): Result {
     user.enabled = false
     endSessions(tenant, user.id)
   } else if (action === 'DELETE') deleteUser(tenant, user)
-  else return failed(`unknown action ${wanted}`)
+  else return failed('unknown_action', { about: wanted })
   touch(user)
   return { state: `${action}D` as Outcome }
 }
 
 function update({ tenant, invite, admin }: Run, user: User, sent: Record<string, string>): Result {
   const conflict = conflictOf(tenant, user, sent)
-  if (conflict) return failed(conflict.message, conflict.field?.names)
+  if (conflict) return taken(conflict)
   const before = JSON.stringify(user)
   const { invitationSent } = user
   writeRow(tenant, user, sent, admin)
@@ -147,7 +150,7 @@ function findUser(tenant: Tenant, columns: ImportColumn[], sent: Record<string, 
 }
 
 function create(tenant: Tenant, sent: Record<string, string>, invite: boolean, admin: User, met: Set<Id>): Result {
-  if (!sent.lastname) return failed('last name is missing')
+  if (!sent.lastname) return failed('no_lastname')
   const user = newUser({
     id: newId('u'),
     state: 'INVITED',
@@ -156,7 +159,7 @@ function create(tenant: Tenant, sent: Record<string, string>, invite: boolean, a
     notSearchable: Boolean(tenant.properties.userNotSearchable),
   })
   const conflict = conflictOf(tenant, user, sent)
-  if (conflict) return failed(conflict.message, conflict.field?.names)
+  if (conflict) return taken(conflict)
   writeRow(tenant, user, sent, admin)
   tenant.users.set(user.id, user)
   met.add(user.id)
@@ -169,8 +172,8 @@ export const hasAddress = (user: User) => user.emailExists || user.mobilePhoneNu
 
 function inviteUser(tenant: Tenant, user: User): Result {
   const registration = registrationOf(tenant, user.id)
-  if (!registration || registration.completed) return failed('already registered')
-  if (!hasAddress(user)) return failed('no address to send the invitation to')
+  if (!registration || registration.completed) return failed('registered')
+  if (!hasAddress(user)) return failed('no_address')
   if (!user.invitationSent) remind(tenant, user)
   return { state: 'INVITED', userId: user.id }
 }

@@ -1,5 +1,6 @@
 import type { Id, Iso, Ms } from '@/shell/records'
 import type { User } from '@/user/data/User'
+import { noteAct } from '../frame/acts'
 import { refuse } from '../frame/call'
 import { send } from '../frame/outbox'
 import { allWinsOf, winsOf, wouldWin } from '../frame/rights'
@@ -61,6 +62,7 @@ export function addRegistration(tenant: Tenant, user: User, code = newCode()): R
   const progress = { completed: false, reminders: 0, sentTo: invitedAt(user) }
   const registration = { id: secretId(), code, codeMadeAt: now(), user, ...progress }
   registrationsOf(tenant).set(user.id, registration)
+  if (user.invitedBy) noteAct(tenant, user.invitedBy, 'invitedCount')
   return registration
 }
 

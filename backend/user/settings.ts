@@ -47,6 +47,10 @@ export function settingsOf(tenant: Parameters<typeof allSettings>[0], userId: Id
   return all.get(userId)!
 }
 
+/** The same for whoever only looks: most people never change anything, and need no record of their own. */
+export const readSettings = (tenant: Tenant, userId: Id): Readonly<UserSettings> =>
+  allSettings(tenant).get(userId) ?? firstSettings()
+
 export const settings = new Hono<CallEnv>()
 
 /** The caller with the own settings: nobody changes those of others. */

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { User } from '@/user/data/User'
 import type { UserImportData } from '@/user/data/UserImport'
+import texts from '../../i18n/json/en.json'
 import { claimsIn, startTestServer } from '../testClient'
 import { registrationOf } from './registrations'
 
@@ -229,7 +230,10 @@ async function runImport(id: string, action: string, admin: string): Promise<Use
   vi.useRealTimers()
   const load = async () => (await call('GET', `user/v1/import/${id}`, undefined, admin)).data
   await expect.poll(load).toMatchObject({ state: expect.stringMatching(/^DONE/) }) // it works in slices
-  return load()
+  const table: UserImportData = await load()
+  const reasons = table.records.flatMap(({ errors = [] }) => errors.map(({ value }) => `users.import_error.${value}`))
+  expect(Object.keys(texts)).toEqual(expect.arrayContaining(reasons)) // the report words them in its reader's language
+  return table
 }
 
 test('an import never mixes people up, and no row of it stops the others', async () => {

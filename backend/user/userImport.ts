@@ -1,4 +1,5 @@
-import type { Id, Iso, Multilingual } from '@/shell/records'
+import type { Id, Iso } from '@/shell/records'
+import type { ImportError } from '@/user/data/UserImport'
 import { isRecord, textOf } from '../frame/call'
 import { newId, ownRecords, touch, type Tenant } from '../frame/tenant'
 import { fieldNamed, onDeletedField } from './profile'
@@ -18,7 +19,7 @@ export interface ImportRow {
   /** Whom the row has created or invited. */
   userId?: Id
   state?: string
-  errors?: { value: string; fieldNames?: Multilingual }[]
+  errors?: ImportError[]
 }
 
 export const noCounts = {

@@ -50,6 +50,9 @@ export function deleteUser(tenant: Tenant, user: User) {
   deletions.tell(tenant, user)
 }
 
+/** Somebody who has registered, and wasn't locked out or deleted since. */
+export const canSignIn = ({ state, enabled }: User) => state === 'CONFIRMED' && enabled
+
 const isPresent = (user: User) => user.state !== 'DELETED'
 export const presentUsers = (tenant: Tenant) => [...tenant.users.values()].filter(isPresent)
 

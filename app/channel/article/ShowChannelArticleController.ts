@@ -61,7 +61,7 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
   if (isLive) useOnceSeen(`article/${articleWrapper.article.id}`, read)
   if (channelWrapper) {
     void ChannelCacheService.refreshDocumentInfos(articleWrapper)
-    if (seesReaders.value) void ChannelCacheService.loadUserReachCount(channelWrapper)
+    if (seesReaders.value) void ChannelCacheService.loadReach(channelWrapper)
   }
   const { backgroundColor, backgroundColorLight } = shownChannel ?? {}
   if (backgroundColorLight) TenantConfigurationService.pushThemeColorToStack(backgroundColorLight, backgroundColor)

@@ -1,3 +1,4 @@
+import { shallowReactive } from 'vue'
 import { caches } from '@/shell/caches'
 import type { Id, Ms } from '@/shell/records'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -26,7 +27,8 @@ import { ContentDataService } from './ContentDataService'
 import { reactions } from './reactions'
 
 const REACH_HOLDS = 6 * 60_000
-const reachAsked = new Map<Id, Ms>()
+/** Who can read the posts of a channel, once it is known, and when that was asked. */
+const reaches = shallowReactive(new Map<Id, { askedAt: Ms; userIds?: Id[] }>())
 
 /** Gives a channel, loaded with all others when it isn't held; nothing when the user has no such channel. */
 async function getOrLoadChannelWrapper(channelId: Id) {
@@ -34,18 +36,25 @@ async function getOrLoadChannelWrapper(channelId: Id) {
   return channelStore.find(channelId)
 }
 
-/** Brings `userReachCount`, at most once in some minutes. */
-async function loadUserReachCount(wrapper: ChannelWrapper) {
-  const { id, readerRestriction, authorRestriction, ownerRestriction } = wrapper.channel
-  if (Date.now() - (reachAsked.get(id) ?? 0) < REACH_HOLDS) return
-  reachAsked.set(id, Date.now())
+/** Asks who can read the posts of a channel, at most once in some minutes. */
+async function loadReach({ channel }: ChannelWrapper) {
+  const { id, readerRestriction, authorRestriction, ownerRestriction } = channel
+  const { askedAt = 0, userIds: before } = reaches.get(id) ?? {}
+  if (Date.now() - askedAt < REACH_HOLDS) return
+  reaches.set(id, { askedAt: Date.now(), userIds: before })
   try {
-    const users = await UserCacheService.loadUserVisibility(readerRestriction, authorRestriction, ownerRestriction)
-    wrapper.userReachCount = users.length
+    const users = await UserCacheService.loadReach(readerRestriction, authorRestriction, ownerRestriction)
+    reaches.set(id, { askedAt: Date.now(), userIds: users.map(({ userId }) => userId) })
   } catch (error) {
     reportFailure(error, 'ChannelCacheService: Error loading user visibility')
-    reachAsked.delete(id)
+    reaches.set(id, { askedAt: 0, userIds: before })
   }
+}
+
+/** How many people can read a post, or have read it before they left. Nothing until that is known. */
+function countReach(channelId: Id, readers: { userId: Id }[]) {
+  const userIds = reaches.get(channelId)?.userIds
+  return userIds && new Set([...userIds, ...readers.map(({ userId }) => userId)]).size
 }
 
 const getArticleLink = (channelId: Id, articleId: Id) =>
@@ -94,7 +103,8 @@ export const ChannelCacheService = {
   /** Gives the wrapper the colours of an organisation that is only being tried. */
   initChannelColor: (wrapper: ChannelWrapper, tenant: TenantProperties) =>
     void Object.assign(wrapper, colorsOfChannel(wrapper.channel, tenant)),
-  loadUserReachCount,
+  loadReach,
+  countReach,
 
   refreshChannelArticles: articlePages.refreshChannelArticles,
   loadMoreChannelArticles: articlePages.loadMoreChannelArticles,

@@ -11,6 +11,7 @@ import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { canSignIn } from '@/user/data/smallProfile'
 import type { VisibleUser } from '@/user/data/userDirectory'
 import type { EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
@@ -125,6 +126,11 @@ export function useEventShowController(
     voters: computed(() => {
       const ids = new Set(event.value.usersAlreadyVoted)
       return members.value?.filter(({ userId }) => ids.has(userId)) ?? []
+    }),
+    /** How many people can vote, or have done so. */
+    electorateCount: computed(() => {
+      const ids = new Set(event.value.usersAlreadyVoted)
+      return members.value?.filter(({ userId, smallProfile }) => canSignIn(smallProfile) || ids.has(userId)).length
     }),
     ticket: computed(() => {
       const { id, options, userParticipation } = event.value

@@ -102,7 +102,7 @@ export function useMembersController() {
   async function showAllMembers() {
     try {
       const users = await withSpinner(() => GroupCacheService.loadAllGroupMembers(groupWrapper.value!))
-      StatisticUserDialogService.showUsers({ users, headerTranslationKey: 'statistics.label.visible_for' })
+      StatisticUserDialogService.showUsers({ users, headerTranslationKey: 'common.label.members' })
     } catch (error) {
       reportFailure(error, 'MembersController: Error loading user visibility', { tell: true })
     }

@@ -90,6 +90,7 @@ export function useEditProfileController(wrapper: UserWrapper, closeModal: Close
 
   const { userChangeNameProtection, userNotSearchable } = TenantConfigurationService.getTenantProperties()
   const isAdmin = UserService.hasRoleAdmin()
+  const isOwn = userId === UserService.getUserId()
   return {
     editor: { save: submit, cancel: editor.cancel },
     profile,
@@ -101,7 +102,9 @@ export function useEditProfileController(wrapper: UserWrapper, closeModal: Close
     canSave: computed(() => [emailCheck.state, phoneCheck.state].every(({ outcome }) => outcome === 'free')),
     mayEditNames: AppSystemService.isProtectedButAllowedForCurrentUser(userChangeNameProtection),
     mayEditLogin: isAdmin,
-    seesLogin: isAdmin || userId === UserService.getUserId(),
+    seesLogin: isAdmin || isOwn,
+    /** People look after their own profile. Whoever corrects something in another one may leave the rest as it was. */
+    mayLeave: (value = '', old = '') => !isOwn && value === old,
     showsListing: userNotSearchable || !before.isListed,
     changePicture,
     customFieldChanged,

@@ -72,7 +72,11 @@ test('the report of an import stands in the place of its last column when that w
         ],
         code: 'AB12',
         state: 'ERROR',
-        errors: [{ value: 'taken', fieldNames: { en: 'Site' } }, { value: 'too long' }],
+        errors: [
+          { value: 'taken', fieldNames: { en: 'Site' } },
+          { value: 'too long' },
+          { value: 'no_email', about: 'a@b' },
+        ],
       },
       { data: [{ fieldId: '1', value: 'gone' }], state: 'CREATED' },
     ],
@@ -80,7 +84,7 @@ test('the report of an import stands in the place of its last column when that w
   expect(name).toBe('Report - people.2026.csv')
   expect(rows.map((row) => Object.values(row))).toEqual([
     ['Surname', 'Site', 'Invitation Code', 'Import State', 'Import State Description'],
-    ['Berg', 'Berlin', 'AB12', 'ERROR', '1) Site: taken 2) too long'],
+    ['Berg', 'Berlin', 'AB12', 'ERROR', '1) Site: taken 2) too long 3) “a@b” is not an email address'],
     ['gone', '', 'CREATED', ''],
   ])
 })

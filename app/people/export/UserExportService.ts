@@ -5,6 +5,7 @@ import { AppSystemService } from '@/tenant/AppSystemService'
 import { nameOf, splitIds } from '@/user/custom-fields/customFields'
 import {
   nameInCell,
+  type ImportError,
   type UserImportData,
   type UserImportDefinition,
   type UserImportRecord,
@@ -94,9 +95,16 @@ const ofExport = (): FurtherColumn[] => [
   },
 ]
 
+function reasonOf({ value, about }: ImportError) {
+  const key = `users.import_error.${value}`
+  const text = t(key, { about })
+  return text === key ? value : text
+}
+
 const errorText = ({ errors = [] }: UserImportRecord) =>
   errors
-    .map(({ value, fieldNames }) => (fieldNames ? `${nameOf(fieldNames) || 'unknown field'}: ${value}` : value))
+    .map((error) => [error.fieldNames && (nameOf(error.fieldNames) || 'unknown field'), reasonOf(error)])
+    .map((parts) => parts.filter(Boolean).join(': '))
     .map((text, index) => `${index + 1}) ${text}`)
     .join(' ')
 

@@ -7,6 +7,8 @@ export interface ControlProps {
   label: string
   required: boolean
   disable: boolean
+  /** The value is as it was, and may stay so. */
+  isLeft: boolean
   /** Somebody else has the value. */
   isTaken: boolean
   /** Shown whatever the state of the form. */

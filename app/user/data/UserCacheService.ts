@@ -124,6 +124,7 @@ export const UserCacheService = {
   searchForUsers: userDirectory.searchForUsers,
   searchAdvancedForUsers: userDirectory.searchAdvancedForUsers,
   loadUserVisibility: userDirectory.loadUserVisibility,
+  loadReach: userDirectory.loadReach,
   findUserByEmailAddress: userDirectory.findUserByEmailAddress,
   findUserByMobilePhoneNumber: userDirectory.findUserByMobilePhoneNumber,
 

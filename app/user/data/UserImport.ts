@@ -22,11 +22,20 @@ export interface UserImportDefinition {
   multiAttributeMappings?: { original: string; id?: string }[]
 }
 
+/** Why a row wasn't taken. */
+export interface ImportError {
+  /** In the server's own words, or the end of a key among `users.import_error`. */
+  value: string
+  /** The value or person that such a text names. */
+  about?: string
+  fieldNames?: Multilingual
+}
+
 export interface UserImportRecord {
   data: { fieldId: string; value: string }[]
   code?: string
   state?: string
-  errors?: { value: string; fieldNames?: Multilingual }[]
+  errors?: ImportError[]
   // These stand only in an export.
   userState?: string
   userInvitationCode?: string

@@ -18,6 +18,10 @@ const sortNameOf = ({ firstname, lastname, alias }: User) =>
 export const bySortName = (a?: SmallProfile, b?: SmallProfile) =>
   Number(!a?.userSortName) - Number(!b?.userSortName) || (a?.userSortName ?? '').localeCompare(b?.userSortName ?? '')
 
+/** Whether somebody can sign in. Nobody waits for the others: they can't see or answer anything. */
+export const canSignIn = ({ enabled, deleted, isCreated, isInvited }: SmallProfile) =>
+  enabled !== false && !deleted && !isCreated && !isInvited
+
 /** What is shown of a user, in the language in use. */
 export function smallProfileOf(user: User): SmallProfile {
   const { id, firstname, lastname, alias, state, lastModified } = user

@@ -4,7 +4,7 @@ import { toTextInSlices } from '@/shell/storage/serialise'
 import { ZvNonvolatileStorage } from '@/shell/storage/ZvNonvolatileStorage'
 import type { Id, Restriction } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
-import { smallProfileOf } from './smallProfile'
+import { canSignIn, smallProfileOf } from './smallProfile'
 import type { SmallProfile, User, UserSearchFilter, UserSearchResult, UserWrapper } from './User'
 import { UserDataService } from './UserDataService'
 import { userStore } from './userStore'
@@ -100,6 +100,10 @@ async function loadUserVisibility(
   }
 }
 
+/** Whom something reaches: those of the named people who can sign in. */
+const loadReach = async (...restrictions: (Restriction | undefined)[]) =>
+  (await loadUserVisibility(...restrictions)).filter(({ smallProfile }) => canSignIn(smallProfile))
+
 function deletedAmong(userIds: Id[], users: User[]): VisibleUser[] {
   const missing = new Set(userIds)
   for (const { id } of users) missing.delete(id)
@@ -120,6 +124,7 @@ export const userDirectory = {
   getAllCachedUsers,
   getAllUsers,
   loadUserVisibility,
+  loadReach,
   findUserByEmailAddress: finder(UserDataService.findUserByEmailAddress),
   findUserByMobilePhoneNumber: finder(UserDataService.findUserByMobilePhoneNumber),
   forget() {

@@ -29,7 +29,7 @@ it.each([
   [10, PLAIN],
   [11, 'Hint: Many users are authorized to view the sent documents!'],
 ])('%i people see what at most 10 should', async (count, title) => {
-  vi.spyOn(UserCacheService, 'loadUserVisibility').mockResolvedValueOnce(Array(count).fill({}))
+  vi.spyOn(UserCacheService, 'loadReach').mockResolvedValueOnce(Array(count).fill({}))
   void PermissionService.showReallySaveDialogNotRestrictedEnoughWarning(10, of([], ['g']))
   await vi.waitFor(() => expect(popups.map((popup) => popup.title)).toEqual([title]))
 })

@@ -57,8 +57,7 @@ function showReallySaveDialogWithRestrictionWarningFormCampaignSurvey(
  * Asks before something is saved that only a few should see. Fails when the people behind the restrictions can't be counted.
  */
 async function showReallySaveDialogNotRestrictedEnoughWarning(maxUserCount: number, ...restrictions: Restriction[]) {
-  const [first, second, third] = restrictions
-  const users = await UserCacheService.loadUserVisibility(first, second, third)
+  const users = await UserCacheService.loadReach(...restrictions)
   if (users.length <= maxUserCount) return askPlainly()
   return ask(
     t('common.label.visibility_not_restricted_enough', { userCount: users.length }),

@@ -83,6 +83,19 @@ test('nobody is said to have opened a document while that is not known', async (
   expect(wrapper.text()).toContain('Name b')
 })
 
+test('nobody waits for people who cannot sign in: their names stand at the end, and count only once they are done', async () => {
+  const [a, b, c] = visible('a', 'b', 'c')
+  a!.smallProfile.isInvited = true
+  b!.smallProfile.enabled = false
+  loadUserVisibility.mockResolvedValue([a!, b!, c!])
+  const wrapper = await open({ users: [{ userId: 'b' }], optionalAllUserIds: ['a', 'b', 'c'] })
+  const [done, missing] = wrapper.findAll('.q-tab')
+  expect([done!.text(), missing!.text()]).toEqual(['Opened (1)', 'Not opened (1)'])
+  await missing!.trigger('click')
+  expect(wrapper.get('.zv-statistic__count').text()).toBe('1 not opened yet')
+  expect(wrapper.findAll('.zv-row__title').map((title) => title.text())).toEqual(['Name c', 'Name a'])
+})
+
 test('the owner marks a document as opened for others, and takes it back', async () => {
   loadUserVisibility.mockResolvedValue(visible('a', 'b'))
   const putAsRead = vi.fn<(userId: string) => Promise<ReadStatisticEntry[]>>(async (userId) => [

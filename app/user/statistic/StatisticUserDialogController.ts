@@ -2,7 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { newestOnly } from '@/shell/newestOnly'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { Id } from '@/shell/records'
-import { bySortName } from '../data/smallProfile'
+import { bySortName, canSignIn } from '../data/smallProfile'
 import type { SmallProfile } from '../data/User'
 import { UserCacheService } from '../data/UserCacheService'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -47,6 +47,8 @@ export interface ShownUser {
 const FIRST_PAGE = 41
 
 const byName = (a: ShownUser, b: ShownUser) => bySortName(a.smallProfile, b.smallProfile)
+/** Who can't sign in stands at the end of those who haven't done it: an owner can still say that they have. */
+const canDoIt = ({ smallProfile }: ShownUser) => !smallProfile || canSignIn(smallProfile)
 /** What the app holds of a user, without asking the server. */
 const profileOf = ({ userId, smallProfile }: ReadStatisticEntry) =>
   smallProfile ?? UserCacheService.findKnownUser(userId)?.smallProfile
@@ -118,6 +120,12 @@ export function useStatisticUserDialogController(parameters: StatisticUserDialog
     }
   }
 
+  const usersNotInList = computed(() => {
+    const inList = new Set(entries.value.map(({ userId }) => userId))
+    const others = audience.value.filter(({ userId }) => !inList.has(userId))
+    return others.toSorted((a, b) => Number(canDoIt(b)) - Number(canDoIt(a)) || byName(a, b))
+  })
+
   void show(parameters.users)
   void change(parameters.refresh)
   void loadAudience()
@@ -135,10 +143,9 @@ export function useStatisticUserDialogController(parameters: StatisticUserDialog
         }))
         .toSorted(byName),
     ),
-    usersNotInList: computed(() => {
-      const inList = new Set(entries.value.map(({ userId }) => userId))
-      return audience.value.filter(({ userId }) => !inList.has(userId)).toSorted(byName)
-    }),
+    usersNotInList,
+    /** How many of them are waited for. */
+    missingCount: computed(() => usersNotInList.value.filter(canDoIt).length),
     audienceState,
     isChanging,
     loadAudience,

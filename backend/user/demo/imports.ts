@@ -31,7 +31,7 @@ export function addImports(tenant: Tenant) {
   Object.assign(first, { state: 'CREATED', userId: 'u20' })
   Object.assign(second, { state: 'CREATED', userId: 'u33' })
   third.state = 'UPDATED'
-  const errors = [{ value: 'value taken', fieldNames: { de: 'Personalnummer', en: 'Personnel number' } }]
+  const errors = [{ value: 'value_taken', fieldNames: { de: 'Personalnummer', en: 'Personnel number' } }]
   Object.assign(fourth, { state: 'ERROR', errors })
   Object.assign(done.counts, { countCreated: 2, countUpdated: 1, countError: 1 })
   done.state = 'DONE_RUN_WITHOUT_INVITATION'

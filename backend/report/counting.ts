@@ -1,0 +1,36 @@
+import { createMiddleware } from 'hono/factory'
+import { onMessage } from '../chat/messages'
+import { noteAct, onAct } from '../frame/acts'
+import type { CallEnv } from '../frame/call'
+import { everyMinute } from '../frame/duties'
+import type { Tenant } from '../frame/tenant'
+import { count, endDays, historyOf } from './history'
+import { countMessage, recallPast } from './past'
+
+/** Begins to count what people do, and fills in what was before. */
+export function startReport(tenant: Tenant) {
+  if (!historyOf(tenant).lastDay) recallPast(tenant)
+  endDays(tenant)
+  everyMinute(tenant, () => endDays(tenant))
+  // Posts can come out by themselves in the first minute of a day.
+  onAct(tenant, (by, act) => {
+    endDays(tenant)
+    count(tenant, by, act)
+  })
+  onMessage(tenant, (_groupId, message) => {
+    endDays(tenant)
+    countMessage(tenant, message)
+  })
+}
+
+/** Calls that only ask, and those that open apps also make while nobody is there. */
+const byItself = /^(GET|HEAD|OPTIONS) |\/(search|visibility|metadata|lastdisplay|devicetoken|timezone)$/
+
+/** Whoever changes, writes or reads something new has used the app that day. */
+export const countUse = createMiddleware<CallEnv>(async (call, next) => {
+  const tenant = call.get('tenant')
+  if (tenant) endDays(tenant)
+  await next()
+  const me = call.get('me')
+  if (me && call.res.ok && !byItself.test(`${call.req.method} ${call.req.path}`)) noteAct(tenant, me.id)
+})
