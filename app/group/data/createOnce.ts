@@ -48,7 +48,10 @@ async function complete({ id }: Group, wanted: NewGroup) {
 export async function createOnce(group: NewGroup): Promise<Group> {
   const { loadGroups, loadGroupsForAdminRealm } = GroupDataService
   const left = await sentBefore(group, group.managed ? loadGroupsForAdminRealm : loadGroups)
-  if (left) return complete(left, group)
+  if (left) {
+    unanswered = undefined
+    return complete(left, group)
+  }
   const userId = UserService.getUserId()
   const mark = markOf(group)
   if (unanswered && unanswered.mark === mark && unanswered.userId === userId) {

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
-import { beforeAll, expect, it, vi } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import { RegistrationDataService } from '@/account/registration/RegistrationDataService'
 import { ContentDataService } from '@/channel/data/ContentDataService'
 import { recordCalls } from '@/content/recordCalls'
@@ -77,12 +77,10 @@ const kinds: [list: string, Send][] = [
 ]
 
 /** The server does it, and nobody hears of it. */
-function loseNextAnswer() {
-  const post = http.post.bind(http)
-  vi.spyOn(http, 'post').mockImplementationOnce(async (...request) => {
-    await post(...request)
-    throw Object.assign(new Error('lost'), { status: 0 })
-  })
+async function withoutAnswer(work: () => Promise<unknown>) {
+  await backend.cause('lose', { oneIn: 1 })
+  await expect(work()).rejects.toMatchObject({ status: 0 })
+  await backend.cause('lose', { oneIn: 0 })
 }
 
 async function countIn(list: string, words: string) {
@@ -95,8 +93,7 @@ it.each(kinds)(
   'what stands in %s is there once, with the last words, though the first answer was lost',
   async (list, send) => {
     const cmId = newCmId()
-    loseNextAnswer()
-    await send({ en: 'Quince' }, cmId).catch(() => undefined)
+    await withoutAnswer(() => send({ en: 'Quince' }, cmId))
     expect(await countIn(list, 'Quince')).toBe(1)
     await send({ en: 'Quinces' }, cmId)
     expect([await countIn(list, 'Quince'), await countIn(list, 'Quinces')]).toEqual([0, 1])
@@ -107,8 +104,7 @@ it('whoever invites somebody gets the code, though the first answer was lost', a
   const invitee = { cmId: newCmId(), firstname: 'Ada', lastname: 'Quince', alias: 'Quince, Ada', notSearchable: false }
   const invite = () =>
     RegistrationDataService.createAppInvitation({ ...invitee, username: 'ada@demo.example', language: 'en' })
-  loseNextAnswer()
-  await expect(invite()).rejects.toThrow('lost')
+  await withoutAnswer(invite)
   expect(await invite()).toMatchObject({ code: expect.stringMatching(/^\w{6}$/) })
   expect([...backend.tenant().users.values()].filter(({ lastname }) => lastname === 'Quince')).toHaveLength(1)
 })
