@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { messagesOf } from '../backend/chat/messages'
+import { messagesOf, writeMessage } from '../backend/chat/messages'
 import { postSystemMessage } from '../backend/chat/systemMessages'
 import { clearAllBadges, topOf } from '../backend/notification/badges'
 import { PHONE, rendered, seeStored, useApp } from './support'
@@ -38,6 +38,7 @@ test('two people talk, and each sees every message once', async () => {
     expect(await message(page, 'Is anybody there?').count()).toBe(1)
     expect(await message(page, 'I am!').count()).toBe(1)
   }
+  expect(tom.workers()).toHaveLength(1) // keeps the line of a hidden tab, if the page's policy lets it run
 
   await message(tom, 'Is anybody there?').hover()
   await message(tom, 'Is anybody there?').getByRole('button', { name: 'Menu' }).click()
@@ -165,6 +166,29 @@ test('older messages come without a jump, and new ones do not move a reader', as
   await message(page, 'Reads nobody this?').waitFor()
 })
 
+test('deleted messages leave the screens of others, and what people read stays in its place', async () => {
+  for (let n = 10; n < 70; n++) await say('u4', `Line ${n}`)
+  clearAllBadges(app.tenant(), 'u4')
+  const page = await openChat('tom')
+  const line = (n: number) => message(page, `Line ${n}`)
+  await line(69).waitFor()
+  await line(40).evaluate((element) => {
+    element.dispatchEvent(new WheelEvent('wheel', { bubbles: true }))
+    element.scrollIntoView()
+  })
+  await rendered(page)
+  const top = () => line(43).evaluate((element) => element.getBoundingClientRect().top)
+  const before = await top()
+  const remove = (text: string) => {
+    const { id } = messagesOf(app.tenant(), 'g1').find(({ content }) => content.includes(text))!
+    const path = `message/v1/group/g1/user/u4/message/${id}`
+    return app.cause('act', { action: 'call', userId: 'u4', method: 'DELETE', path })
+  }
+  for (const n of [30, 40, 41, 42, 69]) await remove(`Line ${n}`)
+  for (const n of [30, 40, 41, 42, 69]) await line(n).waitFor({ state: 'detached' })
+  expect(Math.abs((await top()) - before)).toBeLessThan(2)
+})
+
 test('whoever waits at the very top keeps the place, though the day above it goes to an older message', async () => {
   for (let n = 1; n <= 60; n++) await say('u4', `<p>Line ${n}.</p><p>And two</p><p>more.</p>`)
   const reset = { method: 'PUT', path: 'badge/v1/user/reset', body: { userId: 'u4' } }
@@ -254,6 +278,20 @@ test('a chat opens where its new messages begin, and they are not new any more, 
     await badges
     await expect.poll(() => count(each).count()).toBe(0)
   }
+})
+
+test('after a long holiday a chat opens where its new messages begin, and goes on from there or to the newest', async () => {
+  for (let n = 0; n < 900; n++)
+    writeMessage(app.tenant(), 'g6', { userId: 'u1', content: `Holiday ${n}.`, messageType: 'TEXT' })
+  const page = await app.openGroup('g6')
+  await message(page, 'Holiday 0.').locator('#first-new-message').waitFor()
+  await message(page, 'Holiday 0.').hover() // in sight, and at rest
+  for (const n of [25, 80]) await message(page, `Holiday ${n}.`).scrollIntoViewIfNeeded()
+  await page.getByRole('button', { name: 'Newest messages' }).click()
+  await message(page, 'Holiday 899.').waitFor()
+  await expect.poll(() => fromBottom(page)).toBeLessThan(4)
+  await say('u1', 'Welcome back!', 'g6')
+  await message(page, 'Welcome back!').waitFor()
 })
 
 test('whoever had no line for a while, or looked at another tab, finds where the missed messages begin', async () => {

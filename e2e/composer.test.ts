@@ -76,7 +76,7 @@ test('what is written stays with its chat: over a change, a reload at once, and 
     await expect.poll(() => field(page).textContent()).toBe(`${text}!`)
   }
 
-  await app.signOut(page)
+  await app.signOut(page, 'Half-written messages and comments')
   await app.signIn(page)
   await page.getByText('Project Harbour', { exact: true }).first().click()
   await field(page).waitFor()
@@ -201,7 +201,44 @@ test('a chat that opens while somebody sends gets nothing of it', async () => {
   expect(await field(page).textContent()).toBe('')
   await switchTo(page, 'g1')
   await page.getByRole('heading', { name: 'Project Harbour' }).waitFor()
-  await page.getByText('Only for the harbour').waitFor() // sent, or still to be sent
+  await page.getByText('Only for the harbour').waitFor()
+  expect(await field(page).textContent()).toBe('')
+  await expect.poll(() => messagesOf(app.tenant(), 'g1').at(-1)!.content).toContain('Only for the harbour')
+})
+
+test('what is written after the press of "Send" is the next message, however busy the device is', async () => {
+  const page = await app.openGroup()
+  await field(page).click()
+  await page.keyboard.type('Look at the crane')
+  await page.evaluate(() =>
+    addEventListener('click', () => {
+      for (const end = performance.now() + 300; performance.now() < end;); // the keys are there before any timer
+    }),
+  )
+  const { x, y } = (await page.locator('.composer__send').boundingBox())!
+  await page.mouse.move(x + 9, y + 9)
+  await Promise.all([page.mouse.down(), page.mouse.up(), page.keyboard.type('Call me')])
+  await expect.poll(() => field(page).textContent()).toBe('Call me')
+  await lastMessage(page).getByText('Look at the crane', { exact: true }).waitFor()
+})
+
+test('what is sent while its photo gets ready goes out with it, also after a reload, and the next words after it', async () => {
+  const page = await app.openGroup()
+  const sent = () => messagesOf(app.tenant(), 'g1').slice(-2)
+  await field(page).click()
+  await page.evaluate(() => void (window.createImageBitmap = () => new Promise(() => {}))) // never prepared
+  await paste(page, ['crane.png'])
+  for (const words of ['Look at the crane', 'Call me']) {
+    await page.keyboard.type(words)
+    await page.keyboard.press('Enter')
+    await lastMessage(page).getByText(words, { exact: true }).waitFor()
+  }
+  await page.locator('.zv-message', { hasText: 'crane' }).getByText('uploading 0 %').waitFor()
+  await switchTo(page, KITCHEN)
+  await page.getByRole('heading', { name: 'Kitchen' }).waitFor()
+  await page.reload()
+  await expect.poll(() => sent().map(({ content }) => content)).toEqual(['<p>Look at the crane</p>', '<p>Call me</p>'])
+  expect(sent()[0]!.imageEmbeddedGalleryIds).toHaveLength(1)
 })
 
 test('several pasted files travel with progress, can be cancelled, and go with the message', async () => {
@@ -209,34 +246,30 @@ test('several pasted files travel with progress, can be cancelled, and go with t
   await field(page).click()
   const plan = await app.hold('POST /service/document')
   await paste(page, ['photo.png', 'plan.pdf', 'too much.pdf'])
-  expect(await files(page).count()).toBe(3) // large photos take seconds to prepare, and Enter waits for them
+  expect(await files(page).count()).toBe(3)
   await files(page)
     .filter({ hasText: /uploading|process/ })
     .first()
     .waitFor()
-  await press(page, 'Send') // waits for the files
   await press(page, 'Remove too much.pdf')
   await expect.poll(() => files(page).count()).toBe(2)
   await plan.asked()
   await page.evaluate(() => void (window.createImageBitmap = () => new Promise(() => {}))) // never prepared
   await paste(page, ['large.png'])
-  await page.reload() // what was ready to travel stays, of the other people are told
-  const lost = page.getByRole('alertdialog')
-  await expect.poll(() => lost.getByRole('listitem').allTextContents()).toEqual(['large.png'])
-  await lost.getByRole('button', { name: 'Close' }).click()
-  await expect.poll(() => files(page).count()).toBe(2)
+  await page.reload()
+  await expect.poll(() => files(page).count()).toBe(3)
   await paste(page, ['crane.png', 'list.pdf', 'wrong.pdf'])
-  await expect.poll(() => files(page).count()).toBe(5)
-  await page.locator('.composer__send.is-ready').waitFor()
-  const wrong = () => allFiles(app.tenant()).find(({ filename }) => filename === 'wrong.pdf')!
-  expect(wrong().markedAsTrash).toBe(false)
+  await expect.poll(() => files(page).count()).toBe(6)
+  const wrong = () => allFiles(app.tenant()).find(({ filename }) => filename === 'wrong.pdf')
+  await expect.poll(() => wrong()?.markedAsTrash).toBe(false)
   await press(page, 'Remove wrong.pdf')
-  await expect.poll(() => wrong().markedAsTrash).toBe(true) // else the group finds it among its documents
+  await expect.poll(() => wrong()!.markedAsTrash).toBe(true) // else the group finds it among its documents
   await page.locator('.composer__send.is-ready').click()
   await lastMessage(page).getByText('list').waitFor()
   await lastMessage(page).getByText('plan').waitFor()
-  await expect.poll(() => lastMessage(page).locator('img').count()).toBe(2)
-  await lastMessage(page).locator('img[src^="blob:"]').waitFor() // not loaded back from the server
+  await expect.poll(() => lastMessage(page).locator('img').count()).toBe(3)
+  const arrived = page.locator('.zv-message:not([id*=temp_id])').last()
+  await arrived.locator('img[src^="blob:"]').first().waitFor() // not loaded back from the server
   await expect.poll(() => files(page).count()).toBe(0)
 })
 
@@ -395,8 +428,11 @@ test('on a device people record a message, and the keyboard covers nothing', asy
   await phone.comeBack()
   await record.click()
   await hasRecorded()
-  await page.getByRole('link', { name: 'Members' }).click()
-  await page.getByRole('link', { name: 'Chat' }).click()
+  await switchTo(page, KITCHEN)
+  await page.getByRole('heading', { name: 'Kitchen' }).waitFor()
+  await record.waitFor() // what was said waits in its own chat
+  await page.reload()
+  await switchTo(page, 'g1')
   await press(page, 'Delete recording')
 
   await field(page).tap()

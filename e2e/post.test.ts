@@ -217,23 +217,66 @@ test('of 300 comments only those in sight are drawn, from either end, and all of
   await expect.poll(() => drawn.count()).toBe(300)
 })
 
-test('a file that was attached to a comment without a line goes with it when there is one', async () => {
+const pasteFiles = (page: Page, names: string[]) =>
+  field(page).evaluate((element, wanted) => {
+    const clipboardData = new DataTransfer()
+    for (const name of wanted) clipboardData.items.add(new File(['Words'], name))
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }, names)
+
+test('a comment goes out when its files are there, before the next one, though its writer has gone on', async () => {
+  const page = await app.openLink(SHIP)
+  const texts = () =>
+    postsOf(app.tenant())
+      .get('c1a25')!
+      .comments.slice(-2)
+      .map(({ text, documentEmbeddedGalleryIds: files }) => `${text} ${files.length}`)
+  await write(page, 'With the plan')
+  const onItsWay = await app.hold('POST /service/document')
+  await pasteFiles(page, ['plan.pdf', 'list.pdf'])
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('And thanks')
+  await page.keyboard.press('Enter')
+  await comment(page, 'And thanks').waitFor()
+  await comment(page, 'With the plan').getByText('list', { exact: true }).waitFor()
+  await expect.poll(() => field(page).textContent()).toBe('')
+  await onItsWay.asked()
+  await post(page).getByRole('button', { name: 'Close' }).click()
+  await gone(page)
+  await onItsWay.release()
+  await expect.poll(texts).toEqual(['<p>With the plan</p> 2', '<p>And thanks</p> 0'])
+})
+
+test('a comment with files that ends its session goes out after the next sign-in', async () => {
+  const page = await app.openLink(SHIP)
+  await write(page, 'With the plan')
+  await page.route('**/multipart', (route) => route.fulfill({ status: 401 }))
+  await pasteFiles(page, ['plan.pdf', 'list.pdf'])
+  await page.keyboard.press('Enter')
+  await page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
+  await page.unroute('**/multipart')
+  await app.signIn(page)
+  const sent = () =>
+    postsOf(app.tenant())
+      .get('c1a25')!
+      .comments.filter(({ text }) => text.includes('With the plan'))
+  await expect.poll(() => sent().map(({ documentEmbeddedGalleryIds: files }) => files.length)).toEqual([2])
+})
+
+test('a comment with files that is sent without a line goes out when there is one, also after a reload', async () => {
   const page = await app.openLink(SHIP)
   await write(page, 'With the plan')
   await page.context().setOffline(true)
-  await field(page).evaluate((element) => {
-    const clipboardData = new DataTransfer()
-    for (const name of ['plan.pdf', 'list.pdf']) clipboardData.items.add(new File(['Words'], name))
-    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-  })
-  const send = footer(page).getByRole('button', { name: 'Send' })
-  await footer(page).locator('.is-ready').waitFor()
-  await send.click()
-  await page.getByRole('alertdialog', { name: 'Offline!' }).getByRole('button').click()
+  await pasteFiles(page, ['plan.pdf', 'list.pdf'])
+  await page.keyboard.press('Enter')
+  await post(page).getByText('Comment not sent').waitFor()
   await page.context().setOffline(false)
-  await send.click()
+  await page.reload()
+  await footer(page).getByRole('button', { name: 'Comment', exact: true }).click() // shows the last comments
+  await comment(page, 'With the plan').getByRole('button', { name: 'Menu: Keller, Tom' }).waitFor()
   await comment(page, 'With the plan').getByText('plan', { exact: true }).waitFor()
   await comment(page, 'With the plan').getByText('list', { exact: true }).waitFor()
+  expect(await comment(page, 'With the plan').count()).toBe(1)
 })
 
 test('what a broken line has kept back of a post comes with the line: the pictures in its text, and the comments', async () => {

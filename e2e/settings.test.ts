@@ -144,6 +144,6 @@ test('staff change between organisations: each keeps what was begun there, the w
 
   const stored = () => page.evaluate(() => localStorage.getItem('zv.switchTenantTokens'))
   await expect.poll(stored).toBeTruthy()
-  await multi.signOut(page)
+  await multi.signOut(page, 'Half-written messages and comments')
   await expect.poll(stored).toBeNull()
 })

@@ -159,8 +159,12 @@ async function startApp(folder: string, plain?: boolean) {
     await mySpace.waitFor({ state: 'detached' })
   }
 
-  async function signOut(page: Page) {
+  /** `losses`: what its user is told of, and leaves behind. */
+  async function signOut(page: Page, losses?: string) {
     await (await openMySpace(page)).getByText(/^(Sign Out|Abmelden)$/).click()
+    const question = page.getByRole('alertdialog')
+    if (losses) await question.getByText(losses).waitFor()
+    if (losses) await question.getByRole('button', { name: /^(Sign Out|Abmelden)$/ }).click()
     await page.waitForURL(START)
   }
 

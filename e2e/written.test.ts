@@ -131,10 +131,10 @@ test('files on their way and an important message begun outlive a session that e
   await endSession(page, () => paste(page, ['plan.pdf', 'list.pdf']), '**/multipart')
   await app.signIn(page)
   await seeDraft(page, 'With three files')
-  await expect.poll(() => files(page).count()).toBe(2)
-  await page.evaluate(() => window.dispatchEvent(new Event('prepared')))
   await expect.poll(() => files(page).count()).toBe(3)
-  await page.locator('.composer__send.is-ready').waitFor()
+  await page.keyboard.press('Enter')
+  await page.evaluate(() => window.dispatchEvent(new Event('prepared')))
+  await page.locator('.zv-message:not([id*=temp_id])', { hasText: 'With three files' }).waitFor()
 
   const openImportant = () => page.getByRole('button', { name: 'Message w/ read receipt' }).click()
   const content = page.getByLabel('Message Content')

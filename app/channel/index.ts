@@ -14,11 +14,12 @@ export const channel: Subject = {
   favorites: { channels: () => import('./menu/ChannelFavorites.vue') },
   async servicesWhenSignedIn() {
     if (!BASE_CONFIG.features.contentModule) return []
-    const [{ ChannelCacheService }, { channelAnswers }, { channelNews }] = await Promise.all([
+    const [{ ChannelCacheService }, { commentSending }, { channelAnswers }, { channelNews }] = await Promise.all([
       import('./data/ChannelCacheService'),
+      import('./data/commentSending'),
       import('./channelAnswers'),
       import('./news'),
     ])
-    return [ChannelCacheService, channelAnswers, channelNews]
+    return [ChannelCacheService, commentSending, channelAnswers, channelNews]
   },
 }

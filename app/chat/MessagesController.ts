@@ -102,7 +102,7 @@ export function useMessagesController(scrollToBottom: () => unknown) {
   ) {
     void MessagesCacheService.sendTextMessage(messageContent, quoted, addedDocuments, writtenIn, cmId)
     successCallback()
-    void scrollToBottom()
+    if (writtenIn?.group.id === groupId.value) void scrollToBottom()
   }
 
   /** The dialog makes a PDF file of what is written there. */

@@ -50,6 +50,22 @@ export interface Quote {
   imageEmbeddedGalleryIds: Id[]
 }
 
+/** What is left of a quote when its message was deleted. */
+export const emptyQuote = ({ id, userId }: Pick<Quote, 'id' | 'userId'>): Quote => ({
+  id,
+  userId,
+  content: '',
+  messageType: 'TEXT',
+  documentEmbeddedGalleryIds: [],
+  imageEmbeddedGalleryIds: [],
+})
+
+export const isEmptyQuote = (quote: Pick<Quote, 'messageType' | 'content'> & Partial<Quote>) =>
+  quote.messageType === 'TEXT' &&
+  !quote.content &&
+  !quote.documentEmbeddedGalleryIds?.length &&
+  !quote.imageEmbeddedGalleryIds?.length
+
 type MessageType = 'TEXT' | 'IMAGE' | 'DOCUMENT' | 'VOICE'
 
 export interface ChatMessage {

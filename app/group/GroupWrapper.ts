@@ -1,14 +1,16 @@
 import type { GroupBadgeSummary, ServerBadges } from '@/shell/Badge'
 import type { Id, Iso, Ms } from '@/shell/records'
 import type { SmallProfile } from '@/user/data/User'
-import type { Group } from './Group'
+import type { ChatMessage, Group } from './Group'
 
 /** The line under a group: its newest message. */
 export interface NewestEntry {
   /** Absent until the user is there, and for the system's own lines. The name follows when it changes. */
   author?: SmallProfile
   text: string
-  /** The id of the newest message, when that one has no line of its own. */
+  /** Which message it is about. */
+  message?: Pick<ChatMessage, 'id' | 'creationDate'>
+  /** The id of the newest message, which can have no line of its own. */
   until?: Id
 }
 

@@ -1,4 +1,5 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { MessagesCacheService } from '@/chat/data/MessagesCacheService'
 import { EventCacheService } from '@/event/data/EventCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { appEvents } from '@/shell/events'
@@ -58,6 +59,7 @@ export function useFullTextSearchController(initialText = '') {
     () =>
       loaded.value && {
         ...loaded.value,
+        messages: loaded.value.messages.filter(({ id }) => !MessagesCacheService.isDeleted(id)),
         events: loaded.value.events.filter(({ event }) => !EventCacheService.isDeleted(event.id)),
       },
   )

@@ -358,6 +358,19 @@ test('a voice message is stored once, with its file', async () => {
   expect(heard).toMatchObject([{ messageType: 'VOICE', cmId: 9, userId: 'u4' }, { userId: 'u3' }])
 })
 
+test('open chats hear of a deletion, which leaves no line there, nor the words in an answer', async () => {
+  const { heard } = await listen('u2', 'g9')
+  const { body: quote } = await send('u4', 'g9', 11, 'taken back')
+  const { body: answer } = await call('u1', 'POST', 'message/v1/group/g9', { cmId: 12, content: 'Really?', quote })
+  expect(answer.quote.content).toBe('taken back')
+  await call('u4', 'DELETE', `message/v1/group/g9/user/u4/message/${quote.id}`)
+  await until(() => heard.length === 3)
+  const value = { messageId: quote.id, lastModifiedBy: 'u4' }
+  expect([heard[2]!.systemMessage, JSON.parse(heard[2]!.content)]).toEqual([true, { type: 'MESSAGE_DELETED', value }])
+  const { messages } = (await call('u2', 'GET', 'message/v1/group/g9/new?fetchSize=1')).body
+  expect(messages).toMatchObject([{ id: answer.id, quote: { id: quote.id, userId: 'u4', content: '' } }])
+})
+
 test('a deleted message takes its attachments along, but no file of somebody else that it names', async () => {
   const kept = () => filesOfGroup(tenant(), 'g1').filter(({ markedAsTrash, owner }) => !markedAsTrash && !owner)
   const before = kept()

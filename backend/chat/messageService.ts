@@ -8,6 +8,7 @@ import { chatOfCall, groupOfCall, isOwner } from '../frame/membership'
 import { newId, now, type Tenant } from '../frame/tenant'
 import { raiseGroupBadge, withdrawBadge } from '../notification/badges'
 import { dateOfMessage, deleteMessage, messagesOf, quoteOf, writeMessage } from './messages'
+import { tellOpenChats } from './systemMessages'
 
 /** A sender's numbers of messages come again after a while; until then the same number and content is the same message. */
 const SAME_MESSAGE = 24 * 3600 * 1000
@@ -122,6 +123,8 @@ messageService.delete('/group/:groupId/user/:userId/message/:messageId', (call) 
     trashFile(tenant, group.id, galleryId)
     withdrawBadge(tenant, 'group', group.id, galleryId)
   }
+  const value = { messageId: message.id, lastModifiedBy: me.id }
+  tellOpenChats(tenant, group.id, { type: 'MESSAGE_DELETED', value })
   return call.body(null, 204)
 })
 

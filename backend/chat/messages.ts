@@ -1,5 +1,5 @@
 import type { Id } from '@/shell/records'
-import type { ChatMessage, Quote } from '@/group/Group'
+import { emptyQuote, type ChatMessage, type Quote } from '@/group/Group'
 import { endLostSubscriptions, publishMessage } from '../frame/socket'
 import { newId, now, ownParts, ownRecords, type Tenant } from '../frame/tenant'
 import { raiseGroupBadge } from '../notification/badges'
@@ -46,9 +46,11 @@ export function writeMessage(tenant: Tenant, groupId: Id, line: Omit<NewMessage,
 /** When deleted messages were written: clients that still hold one go on reading from there. */
 const deletedOf = ownRecords('deletedMessages', () => new Map<Id, number>())
 
+/** Takes a message out of the chat, and its words out of the answers to it. */
 export function deleteMessage(tenant: Tenant, groupId: Id, message: ChatMessage) {
   const messages = messagesOf(tenant, groupId)
   messages.splice(messages.indexOf(message), 1)
+  for (const answer of messages) if (answer.quote?.id === message.id) answer.quote = emptyQuote(answer.quote)
   deletedOf(tenant).set(message.id, message.creationDate)
 }
 

@@ -1,6 +1,7 @@
 import type { SystemMessageType } from '@/chat/data/systemMessageKinds'
 import type { Id } from '@/shell/records'
-import type { Tenant } from '../frame/tenant'
+import { publishMessage } from '../frame/socket'
+import { newId, now, type Tenant } from '../frame/tenant'
 import { addLine } from './messages'
 
 /** What the lines about an event say. */
@@ -37,6 +38,7 @@ export type SystemMessage = Known<
   | { type: MemberKind; value: { memberId: Id; lastModifiedBy: Id } }
   | { type: 'GROUP_INVITATION'; value: { userId: Id; invitedFromUserWithId: Id } }
   | { type: 'GROUP_TRASHED'; value: { lastModifiedBy: Id } }
+  | { type: 'MESSAGE_DELETED'; value: { messageId: Id; lastModifiedBy: Id } }
 >
 
 /** Who caused the line: it is no news to that person. */
@@ -52,6 +54,10 @@ export const systemLine = (message: SystemMessage) => ({
   messageType: 'TEXT' as const,
   systemMessage: true,
 })
+
+/** Tells all who have the chat open, and leaves nothing in it. */
+export const tellOpenChats = (tenant: Tenant, groupId: Id, message: SystemMessage) =>
+  publishMessage(tenant, groupId, { ...systemLine(message), id: newId('m'), creationDate: now() })
 
 export const postSystemMessage = (tenant: Tenant, groupId: Id, message: SystemMessage) =>
   addLine(tenant, groupId, systemLine(message))

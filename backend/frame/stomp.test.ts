@@ -40,11 +40,11 @@ async function startOne() {
 
 const connect = { 'accept-version': '1.1,1.2', 'heart-beat': '20000,4000' }
 
-test('beats come as often as wanted; a listener may be silent for two minutes, not for ever', async () => {
+test('beats come as often as wanted; a listener may be silent for less than a minute', async () => {
   const { broker, open } = await startOne()
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'setTimeout', 'clearTimeout'] })
   const { socket, heard, opened, closed, say } = open('/chat?name=ann')
   await opened
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'setTimeout', 'clearTimeout'] })
   say('CONNECT', connect)
   await expect.poll(() => heard.length).toBe(1)
   expect(parseFrame(heard[0]!)).toMatchObject({ command: 'CONNECTED', headers: { 'heart-beat': '4000,20000' } })
@@ -53,21 +53,21 @@ test('beats come as often as wanted; a listener may be silent for two minutes, n
   await expect.poll(() => heard.length).toBe(2)
   expect(heard[1]).toBe('\n')
   broker.silence()
-  vi.advanceTimersByTime(120_000)
+  vi.advanceTimersByTime(50_000)
   broker.publish('to ann', 'still here', () => true)
   say('SUBSCRIBE', { id: '1', destination: 'to ann', receipt: 'r' })
   await expect.poll(() => heard.length).toBe(3)
   expect(parseFrame(heard[2]!)).toMatchObject({ command: 'RECEIPT', headers: { 'receipt-id': 'r' } })
 
-  vi.advanceTimersByTime(160_000)
+  vi.advanceTimersByTime(60_000)
   await closed
   expect(socket.readyState).toBe(WebSocket.CLOSED)
 })
 
 test.each([
-  ['/chat', [['CONNECT', connect]], 'not signed in'],
-  ['/chat?name=ann', [['CONNECT', { 'accept-version': '1.0' }]], 'unknown version'],
-  ['/chat?name=ann', [['SUBSCRIBE', { id: '1', destination: 'to ann' }]], 'not connected'],
+  ['/chat', [['CONNECT', connect]], 'not signed in', 'open'],
+  ['/chat?name=ann', [['CONNECT', { 'accept-version': '1.0' }]], 'unknown version', 'closed'],
+  ['/chat?name=ann', [['SUBSCRIBE', { id: '1', destination: 'to ann' }]], 'not connected', 'closed'],
   [
     '/chat?name=ann',
     [
@@ -75,6 +75,7 @@ test.each([
       ['SUBSCRIBE', { id: '1', destination: 'to bob' }],
     ],
     'not a member',
+    'open',
   ],
   [
     '/chat?name=ann',
@@ -83,14 +84,18 @@ test.each([
       ['SEND', { destination: 'to ann' }],
     ],
     'this broker is for listening only',
+    'closed',
   ],
-] as const)('%s %j ends with "%s"', async (path, frames, message) => {
+] as const)('%s %j ends with "%s", and the line is %s', async (path, frames, message, state) => {
   const { open } = await startOne()
   const { heard, opened, closed, say } = open(path)
   await opened
   for (const [command, headers] of frames) say(command, headers)
-  await closed
+  await expect.poll(() => heard.at(-1)).toContain('ERROR')
   expect(parseFrame(heard.at(-1)!)).toMatchObject({ command: 'ERROR', headers: { message } })
+  if (state === 'open') say('CONNECT', {}) // has an answer, which ends the line
+  await closed
+  expect(heard.at(-1)).toContain(state === 'open' ? 'unknown version' : message)
 })
 
 test('connections are refused until the refusal is taken back', async () => {

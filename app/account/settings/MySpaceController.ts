@@ -1,4 +1,4 @@
-import { computed, shallowRef } from 'vue'
+import { computed, h, shallowRef } from 'vue'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
@@ -58,16 +58,16 @@ export function useMySpaceController(closeModal: CloseModal) {
   }
 
   /** Who chooses to leave leaves no words behind, also none that were on their way. */
-  const askToLoseMessages = () =>
-    ZvPopupService.confirm(
-      t('mysettings.question.title.unsent_messages'),
-      t('mysettings.question.body.unsent_messages'),
-      t('common.button.sign_out'),
-    )
+  function askToLose(losses: string[]) {
+    const list = () => losses.map((what) => h('li', t(`mysettings.question.loss.${what}`)))
+    const body = () => [t('mysettings.question.body.losses'), h('ul', { class: 'zv-popup__names' }, list())]
+    return ZvPopupService.confirm(t('mysettings.question.title.losses'), body, t('common.button.sign_out'))
+  }
 
   async function signOut() {
     closeModal()
-    if (writtenWords.haveMessages() && !(await askToLoseMessages())) return
+    const losses = writtenWords.losses()
+    if (losses.length && !(await askToLose(losses))) return
     await UserService.signOut()
     NotificationFactory.success(t('mysettings.notification.sign_out_success'))
   }

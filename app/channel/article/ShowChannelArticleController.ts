@@ -1,6 +1,5 @@
 import { computed, reactive } from 'vue'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
-import { messageDrafts } from '@/chat/composer/messageDrafts'
 import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { NavigationService } from '@/navigation/NavigationService'
 import { appEvents } from '@/shell/events'
@@ -14,6 +13,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ArticleService } from '../ArticleService'
 import { tellArticleIsGone } from '../data/articleGone'
 import { ChannelCacheService } from '../data/ChannelCacheService'
+import { isCommentWritten } from '../data/unsentComments'
 import type { ShowArticleParameters } from '../dialogs'
 import { mayManage } from '../mayManage'
 import { newsMarks } from '../post/newsMarks'
@@ -72,7 +72,7 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
   const cancel = () => staysOnWayHome || closeModal()
   appEvents.use('channel:clearcache', (lost) => {
     if (!isLive || lost.channelId !== channelId) return
-    staysOnWayHome = messageDrafts.isWritten(articleWrapper.article.id)
+    staysOnWayHome = isCommentWritten(articleWrapper.article.id)
     if (staysOnWayHome) queueMicrotask(() => (staysOnWayHome = false))
     else closeModal()
     tellArticleIsGone()

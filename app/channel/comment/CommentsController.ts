@@ -64,16 +64,22 @@ export function useCommentsController(
   })
   void load()
 
+  function add(comment: CommentWrapper) {
+    changes++
+    const { commentId } = comment.comment
+    // After a lost answer the list can have the comment already.
+    comments.value = [...comments.value.filter((other) => other.comment.commentId !== commentId), comment]
+  }
+  appEvents.use(
+    'channel:comment-sent',
+    (sent) => void (sent.articleId === articleWrapper.article.id && add(sent.comment)),
+  )
+
   return {
     comments,
     state,
     load: () => load(),
-    add(comment: CommentWrapper) {
-      changes++
-      const { commentId } = comment.comment
-      // After a lost answer the list can have the comment already.
-      comments.value = [...comments.value.filter((other) => other.comment.commentId !== commentId), comment]
-    },
+    add,
     remove(comment: CommentWrapper) {
       changes++
       comments.value = comments.value.filter(({ comment: { commentId } }) => commentId !== comment.comment.commentId)

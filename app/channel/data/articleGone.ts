@@ -1,4 +1,3 @@
-import { messageDrafts } from '@/chat/composer/messageDrafts'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
@@ -9,6 +8,7 @@ import { removeArticle } from './articleLists'
 import { articleStore } from './articleStore'
 import { channelLoading } from './channelLoading'
 import { ContentDataService } from './ContentDataService'
+import { isCommentWritten } from './unsentComments'
 
 export const tellArticleIsGone = () =>
   tellOnce(
@@ -24,7 +24,7 @@ export function dropIfGone(error: unknown, channelWrapper: ChannelWrapper, artic
   if (!ServerErrorService.notFound(error)) return false
   if (!articleStore.find(articleId)) return true // another request was quicker
   removeArticle(channelWrapper, articleId)
-  if (!messageDrafts.isWritten(articleId)) appEvents.send('close-article-modal') // a comment can still be copied
+  if (!isCommentWritten(articleId)) appEvents.send('close-article-modal') // a comment can still be copied
   appEvents.send('update:article-deleted', { channelWrapper })
   void channelLoading.reload() // its whole channel can have gone
   tellArticleIsGone()

@@ -1,8 +1,10 @@
 import { computed, nextTick, reactive, ref, shallowRef } from 'vue'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
 import type { CachedMessage } from '../data/CachedMessage'
+import { deletedMessages } from '../data/deletedMessages'
 import { MessagesCacheService } from '../data/MessagesCacheService'
 import { firstOfDays } from '../data/messageRules'
 import type { MessagesAround } from '../data/messageSearch'
@@ -20,7 +22,7 @@ export function useShowMessagesController(groupId: Id, messageId: Id) {
   const state = ref<'loading' | 'loaded' | 'failed' | 'gone'>('loading')
   /** The marked message stands alone, with its author's name. */
   const rows = computed(() => {
-    const list = messages.value.map(live)
+    const list = messages.value.filter(({ id }) => !MessagesCacheService.isDeleted(id)).map(live)
     const place = list.findIndex(({ id }) => id === markedId.value)
     const parts = place < 0 ? [list] : [list.slice(0, place), [list[place]!], list.slice(place + 1)]
     return parts.flatMap(rowsOf)
@@ -94,6 +96,15 @@ export function useShowMessagesController(groupId: Id, messageId: Id) {
     }
   }
   void load()
+  appEvents.use('update:deleted-message-entry', () => messages.value.forEach(deletedMessages.emptyQuoteOf))
 
-  return { markedId, rows, state, older, newer, load }
+  return {
+    markedId,
+    rows,
+    state,
+    older,
+    newer,
+    load,
+    lookForDeleted: () => deletedMessages.look(groupId, messages.value),
+  }
 }

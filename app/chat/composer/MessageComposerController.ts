@@ -18,6 +18,7 @@ import type { Id } from '@/shell/records'
 import type { EditedText } from '@/document/editor/RichTextEditorSettings'
 import { RichTextEditorService } from '@/document/editor/RichTextEditorService'
 import { droppedFiles } from '@/document/upload/droppedFiles'
+import { asChosen } from '@/document/upload/BrowserUploadService'
 import { keptFiles } from '@/document/upload/keptFiles'
 import { appEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
@@ -69,6 +70,10 @@ interface Elements {
 
 /** The sheet on which "Quote" was chosen gives the focus back to where it was when it has left, in milliseconds. */
 const SHEET_LEAVES = 300
+/** Whether there is anything to send. */
+const isWhole = ({ messageContent, addedDocuments }: MessageDraft) =>
+  hasContent(messageContent) || addedDocuments.length > 0
+
 /** Up to this length the user may not know yet how to begin a new line. */
 const SHORT = 40
 
@@ -119,29 +124,24 @@ export function useMessageComposerController(props: MessageComposerProps, emit: 
     messageDrafts.save()
   }
 
-  const isWritten = computed(() => hasContent(draft.value.messageContent))
-  const isUploading = computed(() => draft.value.addedDocuments.some(({ uploadInProgress }) => uploadInProgress))
-  const canSend = computed(() => !isUploading.value && (isWritten.value || draft.value.addedDocuments.length > 0))
+  const canSend = computed(() => isWhole(draft.value))
   const isShort = computed(() => plainTextOf(draft.value.messageContent).length < SHORT)
 
   /**
-   * Sends what the editor has told so far. After the end of a session it stays a draft: nobody could be named as its
-   * writer.
+   * Sends what the editor has told so far, with its files: those that aren't ready yet follow by themselves. After the end of
+   * a session it stays a draft: nobody could be named as its writer.
    */
-  async function send() {
-    if (!canSend.value || !UserService.signedIn()) return
-    const writing = draft.value
-    if (props.channelId && !(await attachments.uploadWaiting(writing, { ...props }))) return
-    if (writing !== draft.value) return // the user has gone on to another post
+  function send(writing = draft.value, writtenIn = props.groupWrapper) {
+    if (!isWhole(writing) || !UserService.signedIn()) return
     const sent = { ...writing, addedDocuments: [...writing.addedDocuments] }
     const content = messageOf(sent.messageContent)
     const { quoteMessage, addedDocuments, cmId } = sent
-    emit('sendMessage', content, quoteMessage, addedDocuments, () => taken(writing, sent), props.groupWrapper, cmId)
+    emit('sendMessage', content, quoteMessage, addedDocuments, () => taken(writing, sent), writtenIn, cmId)
   }
 
   /** Empties the draft, except for what was written after its sending. */
   function taken(writing: MessageDraft, sent: MessageDraft) {
-    showToolbar.value = false
+    if (writing === draft.value) showToolbar.value = false
     writing.addedDocuments = writing.addedDocuments.filter((file) => !sent.addedDocuments.includes(file))
     if (writing.messageContent === sent.messageContent) writing.messageContent = ''
     delete writing.cmId
@@ -152,22 +152,22 @@ export function useMessageComposerController(props: MessageComposerProps, emit: 
   function removeQuoteMessage(quoting = draft.value) {
     delete quoting.quoteMessage
     messageDrafts.save()
-    emit('removeQuoteMessage')
+    if (quoting === draft.value) emit('removeQuoteMessage')
   }
 
   async function createMessageEntry() {
-    const key = props.uniqueKey
+    const [writing, writtenIn] = [draft.value, props.groupWrapper]
     await editor.value?.flush()
-    if (key === props.uniqueKey) await send() // else the words wait in their own chat
+    if (writtenIn || writing === draft.value) send(writing, writtenIn) // a chat gets its words also when another one is open
   }
 
   /** Whatever is asked about the files gives the keyboard back to the text; not on phones, whose own would open. */
   const writeOn = () => void (hasKeys() && takeCursor())
 
-  async function addFiles(files: File[]) {
+  function addFiles(files: File[]) {
     if (!files.length || props.createMessageDeactivated) return
     writeOn()
-    await attachments.addFiles(draft.value, { ...props }, files)
+    attachments.add(draft.value, props, asChosen(files))
   }
   async function showDocumentActionSheet(event: Event) {
     const [target, place] = [draft.value, { ...props }]
@@ -181,7 +181,7 @@ export function useMessageComposerController(props: MessageComposerProps, emit: 
   async function drop(event: DragEvent) {
     if (event.defaultPrevented || !event.dataTransfer?.files.length) return
     event.preventDefault()
-    await addFiles(await droppedFiles(event.dataTransfer))
+    addFiles(await droppedFiles(event.dataTransfer))
   }
   onMounted(() => {
     dropArea = root.value!.closest<HTMLElement>('.zv-dialog') ?? root.value!.parentElement
@@ -213,7 +213,7 @@ export function useMessageComposerController(props: MessageComposerProps, emit: 
     isShort,
     opened,
     textChanged,
-    send,
+    send: () => send(),
     createMessageEntry,
     removeQuoteMessage: () => removeQuoteMessage(),
     removeAddedDocument: (document: DocumentMetadata) => attachments.withdraw(draft.value, props, document),

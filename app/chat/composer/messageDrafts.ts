@@ -1,5 +1,7 @@
 import { reactive, toRaw } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { emptyQuote } from '@/group/Group'
+import { appEvents, type AppEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { writtenWords } from '@/shell/session/writtenWords'
@@ -9,7 +11,7 @@ import type { CachedMessage } from '../data/CachedMessage'
 import { drawNumber } from '../data/messageRules'
 import { messageStore } from '../data/messageStore'
 import { unsentMessages } from '../data/unsentMessages'
-import { messageOf } from './draftText'
+import { hasContent, messageOf } from './draftText'
 
 /** What somebody has written and not yet sent. */
 export interface MessageDraft {
@@ -18,6 +20,8 @@ export interface MessageDraft {
   quoteMessage?: CachedMessage
   /** Stored already, on their way, or waiting for a line. */
   addedDocuments: DocumentMetadata[]
+  /** A voice message that was recorded here; `keptFiles` has it. */
+  recording?: { filename: string; keptAs: string }
   /** The number of its message. The server takes what two tabs send of one draft for one message. */
   cmId?: string
 }
@@ -33,8 +37,8 @@ function draftOf(id: Id): MessageDraft {
   return drafts[id] // the live form of what was put there
 }
 
-const isEmpty = ({ messageContent, quoteMessage, addedDocuments }: MessageDraft) =>
-  !messageContent && !quoteMessage && !addedDocuments.length
+const isEmpty = ({ messageContent, quoteMessage, addedDocuments, recording }: MessageDraft) =>
+  !hasContent(messageContent) && !quoteMessage && !addedDocuments.length && !recording
 
 /** Stores all drafts before it returns: the page may close at any time. */
 function save() {
@@ -52,11 +56,13 @@ const isLasting = ({ galleryId, keptAs }: DocumentMetadata) => Boolean(galleryId
 
 /** What is stored of a draft. Its words and files don't get lost for a part beside them that is damaged. */
 function read(id: Id): MessageDraft {
-  const { messageContent, quoteMessage, addedDocuments, cmId } = (zvStorage.p[KEY + id] ?? {}) as Partial<MessageDraft>
+  const stored = (zvStorage.p[KEY + id] ?? {}) as Partial<MessageDraft>
+  const { messageContent, quoteMessage, addedDocuments, recording, cmId } = stored
   return {
     messageContent: typeof messageContent === 'string' ? messageContent : '',
     quoteMessage: quoteMessage?.id ? quoteMessage : undefined,
     addedDocuments: [addedDocuments].flat().filter((file) => file && isLasting(file)) as DocumentMetadata[],
+    recording: recording?.keptAs ? recording : undefined,
     cmId,
   }
 }
@@ -77,9 +83,8 @@ function restore(id: Id) {
   const draft = draftOf(id)
   const stored = read(id)
   const own = draft.addedDocuments
-  const known = stored.addedDocuments.map((file) => own.find((other) => isSame(other, file)) ?? waiting(file))
-  const inPreparation = own.filter((file) => !isLasting(file))
-  Object.assign(draft, stored, { addedDocuments: [...known, ...inPreparation] })
+  const addedDocuments = stored.addedDocuments.map((file) => own.find((other) => isSame(other, file)) ?? waiting(file))
+  Object.assign(draft, stored, { addedDocuments })
 }
 
 function restoreAll() {
@@ -90,16 +95,21 @@ function restoreAll() {
   }
 }
 
-/** What was being prepared in the last session is nobody's any more. */
-function startOver() {
-  for (const draft of Object.values(drafts)) draft.addedDocuments = draft.addedDocuments.filter(isLasting)
-  restoreAll()
+/** Nobody answers to words that have been taken back. */
+function emptyQuotes({ messageIds }: AppEvents['update:deleted-message-entry']) {
+  for (const draft of Object.values(drafts)) {
+    const { quoteMessage: quoted } = draft
+    if (!quoted || !messageIds.includes(quoted.id)) continue
+    draft.quoteMessage = { ...emptyQuote(quoted), creationDate: quoted.creationDate, systemMessage: false }
+    save()
+  }
 }
 
 function start() {
   restoreAll()
+  appEvents.on('update:deleted-message-entry', emptyQuotes)
   zvStorage.onWrittenElsewhere(KEY, restore)
-  ZvUpdateService.onSignInAndSignOut('message-drafts', startOver, startOver)
+  ZvUpdateService.onSignInAndSignOut('message-drafts', restoreAll, restoreAll)
 }
 
 /** Whether somebody has begun to write there. */

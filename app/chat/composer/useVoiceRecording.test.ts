@@ -13,11 +13,11 @@ test.each([
   vi.spyOn(audioRecorder, 'start').mockResolvedValue({ stop, cancel: () => {} })
   const done = vi.fn<(isSent: boolean) => void>()
   const opened = later<ReturnType<typeof useVoiceRecording>>()
-  const setup = () => (opened.resolve(useVoiceRecording({} as never, done)), () => null)
+  const setup = () => (opened.resolve(useVoiceRecording({ group: { id: 'g1' } } as never, done)), () => null)
   await renderToString(createSSRApp({ setup }))
   const voice = await opened.promise
   await vi.waitUntil(() => voice.recording.running)
   await voice.stopVoiceRecording()
-  expect([voice.recording.recorded, done.mock.calls]).toEqual([waits, waits ? [] : [[false]]])
+  expect([Boolean(voice.draft.recording), done.mock.calls]).toEqual([waits, waits ? [] : [[false]]])
   voice.cancelVoiceRecording()
 })

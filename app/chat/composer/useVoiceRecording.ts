@@ -1,10 +1,10 @@
 import { computed, onDeactivated, onScopeDispose, shallowReactive } from 'vue'
 import { MimeTypeService } from '@/document/data/MimeTypeService'
+import { keptFiles } from '@/document/upload/keptFiles'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { VibrateService } from '@/ui/utilities/VibrateService'
 import { audioRecorder, isRefusal, type Recording } from '@/device/audioRecorder'
-import { deviceFiles } from '@/device/files'
-import { BASE_CONFIG, Config, zvHelper } from '@/shell/config'
+import { BASE_CONFIG, Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import { useResumeWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -12,19 +12,16 @@ import type { GroupWrapper } from '@/group/GroupWrapper'
 import { MessagesCacheService } from '../data/MessagesCacheService'
 import { clockText } from '@/ui/utilities/clockText'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { messageDrafts } from './messageDrafts'
 
-/** Writes a recording into the device's files: there it outlives the app until it is sent. */
-async function keep(file: File) {
-  const path = (await deviceFiles.folders()).cache + file.name
-  await deviceFiles.write(path, await file.arrayBuffer())
-  return path
-}
-
-/** Records one voice message, from the call on. `done` is called when it is sent, was cancelled or couldn't begin. */
+/**
+ * Records one voice message, from the call on. It waits in the draft of its chat until it is sent or deleted, as written words
+ * do: also when another chat opens, or the app ends. `done` is called when it is sent, was cancelled or couldn't begin.
+ */
 export function useVoiceRecording(groupWrapper: GroupWrapper, done: (isSent: boolean) => void) {
-  const recording = shallowReactive({ running: false, recorded: false, duration: 0, streamingSrc: '' })
+  const draft = messageDrafts.draftOf(groupWrapper.group.id)
+  const recording = shallowReactive({ running: false, duration: 0 })
   let recorder: Recording | undefined
-  let file: File | undefined
   let timer: ReturnType<typeof setInterval> | undefined
   let sleep = () => {}
   let isOver = false
@@ -77,20 +74,21 @@ export function useVoiceRecording(groupWrapper: GroupWrapper, done: (isSent: boo
   async function stopVoiceRecording() {
     if (!recorder || !recording.running) return
     rest()
-    file = await recorder.stop()
+    const file = await recorder.stop()
     if (isOver) return
     if (!file.size) return cancelVoiceRecording() // stopped before there was any sound
-    recording.streamingSrc = URL.createObjectURL(file)
-    recording.recorded = true
+    draft.recording = { filename: file.name, keptAs: keptFiles.keep(file) }
+    messageDrafts.save()
   }
 
   async function uploadVoiceRecording() {
-    if (!file) return
-    const sound = file
-    end({ isSent: true })
+    const sound = await keptFiles.get(draft.recording!).catch(() => undefined)
+    if (isOver) return
+    if (!sound) return cancelVoiceRecording() // the user has been told
     const fileInfo = MimeTypeService.lookupFileInfo(sound.name)
-    const source = zvHelper.isNativeShellPresent() ? await keep(sound).catch(() => sound) : sound
-    await MessagesCacheService.sendDocumentMessage(fileInfo, source, false, true, groupWrapper)
+    const sending = MessagesCacheService.sendDocumentMessage(fileInfo, sound, false, true, groupWrapper)
+    end({ isSent: true }) // the message has it now
+    await sending
   }
 
   function end({ isSent }: { isSent: boolean }) {
@@ -98,7 +96,9 @@ export function useVoiceRecording(groupWrapper: GroupWrapper, done: (isSent: boo
     isOver = true
     rest()
     recorder?.cancel()
-    URL.revokeObjectURL(recording.streamingSrc)
+    delete draft.recording
+    messageDrafts.save()
+    void keptFiles.dropForgotten()
     done(isSent)
   }
   /** Drops the recording, if it wasn't sent. */
@@ -109,10 +109,20 @@ export function useVoiceRecording(groupWrapper: GroupWrapper, done: (isSent: boo
     if (reason === 'Resume' && !beganPaused) void stopVoiceRecording()
     beganPaused = false
   })
-  onDeactivated(() => (recorder ? stopVoiceRecording() : cancelVoiceRecording()))
-  onScopeDispose(cancelVoiceRecording)
-  void startVoiceRecord()
+  const leave = () => (recorder || draft.recording ? stopVoiceRecording() : cancelVoiceRecording())
+  onDeactivated(leave)
+  onScopeDispose(leave)
+  if (!draft.recording) void startVoiceRecord()
 
   const durationFormatted = computed(() => clockText(recording.duration))
-  return { recording, durationFormatted, stopVoiceRecording, uploadVoiceRecording, cancelVoiceRecording }
+  const streamingSrc = computed(() => draft.recording && keptFiles.addressOf(draft.recording.keptAs))
+  return {
+    draft,
+    recording,
+    durationFormatted,
+    streamingSrc,
+    stopVoiceRecording,
+    uploadVoiceRecording,
+    cancelVoiceRecording,
+  }
 }

@@ -72,6 +72,11 @@ export interface GroupMessageCache {
   /** Oldest first. Replaced with each change, so take it anew from here. */
   cachedSubmittedOrReceivedMessages: CachedMessage[]
   moreOldMessagesAvailable: boolean
+  /**
+   * So many messages are new that only their beginning was loaded, and the newest ones: what lies between is missing after
+   * this one.
+   */
+  skippedAfter?: Pick<ChatMessage, 'id' | 'creationDate'>
   firstNewMessage?: CachedMessage
 }
 

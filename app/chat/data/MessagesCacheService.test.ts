@@ -102,6 +102,9 @@ const sendingFails = (times: number, status = 500) =>
 const onServer = (groupId: string) => messagesOf(backend.tenant(), groupId)
 const countOnServer = (groupId: string, text: string) =>
   onServer(groupId).filter(({ content }) => content === text).length
+/** Nothing is new to the user any more. */
+const readAll = (userId: string) =>
+  backend.cause('act', { action: 'call', userId, method: 'PUT', path: 'badge/v1/user/reset', body: { userId } })
 const until = (condition: () => unknown) => vi.waitFor(() => expect(condition()).toBeTruthy())
 const find = (browser: Browser, groupId: string, text: string) =>
   browser.list(groupId).filter(({ content }) => content === text)
@@ -553,11 +556,11 @@ it('an attached file whose line hangs does not hold up those in other chats', as
 })
 
 it('the first chat is live at once, though the client took long to load and the broker confirms nothing', async () => {
-  const { Client } = await import('@stomp/stompjs')
-  vi.spyOn(Client.prototype, 'watchForReceipt').mockReturnValue()
+  const stomp = await import('@stomp/stompjs')
+  vi.spyOn(stomp.Client.prototype, 'watchForReceipt').mockReturnValue()
   vi.doMock('@stomp/stompjs', async () => {
     await new Promise((resolve) => setTimeout(resolve, 600))
-    return { Client }
+    return { ...stomp }
   })
   const mara = await openBrowser('mara')
   browsers.push(mara)
@@ -627,7 +630,7 @@ it('follows the group on screen, tells when the line is gone, and comes back at 
   tom.socket.receive(heard)
   await mara.messages.sendTextMessage('for g1')
   await until(() => heard.mock.calls.length)
-  expect(heard.mock.calls).toMatchObject([[{ content: 'for g1' }]])
+  expect(heard.mock.calls).toMatchObject([[{ content: 'for g1' }, 'g1']])
 
   const status = tom.socket.getConnectionStatus
   window.dispatchEvent(new window.Event('offline'))
@@ -681,8 +684,7 @@ it('a message counts as read everywhere soon after it came into the chat on scre
 it('the line stands over an important message with which the new ones begin', async () => {
   const mara = await open('mara', 'r3')
   await mara.messages.sendTextMessage('Seen before')
-  const reset = { method: 'PUT', path: 'badge/v1/user/reset', body: { userId: 'u3' } }
-  await backend.cause('act', { action: 'call', userId: 'u3', ...reset })
+  await readAll('u3')
   writeMessage(backend.tenant(), 'r3', { userId: 'u1', content: 'important-file', messageType: 'DOCUMENT' })
   const told = JSON.stringify({ type: 'EVENT_NEW', value: { id: 'e1', name: 'Winter party', lastModifiedBy: 'u1' } })
   addLine(backend.tenant(), 'r3', { userId: 'u1', content: told, messageType: 'TEXT', systemMessage: true })
@@ -732,6 +734,7 @@ it.each([
 it.each([3, 120])(
   'who comes back finds %i messages that a dead line has lost, none of them counted as seen before',
   async (count) => {
+    await readAll('u4')
     const tom = await open('tom', 'g1')
     const write = (content: string) => backend.cause('act', { action: 'message', userId: 'u1', groupId: 'g1', content })
     const heldAtResets: (string | undefined)[] = []
@@ -764,8 +767,7 @@ it.each([3, 120])(
 )
 
 it('the line stays over the first missed message when only the last ones are counted at the return', async () => {
-  const reset = { method: 'PUT', path: 'badge/v1/user/reset', body: { userId: 'u4' } }
-  await backend.cause('act', { action: 'call', userId: 'u4', ...reset })
+  await readAll('u4')
   const tom = await open('tom', 'g1')
   tom.badges.start()
   const missed = ['Missed 1', 'Missed 2', 'Missed 3']
@@ -804,6 +806,27 @@ it('deletes what never left without asking, and what is there on the server too'
   expect([find(mara, 'g1', 'wrong').length, countOnServer('g1', 'wrong')]).toEqual([0, 0])
 })
 
+it('what waits for its files can be deleted, and the group keeps none of them', async () => {
+  const mara = await open('mara', 'g1')
+  const before = onServer('g1').length
+  const names = ['unwanted 1.pdf', 'unwanted 2.pdf']
+  const attached = names.map((name) => ({ galleryId: '', keptAs: mara.files.keep(new File(['Rules'], name)) }))
+  const left = () =>
+    filesOfGroup(backend.tenant(), 'g1').filter((file) => names.includes(file.filename) && !file.markedAsTrash)
+  const first = await backend.hold('/multipart')
+  const sending = mara.messages.sendTextMessage('unwanted', undefined, attached)
+  await first.asked()
+  const second = await backend.hold('/multipart')
+  await first.release()
+  await second.asked()
+  expect(left()).toHaveLength(2)
+  const deleting = mara.messages.deleteMessage('g1', find(mara, 'g1', 'unwanted')[0]!)
+  await second.release()
+  await Promise.all([sending, deleting])
+  expect([find(mara, 'g1', 'unwanted').length, unsent(mara), onServer('g1').length]).toEqual([0, [], before])
+  await until(() => !left().length)
+})
+
 it('shows a stored chat of 10,000 messages at once, page by page, and loads it anew when it is damaged', async () => {
   const mara = await open('mara', 'g1')
   const closed = mara.stored() as { cachedMessagesMap: Record<string, { cachedSubmittedOrReceivedMessages: object[] }> }
@@ -833,16 +856,46 @@ it('shows a stored chat of 10,000 messages at once, page by page, and loads it a
       .map(({ id }) => id),
   )
 
-  onServer('g1').splice(-3, 1) // deleted elsewhere
-  await vi.waitFor(async () => {
-    await again.messages.loadMissedNewMessagesForActiveGroup() // does nothing while another load runs
-    expect(again.list('g1').map(({ id }) => id)).toEqual(
-      onServer('g1')
-        .slice(-11)
-        .map(({ id }) => id),
-    )
-  })
+  const seesNewest = (count: number) =>
+    vi.waitFor(async () => {
+      await again.messages.loadMissedNewMessagesForActiveGroup() // does nothing while another load runs
+      expect(again.list('g1').map(({ id }) => id)).toEqual(
+        onServer('g1')
+          .slice(-count)
+          .map(({ id }) => id),
+      )
+    })
+  onServer('g1').splice(-3, 1) // deleted elsewhere: whoever reads further up stays there
+  await seesNewest(19)
+  const [last] = onServer('g1').slice(-1)
+  onServer('g1').splice(-1, 0, { ...last!, id: 'unheard', creationDate: last!.creationDate - 1 })
+  await seesNewest(11)
 })
+
+it.each(['tells of it at once', 'tells nobody'])(
+  'nothing of a deleted message stays with those who have it, when the back end %s',
+  async (what) => {
+    const [mara, lea] = [await open('mara', 'r3'), await open('lea', 'r3')]
+    const tom = await open('tom', 'r3')
+    const { messageDrafts } = await import('../composer/messageDrafts')
+    const { deletedMessages } = await import('./deletedMessages')
+    messageDrafts.start()
+    const wrong = await mara.messages.sendTextMessage('Not for you')
+    await lea.messages.sendTextMessage('What?', wrong)
+    await until(() => tom.texts('r3').at(-1) === 'What?')
+    Object.assign(messageDrafts.draftOf('r3'), { messageContent: 'Well', quoteMessage: tom.list('r3').at(-2) })
+    messageDrafts.save()
+    const isHeld = () => JSON.stringify(tom.stored()).includes('Not for you')
+    expect(isHeld()).toBe(true)
+
+    if (what === 'tells nobody') tom.socket.receive(() => {})
+    await mara.messages.deleteMessage('r3', wrong)
+    if (what === 'tells nobody') await deletedMessages.look('r3', tom.list('r3'))
+    await until(() => !isHeld())
+    expect(tom.list('r3').at(-1)).toMatchObject({ content: 'What?', quote: { id: wrong.id, content: '' } })
+    expect(messageDrafts.draftOf('r3')).toMatchObject({ messageContent: 'Well', quoteMessage: { content: '' } })
+  },
+)
 
 it('finds what was written before many hidden messages, such as the answers to an event', async () => {
   const written = onServer('g2').at(-1)!
@@ -874,6 +927,40 @@ it('finds what was written before many hidden messages, such as the answers to a
   expect(tom.list('g2').find(({ isNewMessage }) => isNewMessage)?.id).toBe(news[0]!.id)
 })
 
+it('a chat shows messages for which the back end writes null where something is missing', async () => {
+  const missing = { quote: null, documentEmbeddedGalleryIds: null, imageEmbeddedGalleryIds: null } as object
+  addLine(backend.tenant(), 'g6', {
+    userId: 'u2',
+    content: 'Plain',
+    messageType: 'TEXT',
+    systemMessage: false,
+    ...missing,
+  })
+  const tom = await open('tom', 'g6')
+  const { filesOf } = await import('../message/messageFiles')
+  expect(tom.texts('g6').at(-1)).toBe('Plain')
+  expect(filesOf(tom.list('g6').at(-1)!)).toEqual({ media: [], files: [] })
+})
+
+it('who returns to more new messages than load at once finds the first one, and reads on to the last without a gap', async () => {
+  const line = { userId: 'u2', content: 'Missed', messageType: 'TEXT' as const, systemMessage: false }
+  const missed = Array.from({ length: 900 }, () => addLine(backend.tenant(), 'g6', line))
+  const messageNewList = missed.map(({ id, creationDate }) => ({ id, createdAt: new Date(creationDate).toISOString() }))
+  const tom = await openBrowser('tom')
+  browsers.push(tom)
+  const { skippedMessages } = await import('./skippedMessages')
+  Object.assign(tom.groups.getGroupWrapper('g6')!, { badges: { messageNewList } })
+  await tom.open('g6')
+  const entry = () => tom.messages.getCachedMessagesMap().g6!
+  const shown = () => skippedMessages.inOnePiece(tom.list('g6'), entry().skippedAfter).map(({ id }) => id)
+  expect(tom.list('g6').find(({ isNewMessage }) => isNewMessage)?.id).toBe(missed[0]!.id)
+  expect(shown()).toContain(missed[0]!.id)
+  expect(tom.list('g6').length).toBeLessThan(200)
+
+  while (entry().skippedAfter) expect(await skippedMessages.loadNext('g6')).toBe(true)
+  expect(shown().slice(-900)).toEqual(missed.map(({ id }) => id))
+})
+
 it.each([
   ['removed and added again', 'GROUP_MEMBER_REMOVED'],
   ['deleted and brought back', 'GROUP_TRASHED'],
@@ -889,9 +976,10 @@ it.each([
   expect(tom.messages.getMessagesLoadingStatus()).toBeDefined()
 })
 
-it('keeps no messages of a group that has gone, though it was open', async () => {
+it('keeps no messages of a group that has gone, though it was open, and listens to it no longer', async () => {
   const mara = await open('mara', 'g1')
   expect(mara.list('g1').length).toBeGreaterThan(0)
   await mara.groups.trashGroup(mara.groups.getGroupWrapper('g1')!)
   await until(() => !mara.messages.getCachedMessagesMap().g1)
+  expect(mara.socket.isConnected()).toBe(false)
 })

@@ -5,6 +5,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { ChangedGroup, GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from './CachedMessage'
+import { deletedMessages } from './deletedMessages'
 import { deleteMessage } from './messageDeletion'
 import { messageDisplay } from './messageDisplay'
 import { messageGaps } from './messageGaps'
@@ -16,6 +17,7 @@ import { messageSearch } from './messageSearch'
 import { messageSending } from './messageSending'
 import { messageStore } from './messageStore'
 import { MessagesWebsocketService } from './MessagesWebsocketService'
+import { skippedMessages } from './skippedMessages'
 import { unsentMessages } from './unsentMessages'
 import { ZvSystemMessageService } from './ZvSystemMessageService'
 
@@ -56,6 +58,7 @@ function leave(groupWrapper: GroupWrapper) {
 
 /** Older pages load again when somebody looks for them: thousands of messages would be stored with each change. */
 function cutToPage(groupId: Id) {
+  skippedMessages.giveUp(groupId)
   const entry = messageStore.entry(groupId)
   const held = messageStore.listOf(groupId)
   const list = newestPage(held, messageLoading.pageSizeOf(groupId))
@@ -159,10 +162,13 @@ function start() {
   })
   appEvents.on('group:clearcache', ({ groupId }) => {
     const activeId = messageStore.activeId()
+    // The user has left the group or hidden it, or was taken out of it: many brokers would go on telling what is written.
+    if (groupId === activeId) MessagesWebsocketService.close()
     const isLost = !GroupCacheService.existsCachedGroup(groupId) // otherwise the group was only unopened for long
     if (isLost || (activeId && groupId !== activeId)) messageStore.forget(groupId)
   })
   appEvents.on('documents:refreshed', messageDisplay.documentsRefreshed)
+  deletedMessages.start()
   MessagesWebsocketService.start()
   caches.MessagesCacheService = MessagesCacheService
 }
@@ -191,6 +197,8 @@ export const MessagesCacheService = {
 
   ...messageSending,
   deleteMessage,
+  /** Templates follow. */
+  isDeleted: deletedMessages.isDeleted,
   ...messageSearch,
 
   clearCacheForAllGroups,

@@ -1,68 +1,137 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '@/group/Group'
+import { parseFrame, writeFrame } from '../../../backend/frame/stompFrame'
 import { MessagesWebsocketService } from './MessagesWebsocketService'
 
-/** What the broker sends to those who listen to a topic. */
-const listeners = vi.hoisted(() => new Map<string, (frame: { body: string }) => void>())
-vi.mock('@stomp/stompjs', () => ({
-  Client: class {
-    connected = true
-    onConnect = () => {}
-    activate = () => this.onConnect()
-    deactivate = () => listeners.clear()
-    watchForReceipt = () => {}
-    subscribe(topic: string, listener: (frame: { body: string }) => void) {
-      listeners.set(topic, listener)
-      return { unsubscribe: () => listeners.delete(topic) }
-    }
-  },
-}))
+const topicOf = (groupId: string) => `/topic/service.message.v1.group.${groupId}.messages`
+const connected = writeFrame('CONNECTED', { version: '1.2', 'heart-beat': '0,0' })
+const refused = writeFrame('ERROR', { message: 'refused' })
 
-const send = (groupId: string, from: number, to: number) => {
-  const listener = listeners.get(`/topic/service.message.v1.group.${groupId}.messages`)
-  for (let n = from; n < to; n++) listener?.({ body: JSON.stringify({ id: `${groupId} ${n}` }) })
+/** A web socket with the broker at its other end. A closing one goes on bringing what is under way, as over a slow line. */
+class Line {
+  static all: Line[] = []
+  /** What the broker answers at the opening and to each command, if anything; 'close' ends the line. */
+  static broker: Partial<Record<'OPEN' | 'CONNECT' | 'SUBSCRIBE', string>> = {}
+  readonly openedAt = Date.now()
+  /** The client's numbers of its subscriptions, the ended ones included. */
+  readonly topics = new Map<string, string>()
+  readyState = 0
+  onopen = () => {}
+  onclose = (_event: object) => {}
+  onmessage = (_event: { data: string }) => {}
+  constructor() {
+    Line.all.push(this)
+    queueMicrotask(() => {
+      this.readyState = 1
+      if (Line.broker.OPEN) this.end()
+      else this.onopen()
+    })
+  }
+  send(data: string) {
+    const { command, headers } = parseFrame(data)!
+    if (command === 'SUBSCRIBE') this.topics.set(headers.destination!, headers.id!)
+    const answer = Line.broker[command as 'CONNECT']
+    if (answer) queueMicrotask(() => (answer === 'close' ? this.end() : this.onmessage({ data: answer })))
+  }
+  end() {
+    this.readyState = 3
+    this.onclose({})
+  }
+  close() {
+    this.readyState = 2
+  }
 }
-const numbered = (groupId: string, count: number) => Array.from({ length: count }, (_, n) => `${groupId} ${n}`)
 
-test('the first message of a burst comes at once, all others in order and together, and none of a chat that was left', async (t) => {
+beforeEach(() => {
   vi.useFakeTimers()
-  t.onTestFinished(() => void vi.useRealTimers())
-  const heard: string[] = []
-  MessagesWebsocketService.receive(({ id }: ChatMessage) => void heard.push(id))
-  MessagesWebsocketService.connectToGroup('g1', () => {})
-  await vi.waitFor(() => expect(listeners.size).toBe(1))
-
-  send('g1', 0, 300)
-  expect(heard).toEqual(['g1 0'])
-  vi.runOnlyPendingTimers()
-  send('g1', 300, 500)
-  vi.runAllTimers()
-  expect(heard.splice(0)).toEqual(numbered('g1', 500))
-
-  send('g1', 500, 600)
-  MessagesWebsocketService.connectToGroup('g2', () => {})
-  send('g1', 600, 700)
-  send('g2', 0, 100)
-  vi.runAllTimers()
-  expect(heard.splice(0)).toEqual(['g1 500', ...numbered('g2', 100)])
-
-  send('g2', 100, 200)
+  vi.stubGlobal('WebSocket', Line)
+  Line.all = []
+  Line.broker = { CONNECT: connected }
+})
+afterEach(() => {
   MessagesWebsocketService.close()
-  vi.runAllTimers()
-  expect(heard).toEqual(['g2 100'])
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
 })
 
-test('a chat that opens when the line has just gone is offline, and live as soon as the line is back', async (t) => {
-  vi.useFakeTimers()
-  t.onTestFinished(() => void vi.useRealTimers())
-  MessagesWebsocketService.start()
-  window.dispatchEvent(new Event('offline'))
-  const connected = vi.fn<() => void>()
-  MessagesWebsocketService.connectToGroup('g3', connected)
-  await vi.waitFor(() => expect(listeners.size).toBe(1))
-  vi.runAllTimers()
-  expect([MessagesWebsocketService.getConnectionStatus(), connected.mock.calls.length]).toEqual(['offline', 0])
-  window.dispatchEvent(new Event('online'))
-  expect([MessagesWebsocketService.getConnectionStatus(), connected.mock.calls.length]).toEqual(['connected', 1])
+const heard: string[] = []
+MessagesWebsocketService.start()
+MessagesWebsocketService.receive(({ id }: ChatMessage, groupId) => void heard.push(`${groupId}: ${id}`))
+
+/** Opens a chat; gives its line when the broker knows that somebody listens. */
+async function open(groupId: string, onConnected = () => {}) {
+  MessagesWebsocketService.connectToGroup(groupId, onConnected)
+  return vi.waitFor(() => {
+    const line = Line.all.at(-1)
+    expect(line?.topics.has(topicOf(groupId))).toBe(true)
+    return line!
+  })
+}
+function send({ topics, onmessage }: Line, groupId: string, from: number, to: number) {
+  const headers = { subscription: topics.get(topicOf(groupId))!, destination: topicOf(groupId) }
+  for (let n = from; n < to; n++)
+    onmessage({ data: writeFrame('MESSAGE', { ...headers, 'message-id': `${n}` }, JSON.stringify({ id: `${n}` })) })
+}
+const numbered = (groupId: string, count: number) => Array.from({ length: count }, (_, n) => `${groupId}: ${n}`)
+
+test('the first message of a burst comes at once, all others in order and together, and none of a chat that was left', async () => {
+  const line = await open('g1')
+  send(line, 'g1', 0, 300)
+  expect(heard).toEqual(['g1: 0'])
+  vi.runOnlyPendingTimers()
+  send(line, 'g1', 300, 500)
+  vi.advanceTimersByTime(1000)
+  expect(heard.splice(0)).toEqual(numbered('g1', 500))
+
+  send(line, 'g1', 500, 600)
+  await open('g2')
+  send(line, 'g1', 600, 700)
+  send(line, 'g2', 0, 100)
+  vi.advanceTimersByTime(1000)
+  expect(heard.splice(0)).toEqual(['g1: 500', ...numbered('g2', 100)])
+
+  send(line, 'g2', 100, 200)
   MessagesWebsocketService.close()
+  vi.advanceTimersByTime(1000)
+  expect(heard.splice(0)).toEqual(['g2: 100'])
+})
+
+test("what a line still brings while it closes is in nobody's chat, and not in that of the next person", async () => {
+  const before = await open('g1')
+  MessagesWebsocketService.close()
+  const next = await open('g2')
+  send(before, 'g1', 0, 3)
+  send(next, 'g2', 0, 1)
+  vi.advanceTimersByTime(1000)
+  expect(heard.splice(0)).toEqual(['g2: 0'])
+})
+
+test.each([
+  ['is away', { OPEN: 'close' }],
+  ['refuses the user', { CONNECT: refused }],
+  ['refuses the chat', { CONNECT: connected, SUBSCRIBE: refused }],
+  ['refuses the chat without a word', { CONNECT: connected, SUBSCRIBE: 'close' }],
+])('a broker that %s is asked ever more rarely, and at once when the user comes back', async (_, broker) => {
+  Line.broker = broker
+  MessagesWebsocketService.connectToGroup('g1', () => {})
+  await vi.waitFor(() => expect(Line.all).toHaveLength(1))
+  await vi.advanceTimersByTimeAsync(200_000)
+  const pauses = Line.all.slice(1).map(({ openedAt }, index) => openedAt - Line.all[index]!.openedAt)
+  expect(pauses.map((ms) => ms / 1000)).toEqual([0.1, 5, 10, 20, 40, 60, 60])
+  expect(MessagesWebsocketService.getConnectionStatus()).toBe('connecting')
+
+  Line.broker = { CONNECT: connected }
+  window.dispatchEvent(new Event('focus'))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(MessagesWebsocketService.getConnectionStatus()).toBe('connected')
+})
+
+test('a chat that opens when the line has just gone is offline, and live as soon as the line is back', async () => {
+  window.dispatchEvent(new Event('offline'))
+  const onConnected = vi.fn<() => void>()
+  await open('g3', onConnected)
+  vi.advanceTimersByTime(2000)
+  expect([MessagesWebsocketService.getConnectionStatus(), onConnected.mock.calls.length]).toEqual(['offline', 0])
+  window.dispatchEvent(new Event('online'))
+  expect([MessagesWebsocketService.getConnectionStatus(), onConnected.mock.calls.length]).toEqual(['connected', 1])
 })

@@ -10,11 +10,13 @@ import type { ChatMessage } from '@/group/Group'
 
 export type ConnectionStatus = 'connecting' | 'connected' | 'offline'
 
-const RECONNECT = 5000
-/** The pause before an attempt after the first loss, and when the app comes back. */
+/** The pause before the second attempt. */
 const QUICK_RECONNECT = 100
-const QUICK_WINDOW = 500
-const RECENTLY_CLOSED = 5000
+/** The pause before the third one, in milliseconds. Each further one is twice as long, up to the longest. */
+const RECONNECT = 5000
+const LONGEST_PAUSE = 60_000
+/** A line that was live for so long was a good one: its loss is no failed attempt. */
+const HAS_HELD = 5000
 const NO_ANSWER = 10_000
 /** The wait for the broker's receipt: not every broker confirms a subscription. */
 const UNCONFIRMED = 1000
@@ -35,41 +37,47 @@ let isOpening = false
 let subscription: StompSubscription | undefined
 let subscriptions = 0
 let target: Target | undefined
-let listener: ((message: ChatMessage) => void) | undefined
+let listener: ((message: ChatMessage, groupId: Id) => void) | undefined
 let online = true
 
 /** Messages of the target that are still to be handed on. */
 const waiting: string[] = []
 let together: ReturnType<typeof setTimeout> | undefined
 
-let quickUntil = 0
-/** Somebody waits for the next attempt, however long the code of the client took to load. */
-let isWanted = false
-let lastClose = -Infinity
+/** Attempts to connect since somebody has waited for it, or since the last good line. */
+let attempts = 0
+let liveSince = Infinity
 let endPause = () => {}
 
 function connectToGroup(groupId: Id, onConnected: () => void) {
   target = { groupId, onConnected }
   waiting.length = 0 // of the chat that was open: it loads them when it opens again
   if (client?.connected) subscribe()
-  else if (client) reconnectSoon()
-  else void open()
+  else connectSoon()
+}
+
+/** Somebody waits for the chat: the next attempt begins at once. */
+function connectSoon() {
+  attempts = 0
+  if (client) endPause()
+  else if (target) void open()
 }
 
 /** The client's code comes with the first chat. */
 async function open() {
-  reconnectSoon()
   if (isOpening) return
   isOpening = true
   try {
-    const { Client } = await import('@stomp/stompjs')
+    const { Client, TickerStrategy } = await import('@stomp/stompjs')
     if (!target) return
     const opened = new Client({
       heartbeatOutgoing: 20_000,
       heartbeatIncoming: 4000,
+      // Browsers slow the timers of hidden tabs: to the broker they would look dead.
+      heartbeatStrategy: TickerStrategy.Worker,
       discardWebsocketOnCommFailure: true,
       connectionTimeout: NO_ANSWER,
-      // The client reads its delay long before it connects, so the longer one is waited for in `prepare`.
+      // The client reads its delay long before it connects, so longer ones are waited for in `prepare`.
       reconnectDelay: QUICK_RECONNECT,
       beforeConnect: prepare,
     })
@@ -81,7 +89,7 @@ async function open() {
       if (!client) zvRemoteLogger.error('MessagesWebsocketService, start listener: StompClient is null!')
       else if (opened === client) subscribe()
     }
-    opened.onStompError = whileOpen(disconnected)
+    opened.onStompError = () => opened.forceDisconnect() // many brokers leave the line open, and say nothing more on it
     opened.onWebSocketClose = whileOpen(closed)
     client = opened
     opened.activate()
@@ -93,16 +101,10 @@ async function open() {
   }
 }
 
-/** The line is back. A client that could not even be opened without one gets its next chance. */
-function comeBack() {
-  if (target && !client) void open()
-  else reconnectSoon()
-}
-
 /** Gives a connection the token of its time. The address holds it, so it must never be logged. */
 async function prepare(connecting: Client) {
-  if (!isWanted && Date.now() > quickUntil) await pause(RECONNECT - QUICK_RECONNECT)
-  isWanted = false
+  if (attempts > 1) await pause(Math.min(RECONNECT * 2 ** (attempts - 2), LONGEST_PAUSE) - QUICK_RECONNECT)
+  attempts++
   const values = { ...appHeaders(), 'X-AUTH-TOKEN': UserService.getToken() ?? '' }
   connecting.brokerURL = `${BaseUrl.messageWebsocket}chat?${new URLSearchParams(values)}`
   connecting.connectHeaders = values
@@ -116,12 +118,6 @@ function pause(ms: number) {
       resolve()
     }
   })
-}
-
-function reconnectSoon() {
-  isWanted = true
-  quickUntil = Date.now() + QUICK_WINDOW
-  endPause()
 }
 
 /**
@@ -142,12 +138,13 @@ function subscribe() {
     const listening = () => {
       clearTimeout(timer)
       if (wanted !== target || subscription !== subscribed) return
+      liveSince = Math.min(liveSince, Date.now())
       Object.assign(state, { status: 'connected', connected: true })
       wanted.onConnected()
     }
     client.watchForReceipt(receipt, listening)
     const topic = `/topic/service.message.v1.group.${wanted.groupId}.messages`
-    const subscribed = client.subscribe(topic, ({ body }) => hear(body), { receipt })
+    const subscribed = client.subscribe(topic, ({ body }) => subscription === subscribed && hear(body), { receipt })
     subscription = subscribed
     // Without a line the connection only looks open, for some seconds more.
     const timer = setTimeout(
@@ -157,7 +154,7 @@ function subscribe() {
   } catch (error) {
     const text = `Can not subscribe to group ${wanted.groupId}, Stomp error: ${String(error)}`
     zvRemoteLogger.error(`MessagesWebsocketService: ${text}`)
-    disconnected()
+    client.forceDisconnect()
   }
 }
 
@@ -172,12 +169,12 @@ function handOn() {
     together = undefined
     if (waiting.length) handOn()
   }, TOGETHER)
-  while (waiting.length) tell(waiting.shift()!)
+  while (target && waiting.length) tell(waiting.shift()!, target.groupId)
 }
 
-function tell(body: string) {
+function tell(body: string, groupId: Id) {
   try {
-    listener?.(readRecord(body) as ChatMessage)
+    listener?.(readRecord(body) as ChatMessage, groupId)
   } catch (error) {
     zvRemoteLogger.error('MessagesWebsocketService: Error handling a message', error)
   }
@@ -185,21 +182,22 @@ function tell(body: string) {
 
 function disconnected() {
   subscription = undefined
+  liveSince = Infinity
   Object.assign(state, { status: online ? 'connecting' : 'offline', connected: false })
 }
 
 function closed() {
+  if (Date.now() - liveSince >= HAS_HELD) attempts = 0
   disconnected()
-  if (Date.now() - lastClose >= RECENTLY_CLOSED) reconnectSoon()
-  lastClose = Date.now()
 }
 
 function close() {
   target = undefined
   waiting.length = 0
   if (!client) return
-  void client.deactivate()
+  const closing = client
   client = undefined
+  void closing.deactivate({ force: true }) // over a slow line the broker's leave would take long
   endPause()
   disconnected()
 }
@@ -215,9 +213,10 @@ function start() {
     if (online) return
     online = true
     state.status = state.connected ? 'connected' : 'connecting'
-    comeBack()
+    connectSoon()
   })
-  document.addEventListener('resume', comeBack)
+  document.addEventListener('resume', connectSoon)
+  window.addEventListener('focus', connectSoon)
 }
 
 /** The live channel to the chat broker. It listens to one group at a time and never sends. */
@@ -227,7 +226,7 @@ export const MessagesWebsocketService = {
   getConnectionStatus: () => state.status,
   isConnected: () => state.connected,
   connectToGroup,
-  /** Hands each message that comes to this listener, and to no earlier one. */
-  receive: (newListener: (message: ChatMessage) => void) => void (listener = newListener),
+  /** Hands each message to this listener, and to no earlier one, with the group in which it was written. */
+  receive: (newListener: typeof listener) => void (listener = newListener),
   close,
 }

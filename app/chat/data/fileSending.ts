@@ -1,22 +1,32 @@
 import { toRaw } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { attachedFiles } from '@/document/upload/attachedFiles'
 import { keptFiles } from '@/document/upload/keptFiles'
-import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { UploadService } from '@/document/upload/UploadService'
 import type { Id } from '@/shell/records'
 import { BaseUrl } from '@/shell/config'
 import type { CachedMessage, MessageDocument } from './CachedMessage'
 import { filesToSend, isUnconfirmed } from './messageRules'
-import { live } from './messageStore'
+import { live, messageStore } from './messageStore'
 import { ownMessages } from './ownMessages'
 import { unsentMessages } from './unsentMessages'
+
+const stops = new WeakMap<CachedMessage, AbortController>()
+
+/** Nothing of the message travels on: its writer has thought better of it. */
+export function stopFiles(message: CachedMessage) {
+  stops.get(message)?.abort()
+  message.addedDocuments?.forEach(attachedFiles.cancel)
+}
 
 /** Sends a message that is a file itself. The group is the one in which it was written. */
 export async function uploadMessage(message: CachedMessage, groupId: Id, isOver: () => boolean) {
   const path = ['group', groupId, 'user', message.userId, 'cm', String(message.cmId), 'document']
   const url = BaseUrl.message + path.map(encodeURIComponent).join('/')
   const record = toRaw(message.messageDocumentMetaData) as MessageDocument
-  const options = { hideError: true }
+  const stop = new AbortController()
+  stops.set(message, stop)
+  const options = { hideError: true, signal: stop.signal }
   const file = await fileOf(message)
   if (typeof file === 'string') await UploadService.uploadDocumentOnDevice(url, file, record, options)
   else if (file) await UploadService.uploadDocumentOnBrowser(url, file, record, options)
@@ -28,15 +38,22 @@ export async function uploadMessage(message: CachedMessage, groupId: Id, isOver:
   ownMessages.tellSent(groupId, message)
 }
 
-/** Uploads what was attached to a text without a line; the text names the files by the ids that they get from the server. */
+/**
+ * Sees to it that the server has what was attached to a text; the text names the files by the ids that they get there. Most
+ * are on their way already, since they were chosen.
+ */
 export async function uploadAttached(message: CachedMessage, groupId: Id, isOver: () => boolean) {
-  for (const record of filesToSend(message)) {
-    if (!record.galleryId) {
-      const file = await keptFiles.read(record)
-      await UploadDocumentService.addGroupMessageDocumentOnBrowser(groupId, file, undefined, record).done
+  for (const file of filesToSend(message)) {
+    const isWanted = file.galleryId || (await attachedFiles.upload(file, { groupId }))
+    if (isOver() || !isUnconfirmed(message) || message.state?.state === 'deleting') return
+    const record = live(message)
+    // Its writer was still asked about the file, and has cancelled that.
+    if (!isWanted) record.addedDocuments = record.addedDocuments!.filter((other) => toRaw(other) !== toRaw(file))
+    if (!message.content && !record.addedDocuments!.length) {
+      unsentMessages.remove(message)
+      return messageStore.removeMessage(groupId, message.id)
     }
-    if (isOver() || !isUnconfirmed(message)) return
-    Object.assign(live(message), embeddedIds(message.addedDocuments!))
+    Object.assign(record, embeddedIds(record.addedDocuments!))
     unsentMessages.changed(message)
   }
 }
@@ -52,6 +69,9 @@ export function embeddedIds(files: DocumentMetadata[]) {
 const fileOf = async ({ messageDocumentMetaData: { url, keptAs } = {} }: CachedMessage) =>
   url ?? (keptAs && (await keptFiles.find(keptAs)))
 
-/** False when this device has lost the file of the message: it can only be deleted. */
-export const canBeSentAgain = async (message: CachedMessage) =>
-  message.messageType === 'TEXT' || Boolean(await fileOf(message))
+/** False when this device has lost a file of the message: it can only be deleted. */
+export async function canBeSentAgain(message: CachedMessage) {
+  if (message.messageType !== 'TEXT') return Boolean(await fileOf(message))
+  const missing = filesToSend(message).filter(({ galleryId }) => !galleryId)
+  return (await Promise.all(missing.map(({ keptAs }) => keptFiles.find(keptAs!)))).every(Boolean)
+}

@@ -1,4 +1,4 @@
-import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
+import { attachedFiles } from '@/document/upload/attachedFiles'
 import { keptFiles } from '@/document/upload/keptFiles'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { Id } from '@/shell/records'
@@ -7,13 +7,21 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { watchSession } from '@/shell/session/sameSession'
 import { MessagesDataService } from '@/group/data/MessagesDataService'
 import type { CachedMessage } from './CachedMessage'
-import { GalleryCacheService } from '@/group/gallery/GalleryCacheService'
-import { messageReceipt } from './messageReceipt'
+import { deletedMessages } from './deletedMessages'
+import { stopFiles } from './fileSending'
 import { isUnconfirmed } from './messageRules'
 import { messageStore } from './messageStore'
 import { sendingEnded } from './orderedSending'
 import { ownMessages } from './ownMessages'
 import { unsentMessages } from './unsentMessages'
+
+/** What came along with it can be on the server already. */
+function dropUnsent(groupId: Id, message: CachedMessage) {
+  const files = message.addedDocuments ?? []
+  for (const file of files) if (file.keptAs) attachedFiles.withdraw(file, { groupId })
+  void keptFiles.dropForgotten()
+  messageStore.removeMessage(groupId, message.id)
+}
 
 /** Deletes a message, on the server too if it is there. */
 export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
@@ -21,22 +29,22 @@ export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
   if (!message) return
   if (message.state?.state === 'error') {
     unsentMessages.remove(message)
-    void keptFiles.dropForgotten()
-    return messageStore.removeMessage(groupId, message.id)
+    return dropUnsent(groupId, message)
   }
   if (message.state?.state === 'deleting') return
   const isOver = watchSession()
   ownMessages.enter(message, 'DELETING')
   if (isUnconfirmed(message)) {
     unsentMessages.remove(message)
+    stopFiles(message)
     await sendingEnded(groupId, message) // it had failed, and is on its way again since its writer was asked
     if (isOver()) return
-    if (isUnconfirmed(message)) return messageStore.removeMessage(groupId, message.id)
+    if (isUnconfirmed(message)) return dropUnsent(groupId, message)
   }
   try {
     await MessagesDataService.deleteMessage(groupId, message.id)
   } catch (error) {
-    if (isOver()) return
+    if (isOver() || deletedMessages.isDeleted(message.id)) return // only the answer was lost
     zvRemoteLogger.error('MessagesCacheService: Error occurred deleting message', error)
     ownMessages.enter(message, 'RECEIVED')
     return void NotificationFactory.error(
@@ -44,12 +52,5 @@ export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
       t('messages.notification.title.delete_message_error'),
     )
   }
-  if (isOver()) return
-  messageReceipt.markDeleted(message.id)
-  const { messageType, content, imageEmbeddedGalleryIds = [], documentEmbeddedGalleryIds = [] } = message
-  for (const galleryId of messageType === 'IMAGE' ? [content] : imageEmbeddedGalleryIds)
-    GalleryCacheService.removeImage(groupId, galleryId)
-  for (const galleryId of messageType === 'DOCUMENT' ? [content] : documentEmbeddedGalleryIds)
-    ZvDocumentCacheService.removeDocumentFromCache(groupId, galleryId)
-  messageStore.removeMessage(groupId, message.id)
+  if (!isOver()) deletedMessages.tell(groupId, [message.id])
 }

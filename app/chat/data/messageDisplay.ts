@@ -9,6 +9,7 @@ import type { AppEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { CachedMessage, CachedQuote } from './CachedMessage'
+import { deletedMessages } from './deletedMessages'
 import { isUnconfirmed } from './messageRules'
 import { live, messageStore } from './messageStore'
 
@@ -16,17 +17,25 @@ type Shown = CachedMessage | CachedQuote
 
 const find = (groupId: Id, galleryId: Id) => toRaw(ZvDocumentCacheService.findDocument(groupId, galleryId))
 
+/** Some back ends write `null` for what a message lacks. */
+function dropNulls(message: Partial<Record<string, unknown>>) {
+  for (const [name, value] of Object.entries(message)) if (value === null) delete message[name]
+}
+
 /** Fills in what is shown of a message and of its quote; parts of it follow when other caches have them. */
 function initMessage(groupId: Id, message: Shown) {
   if (!groupId)
     throw new Error(`MessagesCacheService: groupId is not set, message ${JSON.stringify(message, undefined, 2)}`)
+  dropNulls(toRaw(message) as object)
   const record = live(message)
   // An own file that isn't sent yet is shown from what we know of it.
   if (message.messageType === 'TEXT')
     void showAttachments(groupId, record).then((isComplete) => tellMissing(record, isComplete))
   else if (!isUnconfirmed(message)) showFile(groupId, record)
   void showAuthor(message)
-  if ('quote' in message && message.quote) initMessage(groupId, message.quote)
+  if (!('quote' in message) || !message.quote) return
+  deletedMessages.emptyQuoteOf(message)
+  initMessage(groupId, message.quote)
 }
 
 function showFile(groupId: Id, message: Shown) {

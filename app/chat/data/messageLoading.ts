@@ -9,10 +9,12 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
+import { findDeleted } from '@/group/data/findDeleted'
 import { MessagesDataService } from '@/group/data/MessagesDataService'
 import { olderPages } from '@/group/data/olderPages'
 import type { ChatMessage } from '@/group/Group'
-import type { CachedMessage } from './CachedMessage'
+import type { CachedMessage, GroupMessageCache } from './CachedMessage'
+import { deletedMessages } from './deletedMessages'
 import { messageGaps } from './messageGaps'
 import { messageMarker } from './messageMarker'
 import { messageReceipt } from './messageReceipt'
@@ -28,6 +30,7 @@ import {
   sortByDate,
 } from './messageRules'
 import { messageStore } from './messageStore'
+import { skippedMessages } from './skippedMessages'
 
 /** How many missed messages are asked for at once. */
 const CATCH_UP = 20
@@ -36,7 +39,7 @@ const CATCH_UP = 20
 const SEEN_BEFORE = 5
 /** When more messages were missed, the newest page takes the place of the list. */
 const MOST = 100
-/** So many new messages are loaded at once, as after a holiday. Whoever had twice as many finds the first ones further up. */
+/** So many new messages are loaded at once. Of more, as after a holiday, only the first ones and the newest. */
 const MOST_NEW = 400
 /** So long, in milliseconds, a chat waits for the badges, which tell where the new messages begin. */
 const BADGES = 1000
@@ -45,27 +48,37 @@ const BADGES = 1000
 let pageSize = 10
 
 /** How many messages the newest page has: it begins before the first new one. */
-const pageSizeOf = (groupId: Id) =>
-  Math.max(pageSize, Math.min(MOST_NEW, messageMarker.newsOf(groupId).length + SEEN_BEFORE))
+function pageSizeOf(groupId: Id) {
+  const count = messageMarker.newsOf(groupId).length
+  return Math.max(pageSize, count > MOST_NEW ? MOST : count + SEEN_BEFORE)
+}
 
 /** The initial or catch-up load of each group. */
 const running = new Map<Id, Promise<void>>()
 
 /** Resolves when the badges are there: after a start or a long pause they can be later than the messages. */
-const badges = () =>
-  Promise.race([
+function badges() {
+  appEvents.send('refresh-badges')
+  return Promise.race([
     BadgeCacheService.getLoadingBadgePromise().catch(() => undefined),
     new Promise<void>((resolve) => setTimeout(resolve, BADGES)),
   ])
+}
 
 const newestPage = async (groupId: Id, size: number, anchor?: Id): Promise<ChatMessage[]> =>
   (await sameSession(MessagesDataService.listNew(groupId, size, anchor))).messages
+
+interface Newest extends Pick<GroupMessageCache, 'skippedAfter'> {
+  shown: CachedMessage[]
+  newestId?: Id
+  hasOlder: boolean
+}
 
 /**
  * What is shown of the newest messages, from before the first new one on. What isn't, such as the answers to an event, can lie
  * between the new messages, or fill whole pages.
  */
-async function loadNewest(groupId: Id) {
+async function loadNewest(groupId: Id): Promise<Newest> {
   const size = pageSizeOf(groupId)
   const newest = sortByDate((await newestPage(groupId, size + 1)) as CachedMessage[])
   const newestId = newest.at(-1)?.id
@@ -73,17 +86,20 @@ async function loadNewest(groupId: Id) {
   if (newest.length <= size) return { shown, newestId, hasOlder: false }
 
   await sameSession(badges())
-  const firstNew = Math.min(...messageMarker.newsOf(groupId).map(({ createdAt = '' }) => Date.parse(createdAt)))
+  const news = messageMarker.newsOf(groupId)
+  const firstNew = Math.min(...news.map(({ createdAt = '' }) => Date.parse(createdAt)))
+  const isEnough = (oldest: ChatMessage) => shown.length >= SEEN_BEFORE && oldest.creationDate < firstNew
+  let oldest = newest[0]!
+  if (isEnough(oldest)) return { shown, newestId, hasOlder: true }
   let loaded = newest.length
-  const isEnough = ([oldest]: ChatMessage[]) =>
-    loaded >= 2 * MOST_NEW || (shown.length >= SEEN_BEFORE && oldest!.creationDate < firstNew)
-  if (isEnough(newest)) return { shown, newestId, hasOlder: true }
-  for await (const { page, isLast } of olderPages(groupId, newest[0]!.id)) {
+  for await (const { page, isLast } of news.length > MOST_NEW ? [] : olderPages(groupId, oldest.id)) {
     shown.unshift(...messageReceipt.visible(groupId, page))
     loaded += page.length
-    if (!isLast && isEnough(page)) return { shown, newestId, hasOlder: true }
+    oldest = (page[0] as CachedMessage | undefined) ?? oldest
+    if (isLast || isEnough(oldest)) return { shown, newestId, hasOlder: !isLast }
+    if (loaded >= 2 * MOST_NEW) break
   }
-  return { shown, newestId, hasOlder: false }
+  return { ...(await skippedMessages.addFirstNew(groupId, news, shown, oldest)), newestId, hasOlder: true }
 }
 
 const confirmedOf = (groupId: Id) => new Set(messageStore.listOf(groupId).filter(isConfirmed))
@@ -119,11 +135,11 @@ async function replaceList(groupId: Id) {
   messageStore.setStatus(groupId, 'messages_loading')
   const gap = messageGaps.of(groupId)
   const before = confirmedOf(groupId)
-  const { shown, newestId, hasOlder } = await loadNewest(groupId)
+  const { shown, newestId, hasOlder, skippedAfter } = await loadNewest(groupId)
   // What came in during the request, and what the server doesn't have yet, isn't on the page.
   const others = messageStore.listOf(groupId).filter((message) => !before.has(message))
   messageReceipt.take(groupId, others, shown)
-  messageStore.entry(groupId)!.moreOldMessagesAvailable = hasOlder
+  Object.assign(messageStore.entry(groupId)!, { moreOldMessagesAvailable: hasOlder, skippedAfter })
   messageGaps.close(groupId, gap, newestId)
   const groupWrapper = messageStore.active()
   if (groupWrapper?.group.id !== groupId) return
@@ -194,13 +210,25 @@ function takeMissed(groupId: Id, page: ChatMessage[]) {
   appEvents.send('update:new-message-entry', { groupWrapper, receivedInThePast: true })
 }
 
-/** Compares the end of the list with the server, and loads it anew when they disagree. */
+/** Messages that the newest page should hold, if nobody has deleted them. */
+function missingOn(page: readonly ChatMessage[], held: ReadonlySet<CachedMessage>) {
+  const ids = new Set(page.map(({ id }) => id))
+  const begin = Math.min(...page.map(({ creationDate }) => creationDate))
+  return [...held].flatMap(({ id, creationDate }) => (creationDate > begin && !ids.has(id) ? [id] : []))
+}
+
+/**
+ * Compares the end of the list with the server. What was deleted goes without moving whoever is reading; when the list is
+ * wrong in another way, it is loaded anew.
+ */
 async function repair(groupId: Id) {
   const isOver = watchSession()
   const name = 'MessagesCacheService: _analyseAndRepairMessagesForGroup() -'
   try {
     const before = confirmedOf(groupId)
-    const newest = messageReceipt.visible(groupId, await newestPage(groupId, pageSize))
+    const page = await newestPage(groupId, pageSize)
+    const newest = messageReceipt.visible(groupId, page)
+    deletedMessages.tell(groupId, await findDeleted(groupId, missingOn(page, before)))
     if (!messageStore.entry(groupId)) return
     const fault = findFault(messageStore.listOf(groupId), before, newest)
     if (!fault) return

@@ -146,6 +146,18 @@ function moveToMissed(
   set(groupId, first)
 }
 
+/** Messages were deleted: the mark of one of them goes to the next new one. */
+function passOn(groupId: Id, before: readonly CachedMessage[]) {
+  const markedId = messageStore.entry(groupId)?.firstNewMessage?.id
+  const list = messageStore.listOf(groupId)
+  if (!markedId || list.some(({ id }) => id === markedId)) return
+  const behind = before.slice(before.findIndex(({ id }) => id === markedId) + 1)
+  set(
+    groupId,
+    behind.find((message) => list.includes(message) && message.userId !== UserService.getUserId()),
+  )
+}
+
 /** Nothing in the group is new, so nothing is marked. */
 function unmarkSeen({ group, badges }: GroupWrapper) {
   if (newsOf(group.id).length) return
@@ -161,6 +173,7 @@ export const messageMarker = {
   markFirstNewMessage,
   olderCame,
   moveToMissed,
+  passOn,
   unmarkSeen,
   /** The user looks at the open chat, or would if the app were in front. */
   isViewActive: () => viewActive && !ModalPresenterService.isModalDialogOpen(),

@@ -6,6 +6,7 @@ import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import type { ChatMessage } from '@/group/Group'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from './CachedMessage'
+import { deletedMessages } from './deletedMessages'
 import { messageDisplay } from './messageDisplay'
 import { GalleryCacheService } from '@/group/gallery/GalleryCacheService'
 import { messageMarker } from './messageMarker'
@@ -13,9 +14,6 @@ import { merge } from './messageRules'
 import { messageStore } from './messageStore'
 import { ownMessages } from './ownMessages'
 import { ZvSystemMessageService } from './ZvSystemMessageService'
-
-/** Messages that were deleted here: a page that was asked for before still holds them. */
-const deleted = new Set<Id>()
 
 /** System messages that have told the caches: after a lost connection they come again. */
 const told = new Set<Id>()
@@ -26,12 +24,14 @@ function hearSystemMessage(groupId: Id, message: CachedMessage, how?: { wasMisse
   return ZvSystemMessageService.handleSystemMessage(groupId, message, isNews, how)
 }
 
+const isShown = ({ shouldBeFiltered, id }: CachedMessage) => !shouldBeFiltered && !deletedMessages.isDeleted(id)
+
 /** Those of a page that are shown. `isLive`: they have just come, so that system messages tell the caches. */
 function visible(groupId: Id, page: ChatMessage[], isLive = false): CachedMessage[] {
   return (page as CachedMessage[]).filter((message) => {
     if (message.systemMessage && isLive) hearSystemMessage(groupId, message, { wasMissed: true })
     else if (message.systemMessage) ZvSystemMessageService.handleSystemMessage(groupId, message)
-    return !message.shouldBeFiltered && !deleted.has(message.id)
+    return isShown(message)
   })
 }
 
@@ -45,15 +45,14 @@ function take(groupId: Id, list: readonly CachedMessage[], incoming: CachedMessa
 }
 
 /** Somebody writes into the open chat, perhaps the user. */
-function receive(frame: ChatMessage) {
+function receive(frame: ChatMessage, groupId: Id) {
   const groupWrapper = messageStore.active()
-  if (!groupWrapper) return
-  const groupId = groupWrapper.group.id
+  if (groupWrapper?.group.id !== groupId) return
   const newest = { ...frame } // system messages get another content for the chat
   const message = frame as CachedMessage
   if (message.messageType === 'IMAGE' || message.imageEmbeddedGalleryIds?.length) void GalleryCacheService.imagePosted()
   const isOwn = message.systemMessage ? hearSystemMessage(groupId, message) : message.userId === UserService.getUserId() // written on another device of the user
-  if (message.shouldBeFiltered || deleted.has(message.id)) return
+  if (!isShown(message)) return
   if (!take(groupId, messageStore.listOf(groupId), [message]).length) return
   if (!isOwn) {
     announce(groupWrapper, message)
@@ -70,4 +69,4 @@ function announce(groupWrapper: GroupWrapper, { messageType, content, id, eventM
   else BadgeCacheService.increaseBadgeMessage(groupWrapper, id)
 }
 
-export const messageReceipt = { visible, take, receive, markDeleted: (messageId: Id) => void deleted.add(messageId) }
+export const messageReceipt = { visible, take, receive }

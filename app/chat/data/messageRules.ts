@@ -26,6 +26,9 @@ export function filesToSend({
   return addedDocuments.filter(({ keptAs, galleryId }) => keptAs && !named.includes(galleryId))
 }
 
+/** It waits for a file that the server doesn't have yet, or is one itself. */
+export const needsUpload = (message: CachedMessage) => message.messageType !== 'TEXT' || filesToSend(message).length > 0
+
 /** Clocks differ, so what the server doesn't have yet stands behind all that it has. */
 const compare = (a: CachedMessage, b: CachedMessage) =>
   Number(isUnconfirmed(a)) - Number(isUnconfirmed(b)) || a.creationDate - b.creationDate

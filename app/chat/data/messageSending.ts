@@ -3,7 +3,6 @@ import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import type { FileInfo } from '@/document/data/MimeTypeService'
 import { MAX_MB_IN_CHATS } from '@/document/upload/documentUpload'
 import { keptFiles } from '@/document/upload/keptFiles'
-import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { Id } from '@/shell/records'
 import { appEvents } from '@/shell/events'
@@ -93,40 +92,35 @@ const quoteOf = ({
   imageEmbeddedGalleryIds = [],
 }: CachedMessage) => ({ id, userId, content, messageType, documentEmbeddedGalleryIds, imageEmbeddedGalleryIds })
 
-/**
- * Sends a file as a message: an important one (a PDF file made here) or a recording. `file` is the file itself or, on
- * devices, its path.
- */
+/** Sends a file as a message: an important one (a PDF file made here) or a recording. It is kept when this returns. */
 async function sendDocumentMessage(
   fileInfo: FileInfo,
-  file: File | string,
+  file: File,
   important: boolean,
   voice: boolean,
   groupWrapper = activeGroup(),
 ) {
   const groupId = groupWrapper.group.id
-  const isPath = typeof file === 'string'
-  const contentSize = isPath ? await ZvFileSystemService.getFileSize(file) : file.size
-  const sizeInMb = contentSize / 1024 / 1024
+  const sizeInMb = file.size / 1024 / 1024
   if (sizeInMb > MAX_MB_IN_CHATS) return tellTooLarge(sizeInMb)
 
   const { mimeType, fileType, category, filename, filenameWithoutExtension } = fileInfo
   const message = createMessage(groupId, {
     messageType: voice ? 'VOICE' : 'DOCUMENT',
     content: '',
-    voiceUrl: voice && isPath ? file : undefined,
     messageDocumentMetaData: {
       mimeType,
       fileType,
       category,
       filename,
       filenameWithoutExtension,
-      contentSize,
+      contentSize: file.size,
       active: true,
       important,
       message: important,
       voice,
-      ...(isPath ? { url: file } : { filepath: file.name, keptAs: keptFiles.keep(file) }),
+      filepath: file.name,
+      keptAs: keptFiles.keep(file),
     },
   })
   add(groupWrapper, message)

@@ -9,7 +9,7 @@ import type { ChatMessage } from '@/group/Group'
 import type { CachedMessage } from './CachedMessage'
 import { uploadAttached, uploadMessage } from './fileSending'
 import { tellIfClosed } from './mayWrite'
-import { filesToSend, isUnconfirmed, isWaiting } from './messageRules'
+import { filesToSend, isUnconfirmed, isWaiting, needsUpload } from './messageRules'
 import { live } from './messageStore'
 import { isCutOff, isRefusal, ownMessages } from './ownMessages'
 import { unsentMessages } from './unsentMessages'
@@ -23,15 +23,13 @@ const STILL_MEANT = 10 * 60_000
 
 const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
-const needsUpload = (message: CachedMessage) => message.messageType !== 'TEXT' || filesToSend(message).length > 0
-
 const uploads = singleFlight(async (isOver, message: CachedMessage, groupId: Id) => {
   const upload = () => (message.messageType === 'TEXT' ? uploadAttached : uploadMessage)(message, groupId, isOver)
   try {
     await upload().catch(async (error) => {
       if (!ServerErrorService.unanswered(error) || !ZvUpdateService.isOnline()) throw error
       await pause(RESEND_AFTER) // a line that has just come back, or another one, often fails at first
-      if (!isOver() && isUnconfirmed(message)) await upload()
+      if (!isOver() && isWaiting(message)) await upload()
     })
   } catch (error) {
     zvRemoteLogger.error('MessagesCacheService: Error uploading the file of a message', error)
@@ -113,7 +111,7 @@ function patienceWith(message: CachedMessage, error: unknown) {
 function fail(groupId: Id, message: CachedMessage, error: unknown, isOver: () => boolean) {
   if (ServerErrorService.endsSession(error)) return ownMessages.endedSession(message)
   // The echo can come although the answer is lost.
-  if (isOver() || !isUnconfirmed(message)) return
+  if (isOver() || !isUnconfirmed(message) || message.state?.state === 'deleting') return
   // The messages behind a text would overtake it, unless it may never arrive.
   const patience = patienceWith(message, error)
   const failed = patience ? waitingIn(groupId) : [message]

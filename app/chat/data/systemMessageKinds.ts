@@ -1,4 +1,5 @@
 import type { Id } from '@/shell/records'
+import { appEvents } from '@/shell/events'
 import { subjects } from '@/shell/subjects'
 import { BackgroundUpdateService } from '@/shell/update/BackgroundUpdateService'
 
@@ -15,6 +16,7 @@ export interface SystemMessageValue {
   memberId: Id
   lastModifiedBy: Id
   invitedFromUserWithId: Id
+  messageId: Id
 }
 
 interface Context {
@@ -134,6 +136,10 @@ const kinds = {
     },
   },
   GROUP_INVITATION_REJECTED: {},
+  MESSAGE_DELETED: {
+    notify: ({ messageId }, { groupId }) =>
+      appEvents.send('update:deleted-message-entry', { groupId, messageIds: [messageId] }),
+  },
 } satisfies Record<string, SystemMessageKind>
 
 /** What the server may tell in a chat. */

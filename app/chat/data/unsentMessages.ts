@@ -33,7 +33,11 @@ let tell: Reactions = { changed() {}, found() {}, gone() {} }
 /** The chats in which a message of the user could not be sent, by this tab or another. */
 const failedIn = shallowRef<ReadonlySet<Id>>(new Set())
 
-const copyOf = (entry: Unsent) => JSON.parse(JSON.stringify(entry)) as Unsent
+/** How far a file has come is true only of the upload that runs. */
+const copyOf = (entry: Unsent) =>
+  JSON.parse(
+    JSON.stringify(entry, (key, value: unknown) => (/^upload(InP|P)rogress/.test(key) ? undefined : value)),
+  ) as Unsent
 
 /** Each message is stored by itself: what another tab of the browser writes stays untouched. */
 const stored = () => Object.entries(zvStorage.p).filter(([key]) => key.startsWith(KEY)) as (readonly [string, Unsent])[]

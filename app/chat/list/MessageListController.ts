@@ -1,12 +1,17 @@
 import { computed, nextTick, shallowRef, toRaw, watch, type ShallowRef } from 'vue'
 import type { Id } from '@/shell/records'
+import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
+import { LOOK_FOR_DELETED } from '@/group/data/findDeleted'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { CachedMessage } from '../data/CachedMessage'
 import { MessagesCacheService } from '../data/MessagesCacheService'
+import { messageDrafts } from '../composer/messageDrafts'
+import { deletedMessages } from '../data/deletedMessages'
 import { useCutOff } from '../data/messageGaps'
 import { messageLoading } from '../data/messageLoading'
 import { messageMarker } from '../data/messageMarker'
 import { live } from '../data/messageStore'
+import { skippedMessages } from '../data/skippedMessages'
 import { around, follow, opening, withNewer, withOlder } from './drawnRange'
 import { rowsOf } from './rows'
 import { useChatScroll } from './useChatScroll'
@@ -17,12 +22,19 @@ const LOAD = 800
 /** What comes so soon after the opening belongs to it, in milliseconds. */
 const OPENS = 1000
 
+function isPartOf(list: readonly CachedMessage[], before: readonly CachedMessage[]) {
+  const known = new Set(before)
+  return list.length < before.length && list.every((message) => known.has(message))
+}
+
 type Box = Readonly<ShallowRef<HTMLElement | null>>
 
 /** The messages of one group from its opening on, with their place on the screen. */
 export function useMessageListController(groupId: Id, box: Box, content: Box) {
   const entry = () => MessagesCacheService.getCachedMessagesMap()[groupId]
-  const read = (): readonly CachedMessage[] => toRaw(entry()?.cachedSubmittedOrReceivedMessages) ?? []
+  const read = (): readonly CachedMessage[] =>
+    skippedMessages.inOnePiece(toRaw(entry()?.cachedSubmittedOrReceivedMessages) ?? [], entry()?.skippedAfter)
+  const hasNewer = () => Boolean(entry()?.skippedAfter)
   const newId = () => entry()?.firstNewMessage?.id
   const placeOf = (id?: Id) => list.value.findIndex((message) => message.id === id)
 
@@ -32,7 +44,8 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   const isLoadingOlder = shallowRef(false)
   const openedAt = Date.now()
 
-  const scroll = useChatScroll(box, content, fill)
+  const isLoadingNewer = shallowRef(false)
+  const scroll = useChatScroll(box, content, fill, () => !hasNewer())
   const { hold, isAtBottom } = scroll
   if (newId()) hold.value = 'new'
 
@@ -49,10 +62,23 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   const isCutOff = useCutOff(groupId, isOpening)
   /** The first new message, when it has come with the last change of the list. */
   let cameNew: Id | undefined
+  /** The first new message, when that change was a deletion: it can have got the mark of another, and the view stays. */
+  let stayedNew: Id | undefined
+
+  useRefreshWhileShown(
+    `messages/${groupId}`,
+    () => {
+      const elementIds = new Set(scroll.inSight().map(({ id }) => id))
+      const inSight = list.value.filter(({ id }) => elementIds.has(`message_id_${id}`))
+      const { quoteMessage } = messageDrafts.draftOf(groupId)
+      return deletedMessages.look(groupId, quoteMessage ? [...inSight, quoteMessage] : inSight)
+    },
+    LOOK_FOR_DELETED,
+  )
 
   /** The list begins anew below what the user reads, though its last messages may have stayed. */
   function beginsBelowSight([oldest]: readonly CachedMessage[], before: readonly CachedMessage[]) {
-    const elementId = scroll.inSight()?.id
+    const elementId = scroll.inSight()[0]?.id
     const inSight = before.find(({ id }) => `message_id_${id}` === elementId)
     return inSight && oldest && inSight.creationDate < oldest.creationDate
   }
@@ -65,6 +91,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     else if (hold.value === 'new' && !isOpening()) scroll.release()
     list.value = now
     cameNew = before.some(({ id }) => id === newId()) ? undefined : newId()
+    stayedNew = isPartOf(now, before) ? newId() : undefined
     // So much was missed that the reader's place has gone.
     if (!before.slice(range.value.from, range.value.to).some(({ id }) => placeOf(id) >= 0)) hold.value ??= 'bottom'
     const followed = follow(range.value, before, now, hold.value === 'bottom')
@@ -83,7 +110,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     const hasJustCome = id === cameNew && !messageLoading.isLoading(groupId)
     const isFurtherUp = !hasJustCome && placeOf(id) < list.value.length - 1
     const isMissed = Date.now() - openedAt < OPENS || isUnwatched() || isCutOff() || isFurtherUp
-    if (!id || !hold.value || !isMissed) return
+    if (!id || id === stayedNew || !hold.value || !isMissed) return
     hold.value = 'new'
     range.value = openingRange()
   })
@@ -99,7 +126,18 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   function fill(above: number, below: number) {
     if (above < DRAW && range.value.from > 0) range.value = withOlder(range.value)
     else if (below < DRAW && range.value.to < list.value.length) range.value = withNewer(range.value, list.value)
-    else if (above < LOAD) void loadMoreMessages()
+    else {
+      if (above < LOAD) void loadMoreMessages()
+      if (below < LOAD) void loadNewerMessages()
+    }
+  }
+
+  async function loadNewerMessages() {
+    if (isLoadingNewer.value || !hasNewer()) return
+    isLoadingNewer.value = true
+    const hasLoaded = await skippedMessages.loadNext(groupId)
+    isLoadingNewer.value = false
+    if (hasLoaded) update() // all of the page can be hidden
   }
 
   async function loadMoreMessages() {
@@ -114,6 +152,8 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
 
   /** Jumps to the newest message: what is drawn or loaded meanwhile would stop a smooth movement halfway. */
   async function scrollToBottom() {
+    skippedMessages.giveUp(groupId)
+    await nextTick()
     hold.value = undefined
     if (range.value.to < list.value.length) range.value = opening(list.value)
     await nextTick()
@@ -142,6 +182,9 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     hasOlder: () => range.value.from > 0 || MessagesCacheService.areMoreOldMessagesAvailable(),
     isAtBottom,
     isLoadingOlder,
+    hasNewer,
+    isLoadingNewer,
+    loadNewerMessages,
     scrolled: scroll.scrolled,
     loadMoreMessages,
     scrollToBottom,

@@ -1,8 +1,9 @@
-import { shallowRef, watch, type Ref } from 'vue'
+import { computed, shallowRef, watch, type Ref } from 'vue'
 import { newestEntryText } from '@/group/data/newestEntry'
 import { UserService } from '@/shell/session/UserService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { CachedMessage } from '../data/CachedMessage'
+import { MessagesCacheService } from '../data/MessagesCacheService'
 
 /** More messages at once, as after a break, are nothing to listen to. */
 const MOST = 3
@@ -14,18 +15,18 @@ async function toLine(message: CachedMessage) {
   return { id: message.id, text: author + newestEntryText(message) }
 }
 
-/** The messages of others that have just come in at the end of a chat, for screen readers. */
-export function heardMessages(list: Readonly<Ref<readonly CachedMessage[]>>) {
+/** The messages of others that have just come in at the end of a chat, for screen readers. `isAtEnd`: the list reaches to it. */
+export function heardMessages(list: Readonly<Ref<readonly CachedMessage[]>>, isAtEnd: () => boolean) {
   const heard = shallowRef<{ id: string; text: string }[]>([])
   watch(list, async (now, before) => {
     const last = before.at(-1)
     const place = now.findLastIndex((message) => message === last || message.id === last?.id)
-    if (place < 0) return
+    if (place < 0 || !isAtEnd()) return
     const others = now
       .slice(place + 1)
       .filter((message) => message.userId !== UserService.getUserId() && newestEntryText(message))
     const added = await Promise.all(others.slice(-MOST).map(toLine))
     if (added.length) heard.value = [...heard.value, ...added].slice(-MOST)
   })
-  return heard
+  return computed(() => heard.value.filter(({ id }) => !MessagesCacheService.isDeleted(id)))
 }

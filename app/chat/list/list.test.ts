@@ -244,6 +244,15 @@ test('who looks at the end of a chat follows many new messages that come togethe
   expect(sizes.scrollTop).toBe(5400)
 })
 
+test('the mark of a deleted message goes over to the next one, and leaves whoever has read on where they are', async (t) => {
+  const { sizes, messages, marked, grow } = await openMarked(t, 10)
+  await grow(60)
+  messageStore.setList('g1', messages.toSpliced(5, 1))
+  messageMarker.passOn('g1', messages)
+  await nextTick()
+  expect([marked()?.id, sizes.scrollTop]).toEqual(['m6', 5400])
+})
+
 test('what a line has lost that still looks connected gets the mark', async (t) => {
   const { sizes, marked, grow } = await openMarked(t, 10)
   await grow(11)

@@ -11,15 +11,23 @@ type Box = Readonly<ShallowRef<HTMLElement | null>>
 
 /**
  * Keeps what the user reads in its place, whatever is added, removed or grows above and below. `moved` hears of each
- * movement, with the distances to both ends.
+ * movement, with the distances to both ends. `isWhole`: what is drawn reaches to the newest message.
  */
-export function useChatScroll(box: Box, content: Box, moved: (above: number, below: number) => void) {
+export function useChatScroll(
+  box: Box,
+  content: Box,
+  moved: (above: number, below: number) => void,
+  isWhole = () => true,
+) {
   /** What the view sticks to: the newest message, or the line over the first new one. Else the reader's place counts. */
   const hold = shallowRef<'bottom' | 'new' | undefined>('bottom')
   const isAtBottom = shallowRef(true)
   let isHidden = false
-  /** The first message in full sight, and its place in the content when that was last looked at. */
-  let anchor: { element: Element; place: number } | undefined
+  /**
+   * The messages in sight, and their places in the content when that was last looked at. The view is held by the first one,
+   * which is in full sight, and by the next when that one was deleted.
+   */
+  let anchors: { element: Element; place: number }[] = []
   let lastTop = 0
   let lastRoom = 0
   let lastHeight = 0
@@ -46,21 +54,23 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
   }
 
   /** The end as the user saw it: a keyboard that closes or a message that comes has moved it meanwhile. */
-  const isAtEnd = () => box.value!.scrollTop >= (isAtBottom.value ? Math.min(room(), lastRoom) : lastRoom) - BOTTOM
+  const isAtEnd = () =>
+    isWhole() && box.value!.scrollTop >= (isAtBottom.value ? Math.min(room(), lastRoom) : lastRoom) - BOTTOM
 
   /** Puts the view back where it belongs, before anybody sees that the content has changed. */
   function settle() {
     if (!canScroll()) return
     const isMoved = hasMoved()
+    const anchor = anchors.find(({ element }) => element.isConnected)
     if (isMoved) hold.value = isAtEnd() ? 'bottom' : undefined
     const line = hold.value === 'new' && content.value!.querySelector('#first-new-message')
     // Who has all new messages in sight and begins to answer goes on seeing the last one over the keyboard.
     if (line && isAtBottom.value && box.value!.clientHeight < lastHeight) hold.value = 'bottom'
     if (line && hold.value === 'new') scrollTo(Math.min(room(), placeOf(line) - AIR))
     else if (hold.value) scrollTo(room())
-    else if (anchor?.element.isConnected) scrollTo(box.value!.scrollTop + placeOf(anchor.element) - anchor.place)
+    else if (anchor) scrollTo(box.value!.scrollTop + placeOf(anchor.element) - anchor.place)
     // Messages that have come into sight above the reader's one can still grow.
-    look(!isMoved && !hold.value && anchor?.element.isConnected ? anchor.element : undefined)
+    look(isMoved || hold.value ? undefined : anchor?.element)
     if (isEntered) setTimeout(tell)
     isEntered = false
   }
@@ -72,11 +82,11 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
     const { top, bottom } = box.value!.getBoundingClientRect()
     const messages = [...content.value!.querySelectorAll('.zv-message')]
     const first = messages.findIndex((message) => message.getBoundingClientRect().bottom > top)
-    const next = messages[first + 1]
-    const isNextSeen = next && next.getBoundingClientRect().top < bottom
-    const element = kept ?? (isNextSeen ? next : messages[first])
-    anchor = element && { element, place: placeOf(element) }
-    isAtBottom.value = room() - lastTop <= BOTTOM
+    const [cut, ...others] = first < 0 ? [] : messages.slice(first)
+    const whole = others.filter((message) => message.getBoundingClientRect().top < bottom)
+    const inSight = new Set([kept, ...whole, cut].filter((message) => message !== undefined))
+    anchors = [...inSight].map((element) => ({ element, place: placeOf(element) }))
+    isAtBottom.value = isWhole() && room() - lastTop <= BOTTOM
   }
 
   /** Who sees the end follows the chat, all others stay. */
@@ -115,5 +125,5 @@ export function useChatScroll(box: Box, content: Box, moved: (above: number, bel
     settle()
   })
 
-  return { hold, isAtBottom, inSight: () => anchor?.element, release, settle, scrolled, tell }
+  return { hold, isAtBottom, inSight: () => anchors.map(({ element }) => element), release, settle, scrolled, tell }
 }

@@ -9,6 +9,7 @@ import type { GroupWrapper } from '@/group/GroupWrapper'
 import { plainTextOf } from '../composer/draftText'
 import { hasKeys } from '../composer/hasKeys'
 import type { CachedMessage } from '../data/CachedMessage'
+import { isWaiting, needsUpload } from '../data/messageRules'
 import { MessageActionSheetService } from './MessageActionSheetService'
 
 const ALPHABET = 'abcdefghijklmnopqrstuvwxyz'
@@ -59,7 +60,9 @@ export function showMessageActionSheet(
   event?: Event,
 ) {
   const { messageType, state } = message
-  if (isPlaying(message) || state?.key === 1) return
+  // What is there in a moment can't be held back. What waits for its files can, as what has failed.
+  const isStillHere = state?.key === -1 || (isWaiting(message) && needsUpload(message))
+  if (isPlaying(message) || (state?.key === 1 && !isStillHere)) return
   // A tablet is as wide as a desk's screen, but has no mouse that shows the button.
   if (!event && ZvScreenDimensionsService.getScreenDimensions().isDesktop && hasKeys())
     return openFile(group.group.id, message)
@@ -73,8 +76,8 @@ export function showMessageActionSheet(
     sheets.showTextMessageActionSheet(group, message, t('common.label.voicemessage'), false, onQuote, event)
   else if (messageType !== 'DOCUMENT')
     zvRemoteLogger.error(`MessageController: Unknown message type ${String(messageType)}`)
-  else if (state?.key === -1 || isFileGone(message)) {
-    const name = state?.key === -1 && message.messageDocumentMetaData?.filename
+  else if (isStillHere || isFileGone(message)) {
+    const name = isStillHere && message.messageDocumentMetaData?.filename
     const text = name || t('messages.label.deleted_document')
     sheets.showTextMessageActionSheet(group, message, text, false, undefined, event)
   } else sheets.showDocumentMessageActionSheet(group, message, onQuote, event)

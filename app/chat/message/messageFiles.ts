@@ -1,5 +1,5 @@
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
-import { keptFiles } from '@/document/upload/keptFiles'
+import { attachedFiles } from '@/document/upload/attachedFiles'
 import { GalleryCacheService } from '@/group/gallery/GalleryCacheService'
 import type { Id } from '@/shell/records'
 import type { CachedMessage, CachedQuote } from '../data/CachedMessage'
@@ -16,22 +16,13 @@ export function filesOf(message: CachedMessage | CachedQuote) {
     const record = addedDocuments.find(({ galleryId }) => galleryId === id)
     return record?.fileAlreadyDeleted ? [] : pictureOf(id, record?.imageUrl, record)
   })
-  const others = addedDocuments.filter(({ galleryId }) => !imageEmbeddedGalleryIds.includes(galleryId)).map(waitingFile)
+  const others = addedDocuments
+    .filter(({ galleryId }) => !imageEmbeddedGalleryIds.includes(galleryId))
+    .map(attachedFiles.shown)
   return {
     media: [...others.filter(isVideo), ...pictures, ...others.filter(isPicture)], // uploaded one after the other
     files: others.filter((file) => !isVideo(file) && !isPicture(file)),
   }
-}
-
-/** A file that isn't on the server yet shows what this device has of it; the message says how it travels. */
-function waitingFile(file: DocumentMetadata): DocumentMetadata {
-  const { keptAs, galleryId } = file
-  if (!keptAs || galleryId) return file
-  const address = keptFiles.addressOf(keptAs)
-  // The grid puts new pictures first, by their time: those of a message stand as they were chosen.
-  const uploadAt = isPicture(file) ? undefined : file.uploadAt
-  const facts = { ...file, uploadAt, galleryId: keptAs, uploadInProgress: false }
-  return { ...facts, imageUrl: address, streamingDocumentUrl: address }
 }
 
 /** A picture with its size, as far as its upload or the gallery has told it: its room is kept before it has loaded. */

@@ -97,8 +97,10 @@ interface DocumentDisplay {
   uploadInProgress?: boolean
   uploadProgressInPercent?: number
   uploadError?: boolean
-  /** The name by which `keptFiles` has the file: without a line it waits there. */
+  /** The name by which `keptFiles` has the file: it waits there until it has left. */
   keptAs?: string
+  /** The kept picture is still as large as the camera has made it. */
+  isUnprepared?: boolean
 }
 
 /**

@@ -125,6 +125,16 @@ it('a group that opens while the changes load gets its list afterwards', async (
   expect(find('gd5')).toBeDefined()
 })
 
+it('the late answer for the group before says nothing of the one that is open now', async () => {
+  const answer = await backend.hold('GET /service/document/v1/group/g1/gallery/metadata')
+  const before = open('g1')
+  await answer.asked()
+  documentLoading.changeGroup({ group: { id: 'g2' } }, 10_000)
+  await answer.release()
+  await before
+  expect(state()).toBe('documents_first_loading')
+})
+
 it('loads the list of a group once when it opens, however it was asked for, and as often as somebody refreshes it', async () => {
   const request = vi.spyOn(DocumentDataService, 'findGroupGalleryMetadata')
   documentLoading.changeGroup({ group: { id: 'g1' } }, 0)

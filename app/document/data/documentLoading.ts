@@ -44,16 +44,17 @@ const changeLoads = singleFlight(async (isOver) => {
 /** The whole list of the group on screen. Both kinds of load share one state, so this one waits for the end of the other. */
 const listLoads = singleFlight(async (isOver, groupId: Id) => {
   await changeLoads.settled()
-  if (isOver() || groupId !== documentStore.activeGroupId()) return
+  const isOpen = () => groupId === documentStore.activeGroupId()
+  if (isOver() || !isOpen()) return
   documentStore.setLoadingState('documents_refreshing')
   try {
     const isLoaded = await groupDocuments.loadList(groupId)
     if (isOver()) return
     if (!isLoaded) zvRemoteLogger.error('DocumentCacheService: No result from server')
-    documentStore.setLoadingState(isLoaded ? 'documents_loaded' : 'documents_error_refreshing')
+    if (isOpen()) documentStore.setLoadingState(isLoaded ? 'documents_loaded' : 'documents_error_refreshing')
   } catch (error) {
     if (isOver()) return
-    documentStore.setLoadingState('documents_error_refreshing')
+    if (isOpen()) documentStore.setLoadingState('documents_error_refreshing')
     reportFailure(error, 'DocumentCacheService: find metadata error')
     throw error
   }

@@ -70,8 +70,7 @@ export function useRichTextEditorController(
   /** Tells the last words at once. To be awaited before the text is saved, left or changed for another. */
   async function flush() {
     if (!editor.value || editor.value.isDestroyed) return
-    // Some keyboards hand over a word a moment later; the editor reads the page when it has come to rest.
-    await new Promise((resolve) => setTimeout(resolve, editor.value?.view.composing ? COMPOSED : 0))
+    await atRest(editor.value.view.composing ? COMPOSED : 0)
     delayed.flush()
     await nextTick()
   }
@@ -179,3 +178,21 @@ export function useRichTextEditorController(
 
 /** How long a keyboard's last word can take to arrive. */
 const COMPOSED = 50
+
+/**
+ * Some keyboards hand over a word a moment later; the editor reads the page when it has come to rest. Whoever types on belongs
+ * to what comes next: on a busy device that is there before any timer.
+ */
+function atRest(ms: number) {
+  const since = window.event?.timeStamp ?? performance.now()
+  return new Promise<void>((resolve) => {
+    const typed = ({ timeStamp }: Event) => void (timeStamp > since + ms && end())
+    const timer = setTimeout(end, ms)
+    function end() {
+      clearTimeout(timer)
+      window.removeEventListener('keydown', typed, true)
+      resolve()
+    }
+    window.addEventListener('keydown', typed, true)
+  })
+}

@@ -14,6 +14,22 @@ export function sizeText(bytes = 0) {
   return `${(bytes / KB / KB).toLocaleString(language, digits)} MB`
 }
 
+/** From here on the server works on the file. */
+export const UPLOADED = 99
+
+/** How far a file has come on its way to the server. */
+export const progressText = (percent = 0) =>
+  percent < UPLOADED ? `${t('messages.hintlabel.uploading')} ${percent} %` : t('common.label.process')
+
+/** How far several have come together; nothing when none is on its way. */
+export function progressOfAll(files: DocumentMetadata[] = []) {
+  if (!files.some(({ uploadInProgress }) => uploadInProgress)) return undefined
+  const percents = files.map(({ galleryId, uploadProgressInPercent = 0 }) =>
+    galleryId ? 100 : uploadProgressInPercent,
+  )
+  return progressText(Math.trunc(percents.reduce((sum, percent) => sum + percent) / files.length))
+}
+
 /** "2 hours ago", later the day and time. */
 export function uploadTimeText(date: Iso, now: number, relativeHours = RELATIVE_HOURS) {
   const moment = dayjs(Math.min(Date.parse(date), now)).locale(ZvLanguageService.getLanguage())

@@ -20,6 +20,10 @@ export interface PickOptions {
 
 const infoOf = ({ name }: File) => MimeTypeService.lookupFileInfo(name)
 
+/** Files as they were chosen, for those who prepare them later. */
+export const asChosen = (files: File[]): DocumentForUploadResult[] =>
+  files.map((file) => ({ fileInfo: infoOf(file), file }))
+
 /**
  * Prepares files that were picked in a browser: pictures come scaled down and upright as data URLs, before all others.
  * Nothing is taken when only pictures are wanted and something else is among them. The user has been told of files that
@@ -38,7 +42,7 @@ async function browserUpload(files: File[], options: PickOptions = {}): Promise<
     const picture = await takePicture(file, options, crop)
     if (picture) pictures.push(picture)
   }
-  return [...pictures, ...others.map((file) => ({ fileInfo: infoOf(file), file }))]
+  return [...pictures, ...asChosen(others)]
 }
 
 async function takePicture(

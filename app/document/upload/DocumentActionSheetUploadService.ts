@@ -23,15 +23,15 @@ const library = (several: boolean): Source => ({
   icon: 'picture',
   run: () => (several ? ZvCameraService.chooseMultipleImagesFromLibrary() : ZvCameraService.chooseFromLibrary()),
 })
-const videos = (): Source => ({
+const videos = (preparesLater?: boolean): Source => ({
   text: t('common.imageupload.asbutton.video_library'),
   icon: 'video',
-  run: () => chooseFiles('videos'),
+  run: () => chooseFiles('videos', preparesLater),
 })
-const documents = (): Source => ({
+const documents = (preparesLater?: boolean): Source => ({
   text: t('common.documentupload.asbutton.pick_a_document'),
   icon: 'file',
-  run: () => chooseFiles('documents'),
+  run: () => chooseFiles('documents', preparesLater),
 })
 
 /** Whoever gets no picture although they have chosen one is told why. */
@@ -52,12 +52,15 @@ function tellFailure(error: unknown) {
   })
 }
 
-function pickSeveral(imagesOnly: boolean, clickEvent?: Event): Promise<Picked> {
-  if (!mustAsk()) return chooseFiles(imagesOnly ? 'images' : 'documents')
+function pickSeveral(imagesOnly: boolean, clickEvent?: Event, preparesLater?: boolean): Promise<Picked> {
+  if (!mustAsk()) return chooseFiles(imagesOnly ? 'images' : 'documents', preparesLater)
   const sources = [camera(false), library(true)]
   if (imagesOnly) return ask(sources, clickEvent)
   // Android 10 has no way to the videos.
-  return ask([...sources, Config.platformVersion !== '10' && videos(), documents()], clickEvent)
+  return ask(
+    [...sources, Config.platformVersion !== '10' && videos(preparesLater), documents(preparesLater)],
+    clickEvent,
+  )
 }
 
 async function pickOne(front: boolean, clickEvent?: Event) {

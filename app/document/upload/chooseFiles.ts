@@ -1,5 +1,5 @@
 import { withSpinner } from '@/ui/modal/withSpinner'
-import { ACCEPTED_IMAGES, BrowserUploadService } from './BrowserUploadService'
+import { ACCEPTED_IMAGES, asChosen, BrowserUploadService } from './BrowserUploadService'
 import type { DocumentForUploadResult } from './DocumentForUploadResult'
 
 const inputs = {
@@ -10,12 +10,19 @@ const inputs = {
   document: { accept: '', multiple: false },
 }
 
-/** Opens the browser's own chooser, which on phones also offers the camera. Gives nothing when the user leaves it. */
-export async function chooseFiles(kind: keyof typeof inputs): Promise<DocumentForUploadResult[] | undefined> {
+/**
+ * Opens the browser's own chooser, which on phones also offers the camera. Gives nothing when the user leaves it. Whoever
+ * prepares the pictures later gets them at once.
+ */
+export async function chooseFiles(
+  kind: keyof typeof inputs,
+  preparesLater = false,
+): Promise<DocumentForUploadResult[] | undefined> {
   const files = await openChooser(kind)
   // Some choosers also offer what isn't accepted.
   const onlyImages = kind.startsWith('image')
   if (!files.length) return undefined
+  if (preparesLater) return asChosen(files)
   // Large photos take a phone seconds, in which their caption is written.
   return withSpinner(() => BrowserUploadService.browserUpload(files, { onlyImages }), undefined, true)
 }

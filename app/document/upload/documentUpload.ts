@@ -14,7 +14,7 @@ import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import { askDetails, type DetailsQuestion, type DocumentDetailsResult } from './askDetails'
 import { unfinishedUploads } from './unfinishedUploads'
-import { showUnknownFailure, showUploadFailure } from './uploadFailures'
+import { showUnknownFailure, showUploadFailure, UnfitFile } from './uploadFailures'
 import { UploadService, type UploadOptions, type UploadResult } from './UploadService'
 
 /** The answer to an upload: of the document service, or of the service for the pictures of chats. */
@@ -51,9 +51,6 @@ export interface DocumentUpload {
   /** Resolves with the record, or with nothing when the user has cancelled. Of a failure the user has been told. */
   done: Promise<DocumentMetadata | undefined>
 }
-
-/** The app itself has refused to send the file; the user knows why. */
-class Refusal extends Error {}
 
 /** The largest file in groups and chats; the server has no setting for it. */
 export const MAX_MB_IN_CHATS = 50
@@ -118,7 +115,7 @@ async function settle(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
     return finished
   } catch (error) {
     zvRemoteLogger.error('UploadDocumentService: Error uploading the file', error)
-    const isTold = error instanceof FailedResponse || error instanceof Refusal || plan.hideError
+    const isTold = error instanceof FailedResponse || error instanceof UnfitFile || plan.hideError
     if (!isTold) void showUnknownFailure(record.filename)
     throw error
   } finally {
@@ -148,7 +145,7 @@ async function upload(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
   const url = plan.url()
   return inTurn(async (moved) => {
     if (signal.aborted) return undefined
-    if (hasLeft()) throw new Refusal('The user has signed out')
+    if (hasLeft()) throw new UnfitFile('The user has signed out')
     const { serverResponse } = await send(url, plan, record, signal, moved)
     if (!serverResponse) throw new Error('UploadDocumentService: serverResponse is empty')
     if (signal.aborted) await plan.withdraw?.(serverResponse)
@@ -182,7 +179,7 @@ function checkSize({ contentSize = 0, filename }: DocumentMetadata, limit: numbe
     file_size_in_mb: size.toLocaleString(ZvLanguageService.getLanguage(), digits),
   })
   void showUploadFailure(t('documents.notification.title.file_greater_than_allowed'), body, filename)
-  throw new Refusal('file_greater_than_allowed')
+  throw new UnfitFile('file_greater_than_allowed')
 }
 
 function send(

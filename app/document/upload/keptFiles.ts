@@ -3,24 +3,44 @@ import { Database } from '@/shell/storage/Database'
 import { isWritten, WRITTEN_FILES as IN_DATABASE } from '@/shell/storage/keys'
 import { localStore } from '@/shell/storage/localStore'
 import { zvStorage } from '@/shell/storage/zvStorage'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { singleFlight } from '@/shell/singleFlight'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
-import { showUnknownFailure } from './uploadFailures'
+import { showUnknownFailure, UnfitFile } from './uploadFailures'
 
-/** The files of this run: without room in the database they last as long as the page. */
-const held = new Map<string, File>()
+/** The files of this run: without room in the database they last as long as the page. Those of a device are read first. */
+const held = new Map<string, File | Promise<File | undefined>>()
 const addresses = shallowReactive(new Map<string, string>())
 
 /** Gives the name under which the file lies here. Whoever keeps it stores that at once with what the user has written. */
-function keep(file: File): string {
+function keep(file: File | Promise<File>): string {
   const name = `${Date.now()}${Math.random()}`
-  hold(name, file)
-  Database.put({ key: IN_DATABASE + name, value: file }).catch(() => undefined)
+  if (file instanceof File) store(name, file)
+  else held.set(name, read(name, file))
   return name
 }
 
+function store(name: string, file: File) {
+  hold(name, file)
+  Database.put({ key: IN_DATABASE + name, value: file }).catch(() => undefined)
+}
+
+async function read(name: string, content: Promise<File>) {
+  try {
+    const file = await content
+    replace(name, file)
+    return file
+  } catch (error) {
+    return void zvRemoteLogger.error('keptFiles: Error reading a file of the device', error)
+  }
+}
+
+/** The file has a better form by now. It can have been dropped meanwhile. */
+const replace = (name: string, file: File) => void (held.has(name) && store(name, file))
+
 function hold(name: string, file: File) {
+  URL.revokeObjectURL(addresses.get(name) ?? '')
   held.set(name, file)
   addresses.set(name, URL.createObjectURL(file))
 }
@@ -37,11 +57,11 @@ async function find(name: string): Promise<File | undefined> {
 }
 
 /** Fails when the browser has lost the file; the user has been told. */
-async function read({ keptAs = '', filename }: DocumentMetadata): Promise<File> {
+async function get({ keptAs = '', filename }: Pick<DocumentMetadata, 'keptAs' | 'filename'>): Promise<File> {
   const file = await find(keptAs)
   if (file) return file
   void showUnknownFailure(filename)
-  throw new Error(`The kept file ${keptAs} is gone`)
+  throw new UnfitFile(`The kept file ${keptAs} is gone`)
 }
 
 /** Where an image element finds the file; it can follow in a moment. */
@@ -74,8 +94,9 @@ export const keptFiles = {
     ZvUpdateService.onSignInAndSignOut('kept-files', dropForgotten, dropForgotten)
   },
   keep,
+  replace,
   find,
-  read,
+  get,
   addressOf,
   dropForgotten,
 }

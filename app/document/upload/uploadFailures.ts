@@ -10,6 +10,11 @@ interface OpenFailure {
 }
 const open = new Map<string, OpenFailure>()
 
+/** The app itself can't send the file, as a server that refuses it; the user knows why. */
+export class UnfitFile extends Error {
+  readonly status = 422
+}
+
 /** Says why a file wasn't uploaded. Files that fail for the same reason meanwhile join the popup that is open. */
 export function showUploadFailure(title: string, body: string, filename?: string): Promise<void> {
   const key = `${title}\n${body}`

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { writeMessage } from '../../../backend/chat/messages'
+import { deleteMessage, writeMessage } from '../../../backend/chat/messages'
 import { postSystemMessage } from '../../../backend/chat/systemMessages'
 import { touch } from '../../../backend/frame/tenant'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -274,6 +274,32 @@ it('the line under a group is found before hundreds of answers to an event, whic
   const listOld = vi.spyOn(MessagesDataService, 'listOld')
   await seeLineUntil(answer())
   expect(listOld.mock.calls.filter(([groupId]) => groupId === wrapper.group.id)).toHaveLength(1)
+})
+
+it.each([
+  ['the newest one', () => undefined],
+  [
+    'followed by somebody who joins',
+    (groupId: string) =>
+      postSystemMessage(backend.tenant(), groupId, {
+        type: 'GROUP_INVITATION_JOINED',
+        value: { memberId: 'u20', lastModifiedBy: 'u3' },
+      }),
+  ],
+])('the line under a group goes with its message: %s', async (_what, follow) => {
+  const wrapper = aGroup()
+  const { id } = wrapper.group
+  const [before, wrong] = ['Before', 'Wrong'].map((content) =>
+    writeMessage(backend.tenant(), id, { userId: 'u3', content, messageType: 'TEXT' }),
+  )
+  follow(id)
+  const shows = async (text: string) => {
+    await newestEntries.look()
+    expect(wrapper.newestEntry?.text).toBe(text)
+  }
+  await vi.waitFor(() => shows(wrong!.content))
+  deleteMessage(backend.tenant(), id, wrong!)
+  await vi.waitFor(() => shows(before!.content))
 })
 
 it('the line under a group names its writer by the present name', async () => {

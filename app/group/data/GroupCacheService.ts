@@ -87,6 +87,7 @@ export const GroupCacheService = {
   refreshActiveGroup: activeGroup.refreshActiveGroup,
   loadOrRefreshEventAndGroup: groupEventsLink.loadOrRefreshEventAndGroup,
   refreshLatestMessagesForGroupsIfDirty: newestEntries.loadIfDirty,
+  lookForDeletedMessages: newestEntries.look,
 
   ...groupOperations,
   ...groupChanges,

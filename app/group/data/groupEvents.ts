@@ -25,6 +25,8 @@ declare module '@/shell/events' {
     'events:refreshed': { groupId: Id }[]
     /** What others have changed in one of the group's events is here now. */
     'events:followed': { groupId: Id }
+    /** Messages were deleted, by whomever: nothing that shows them may go on doing so. */
+    'update:deleted-message-entry': { groupId: Id; messageIds: Id[] }
     'message:new-message-sent': { activeGroupWrapper: GroupWrapper; newSentMessage: ChatMessage }
     'app-admin-console-opened-or-closed': { opened: boolean }
   }

@@ -1,11 +1,13 @@
 import { sameSession, watchSession } from '@/shell/session/sameSession'
-import { appEvents } from '@/shell/events'
+import { appEvents, type AppEvents } from '@/shell/events'
 import { newestOnly } from '@/shell/newestOnly'
 import { router } from '@/shell/router'
+import { singleFlight } from '@/shell/singleFlight'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { Id } from '@/shell/records'
 import type { ChatMessage } from '../Group'
 import type { GroupWrapper, NewestEntry } from '../GroupWrapper'
+import { findDeleted } from './findDeleted'
 import { groupStore } from './groupStore'
 import { MessagesDataService } from './MessagesDataService'
 import { loadingErrorEntry, nameAuthor, newestEntryText, toNewestEntry } from './newestEntry'
@@ -18,8 +20,21 @@ const setDirty = (hasUnshownNews: boolean) => groupStore.setMetaData({ hasUnshow
  * Whether a message is newer than its row: numbers and places come more rarely, and the new line would stand as if it
  * was read.
  */
-const isAheadOfBadges = ({ newestBadgeDate }: GroupWrapper, message?: ChatMessage) =>
-  Boolean(message && newestBadgeDate && message.creationDate > Date.parse(newestBadgeDate))
+function isAheadOfBadges({ newestBadgeDate }: GroupWrapper, message?: ChatMessage) {
+  if (!message || !newestBadgeDate || message.creationDate <= Date.parse(newestBadgeDate)) return false
+  const isNews = !wereAhead.has(message.id)
+  wereAhead.add(message.id)
+  return isNews
+}
+/** The badges were loaded for these: where they stay behind, nobody asks again and again. */
+const wereAhead = new Set<Id>()
+
+/** Where a line comes from: the group and its message. */
+type Line = readonly [groupId: Id, messageId: Id]
+
+/** A message that is neither the newest one of its group nor older than that was deleted, or is on its way there. */
+const isMissing = ({ id, creationDate }: NonNullable<NewestEntry['message']>, newest?: ChatMessage) =>
+  id !== newest?.id && creationDate >= (newest?.creationDate ?? 0)
 
 const ask = newestOnly(() => sameSession(MessagesDataService.listLatestMessagesForGroups()))
 
@@ -33,18 +48,24 @@ async function load() {
     // After a sign-in the start page can ask for the lines before the groups are there. It asks again then.
     groupStore.setMetaData({ alreadyInitializedLatestMessages: groupStore.list().length > 0 })
     const silent: [GroupWrapper, ChatMessage][] = []
+    const missing: Line[] = []
     let isAhead = false
     for (const wrapper of groupStore.list()) {
       const message = latest[wrapper.group.id]
+      const before = wrapper.newestEntry
+      if (before?.message && isMissing(before.message, message)) missing.push([wrapper.group.id, before.message.id])
       if (message && !newestEntryText(message)) {
         silent.push([wrapper, message])
         continue
       }
+      if (isAheadOfBadges(wrapper, message)) isAhead = true
+      if (message && before?.until === message.id && isNamedAnew(before)) continue
       wrapper.newestEntry = message && toNewestEntry(message, groupStore.changed)
-      isAhead ||= isAheadOfBadges(wrapper, message)
+      groupStore.changed()
     }
     if (isAhead) appEvents.send('refresh-badges')
-    void lookFurtherBack(silent, isOver)
+    searching = lookFurtherBack(silent, isOver)
+    void tellOfDeleted(missing)
   } catch (error) {
     if (isOver()) return
     setDirty(true)
@@ -52,9 +73,34 @@ async function load() {
     groupStore.setMetaData({ alreadyInitializedLatestMessages: false })
     // What is known stays: without a connection it is all that there is.
     for (const wrapper of groupStore.list()) wrapper.newestEntry ??= loadingErrorEntry()
+    groupStore.changed()
   }
-  groupStore.changed()
 }
+
+/** The chats hold these messages as well. */
+async function tellOfDeleted(lines: Line[]) {
+  try {
+    for (const [groupId, messageId] of lines) {
+      const messageIds = await findDeleted(groupId, [messageId])
+      if (messageIds.length) appEvents.send('update:deleted-message-entry', { groupId, messageIds })
+    }
+  } catch (error) {
+    reportFailure(error, 'GroupCacheService: Error looking for deleted messages')
+  }
+}
+
+let turn = 0
+/** For a start page that somebody is looking at: no badge tells of what was deleted. */
+const looks = singleFlight(async () => {
+  await load()
+  await searching
+  // Behind a newest message without a line the answer says nothing of the one that is shown: these are asked for in turn.
+  const lines = groupStore.list().flatMap(({ group, newestEntry }): Line[] => {
+    const { message, until } = newestEntry ?? {}
+    return message && message.id !== until ? [[group.id, message.id]] : []
+  })
+  if (lines.length) await tellOfDeleted([lines[turn++ % lines.length]!])
+})
 
 /** Stored, an author is a copy that no longer follows the person. Older versions have stored the name alone: false then. */
 function isNamedAnew(entry: NewestEntry) {
@@ -64,6 +110,7 @@ function isNamedAnew(entry: NewestEntry) {
 
 /** Counts the searches. One that a newer one has followed gives way to it: its line would be an older one. */
 let searches = 0
+let searching: Promise<void> | undefined
 
 /** Finds the line of groups whose newest message has none, as when somebody has joined: the last that there was. */
 async function lookFurtherBack(silent: [GroupWrapper, ChatMessage][], hasLeft: () => boolean) {
@@ -102,16 +149,28 @@ function show(groupId: Id, message: ChatMessage) {
   groupStore.changed()
 }
 
+function forget({ groupId, messageIds }: AppEvents['update:deleted-message-entry']) {
+  const wrapper = groupStore.find(groupId)
+  if (!wrapper?.newestEntry?.message || !messageIds.includes(wrapper.newestEntry.message.id)) return
+  wrapper.newestEntry = undefined
+  groupStore.changed()
+  loadSoon()
+}
+
 async function loadIfDirty() {
   if (groupStore.metaData().hasUnshownNews) await load()
 }
 
+/** Loads the lines now if they are on screen, else when they are seen again. */
+function loadSoon() {
+  setDirty(true)
+  // Hundreds of groups can change at once, as after a night offline: one request is for all of them.
+  if (router.currentRoute.value.name === 'home.main.dashboard') queueMicrotask(() => void loadIfDirty())
+}
+
 function start() {
-  appEvents.on('badges:groups', () => {
-    setDirty(true)
-    // Hundreds of groups can change at once, as after a night offline: one request is for all of them.
-    if (router.currentRoute.value.name === 'home.main.dashboard') queueMicrotask(() => void loadIfDirty())
-  })
+  appEvents.on('badges:groups', loadSoon)
+  appEvents.on('update:deleted-message-entry', forget)
   appEvents.on('message:new-message-sent', ({ activeGroupWrapper, newSentMessage }) =>
     show(activeGroupWrapper.group.id, newSentMessage),
   )
@@ -122,4 +181,4 @@ function start() {
   appEvents.on('app-admin-console-opened-or-closed', () => void load())
 }
 
-export const newestEntries = { start, load, loadIfDirty }
+export const newestEntries = { start, load, loadIfDirty, look: looks.join }

@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, toRaw } from 'vue'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { textInOneLine } from '@/ui/utilities/htmlText'
 import { t } from '@/shell/languages/texts'
@@ -50,13 +50,14 @@ function systemTypeOf(content: string): string {
 /** The author follows when the user is there; without one the line stands alone. */
 export async function nameAuthor(entry: NewestEntry, userId: Id, changed: () => void) {
   const user = await UserCacheService.getUser(userId).catch(() => undefined)
-  if (!user || typeof user === 'string') return
+  if (!user || typeof user === 'string' || toRaw(entry.author) === toRaw(user.smallProfile)) return
   entry.author = user.smallProfile
   changed()
 }
 
 export function toNewestEntry(message: ChatMessage, changed: () => void): NewestEntry {
-  const entry = reactive<NewestEntry>({ text: newestEntryText(message) })
+  const { id, creationDate } = message
+  const entry = reactive<NewestEntry>({ text: newestEntryText(message), message: { id, creationDate }, until: id })
   void nameAuthor(entry, message.userId, changed)
   return entry
 }

@@ -3,7 +3,6 @@ import { useBackend } from '@/testing/useBackend'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { CacheService } from '@/account/cache/CacheService'
-import { caches } from '@/shell/caches'
 import { t } from '@/shell/languages/texts'
 import { NavigationService } from '@/navigation/NavigationService'
 import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
@@ -16,11 +15,9 @@ import { closeWithGroup } from './closeWithGroup'
 import { groupExits } from './groupExits'
 
 const backend = useBackend(GroupCacheService.start)
-const closeConnection = vi.fn<() => void>()
 const popup = <Answer>(answer: Answer) => Object.assign(Promise.resolve(answer), { close: () => undefined })
 
 beforeEach(async () => {
-  caches.MessagesCacheService = { closeGroupConnection: closeConnection } as never
   vi.clearAllMocks()
   vi.spyOn(ZvPopupService, 'confirm').mockImplementation(() => popup(true))
   vi.spyOn(ZvPopupService, 'alert').mockImplementation(() => popup(true as const))
@@ -40,15 +37,15 @@ async function opened(id: string) {
 }
 const isOnScreen = (id: string) => GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id === id
 
-it('a chat stays live until its user has really left', async () => {
+it('a group stays on screen until its user has really left', async () => {
   const kitchen = await opened('g6')
   await backend.cause('fail', { status: 500, times: 1, match: 'DELETE /service/group/v1/g6' })
   expect(await groupExits.leave(kitchen)).toBe(false)
   expect(NotificationFactory.error).toHaveBeenCalledOnce()
-  expect([closeConnection.mock.calls.length, isOnScreen('g6')]).toEqual([0, true])
+  expect(isOnScreen('g6')).toBe(true)
 
   expect(await groupExits.leave(kitchen)).toBe(true)
-  expect([closeConnection.mock.calls.length, isOnScreen('g6')]).toEqual([1, false])
+  expect(isOnScreen('g6')).toBe(false)
   expect(GroupCacheService.getGroupWrapper('g6')).toBeUndefined()
   expect(backend.tenant().groups.get('g6')!.readerRestriction.userIds).not.toContain('u4')
 })
@@ -76,7 +73,7 @@ it('who is in a group through a user group stays there, and is told why', async 
   const kitchen = await opened('g6')
   expect(await groupExits.leave(kitchen)).toBe(true)
   expect(ZvPopupService.alert).toHaveBeenCalledOnce()
-  expect([closeConnection.mock.calls.length, isOnScreen('g6')]).toEqual([0, true])
+  expect(isOnScreen('g6')).toBe(true)
 })
 
 it('the last owner may leave one person, who takes over, and learns that a group without anybody else ends', async () => {
@@ -154,7 +151,6 @@ it('the settings of a group close when it has gone, not when all groups are load
 
 it('a group whose local data is rebuilt opens again, also when the groups come only at a later try', async () => {
   const kitchen = await opened('g6')
-  caches.MessagesCacheService = undefined
   await backend.cause('fail', { status: 500, times: 2, match: 'GET /service/group/v1' })
   CacheService.clearCacheForGroup(kitchen)
   await vi.waitFor(() => expect(NotificationFactory.error).toHaveBeenCalledOnce())

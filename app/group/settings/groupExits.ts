@@ -1,5 +1,4 @@
 import { NavigationService } from '@/navigation/NavigationService'
-import { caches } from '@/shell/caches'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
@@ -21,9 +20,6 @@ const failed = (what: 'leave_group' | 'delete_group', error: unknown) =>
     tell: [`groupsettings.notification.body.${what}_error`, `groupsettings.notification.title.${what}_error`],
   })
 
-/** Closes the chat's connection when the group was on screen. As long as the user is in the group, it stays live. */
-const endConnection = (wasOnScreen?: boolean) => wasOnScreen && caches.MessagesCacheService?.closeGroupConnection()
-
 const reload = (groupId: Id) => GroupCacheService.getOrLoadGroupWrapper(groupId, true).catch(() => undefined)
 /** Whether the group is gone: the server can have done it although its answer was lost. */
 const isGone = async (groupId: Id, error: unknown) =>
@@ -41,7 +37,7 @@ async function sendToMembers({ group }: GroupWrapper) {
 
 /** True when the user is through with it here: they have left, have to find a new owner, or can't leave. */
 async function leave(wrapper: GroupWrapper): Promise<boolean> {
-  const { group, active } = wrapper
+  const { group } = wrapper
   if (isLastOwner(wrapper)) return sendToMembers(wrapper)
   if (!(await really('leave_group', endsWith(group, myId()) ? 'leave_last' : 'leave_group'))) return false
   try {
@@ -59,7 +55,6 @@ async function leave(wrapper: GroupWrapper): Promise<boolean> {
       return false
     }
   }
-  endConnection(active)
   NavigationService.navigateToHome()
   NotificationFactory.success(text('notification.leave_group_success'))
   return true
@@ -67,7 +62,7 @@ async function leave(wrapper: GroupWrapper): Promise<boolean> {
 
 /** True when the group is gone. */
 async function trash(wrapper: GroupWrapper): Promise<boolean> {
-  const { group, active } = wrapper
+  const { group } = wrapper
   if (!(await really('delete_group'))) return false
   try {
     await withSpinner(() => GroupCacheService.trashGroup(wrapper), text('notification.delete_group_progress'))
@@ -76,15 +71,12 @@ async function trash(wrapper: GroupWrapper): Promise<boolean> {
       failed('delete_group', error)
       return false
     }
-  } finally {
-    endConnection(active)
   }
   NotificationFactory.success(text('notification.delete_group_success'))
   return true
 }
 
 async function hide(wrapper: GroupWrapper) {
-  endConnection(wrapper.active)
   try {
     await GroupCacheService.hideGroup(wrapper)
   } catch (error) {

@@ -4,10 +4,12 @@ import { channelStore } from '@/channel/data/channelStore'
 import { BASE_CONFIG } from '@/shell/config'
 import { StartService } from '@/shell/session/StartService'
 import { userServices } from '@/shell/subjects'
+import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { appEvents } from '@/shell/events'
 import { useViewEvents } from '@/shell/useViewEvents'
 import { listState } from '@/ui/blocks/listState'
+import { LOOK_FOR_DELETED } from '@/group/data/findDeleted'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { BESIDE_CHATS } from './besideChats'
 import { useCalmOrder } from './useCalmOrder'
@@ -104,6 +106,7 @@ export function useDashboardController() {
     },
     true,
   )
+  useRefreshWhileShown('newest-messages', GroupCacheService.lookForDeletedMessages, LOOK_FOR_DELETED)
   useViewEvents({
     entered() {
       StartService.onAppStartLoggedIn()

@@ -97,6 +97,10 @@ function start() {
   appEvents.on('update:new-message-entry', ({ groupWrapper, receivedInThePast }) => {
     if (!receivedInThePast) happenedNow(GroupCacheService.getGroupWrapper(groupWrapper.group.id), groupKind)
   })
+  appEvents.on('update:deleted-message-entry', ({ groupId }) => {
+    const badges = GroupCacheService.getGroupWrapper(groupId)?.badges
+    if (badges?.messageSum || badges?.galleryDocumentSum) void badgeLoading.loadAnew() // it can be among these
+  })
   appEvents.on('update:new-article-published', ({ channelWrapper }) => happenedNow(channelWrapper, channelKind))
   // When the last post is gone, only the server knows when the former news of the channel came.
   for (const gone of ['update:article-unpublished', 'update:article-deleted'] as const)

@@ -71,11 +71,26 @@ it.each([
 })
 
 it.each([
-  ['here', { 'unsentMessages/g1/7': { groupId: 'g1' } }],
-  ['in another organisation', { writtenElsewhere: { yard: '{"unsentMessages/g1/7":{"groupId":"g1"}}' } }],
-])('messages that wait %s are known before their chat has started', (_, waiting) => {
-  expect(writtenWords.haveMessages()).toBe(false)
-  for (const [key, value] of Object.entries(waiting)) zvStorage.set(key, value)
-  expect(writtenWords.haveMessages()).toBe(true)
+  ['a message that waits', { 'unsentMessages/g1/7': { groupId: 'g1' } }, ['messages']],
+  [
+    'a message in another organisation',
+    { writtenElsewhere: { yard: '{"unsentMessages/g1/7":{"groupId":"g1"}}' } },
+    ['messages'],
+  ],
+  [
+    'a draft and a form',
+    { 'newMessage/g1': { messageContent: 'Half' }, 'writtenForm/f': { edited: {} } },
+    ['drafts', 'changes'],
+  ],
+  ['a recording', { 'newMessage/g1': { messageContent: '', recording: { keptAs: '1' } } }, ['drafts']],
+  [
+    'a quote alone',
+    { 'newMessage/g1': { messageContent: '', addedDocuments: [], quoteMessage: { id: 'm1' }, cmId: '7' } },
+    [],
+  ],
+])('whoever leaves is told of %s, also before the chat has started', (_, written, losses) => {
+  expect(writtenWords.losses()).toEqual([])
+  for (const [key, value] of Object.entries(written)) zvStorage.set(key, value)
+  expect(writtenWords.losses()).toEqual(losses)
   writtenWords.forget()
 })

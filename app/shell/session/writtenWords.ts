@@ -1,7 +1,7 @@
 import { BASE_CONFIG } from '../config'
 import type { Id } from '../records'
 import { Database } from '../storage/Database'
-import { isWritten, UNSENT_MESSAGES, WRITTEN_FILES } from '../storage/keys'
+import { isWritten, LOSSES, WRITTEN_FILES } from '../storage/keys'
 import { zvStorage } from '../storage/zvStorage'
 
 const OWNER = 'writtenBy'
@@ -20,10 +20,24 @@ const keys = () => Object.keys(zvStorage.p).filter((key) => isWritten(key) && ke
 
 const remove = (names: string[]) => names.forEach((key) => zvStorage.set(key, undefined))
 
-/** Whether messages wait here or in other organisations for a line, also before the chat has started. */
-const haveMessages = () =>
-  keys().some((key) => key.startsWith(UNSENT_MESSAGES)) ||
-  JSON.stringify(zvStorage.p[ELSEWHERE] ?? {}).includes(UNSENT_MESSAGES)
+/** Whether something stands in it: of a draft, a chosen quote alone says nothing. */
+const hasWords = (entry: unknown) => {
+  const { quoteMessage: _quote, cmId: _number, ...words } = Object(entry) as Record<string, unknown>
+  return Object.values(words).some((word) => word && (!Array.isArray(word) || word.length))
+}
+
+/** What a user who leaves would lose, here and in other organisations, also before the chat has started. */
+function losses() {
+  const elsewhere = Object.values((zvStorage.p[ELSEWHERE] ?? {}) as Record<string, string>)
+  const entries = [
+    ...keys().map((key) => [key, zvStorage.p[key]] as const),
+    ...elsewhere.flatMap((text) => Object.entries(parse(text))),
+  ]
+  const written = entries.filter(([, entry]) => hasWords(entry))
+  return Object.entries(LOSSES).flatMap(([beginning, what]) =>
+    written.some(([key]) => key.startsWith(beginning)) ? [what] : [],
+  )
+}
 
 /** Deletes what was written here, with the files that wait with it. */
 function forget() {
@@ -77,7 +91,7 @@ function belongTo(userId: Id) {
 export const writtenWords = {
   returnToPlace,
   belongTo,
-  haveMessages,
+  losses,
   forget,
   /** The organisation of the session, whichever a tab without a user has looked at since. */
   place: () => read(PLACE),

@@ -42,14 +42,17 @@ export const WRITTEN_FILES = 'file/'
 /** How the keys begin of messages that the server doesn't have yet. */
 export const UNSENT_MESSAGES = 'unsentMessages/'
 
-/** How the keys begin of what a user has written and the server may not have yet: nobody else could bring it back. */
-const WRITTEN = [
-  'writtenBy',
-  'writtenIn',
-  'writtenElsewhere',
-  'newMessage/',
-  UNSENT_MESSAGES,
-  'writtenForm/',
-  'unfinishedUpload/',
-]
+export const UNSENT_COMMENTS = 'unsentComments/'
+
+/** How the keys begin of what nobody could bring back, with what it is. */
+export const LOSSES = {
+  [UNSENT_MESSAGES]: 'messages',
+  [UNSENT_COMMENTS]: 'comments',
+  'newMessage/': 'drafts',
+  'writtenForm/': 'changes',
+  'unfinishedUpload/': 'files',
+} as const
+
+/** How the keys begin of what a user has written and the server may not have yet. */
+const WRITTEN = ['writtenBy', 'writtenIn', 'writtenElsewhere', ...Object.keys(LOSSES)]
 export const isWritten = (key: string) => WRITTEN.some((beginning) => key.startsWith(beginning))

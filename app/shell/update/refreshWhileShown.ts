@@ -3,7 +3,7 @@ import { callSafely } from './callbackRegistry'
 import { lifecycle, type ResumeReason } from './lifecycle'
 import { ZvUpdateService } from './ZvUpdateService'
 
-const INTERVAL = 60_000
+const MINUTE = 60_000
 
 function whileShown(begin: () => void, end: () => void) {
   onMounted(begin) // a part can come when its kept screen is there already
@@ -44,16 +44,16 @@ export function useOnceSeen(key: string, seen: () => void) {
  * A screen that somebody leaves open asks for what no badge tells of, such as something that others have deleted. One that
  * was kept out of sight for longer asks when it is back: most visits are over before the next turn.
  */
-export function useRefreshWhileShown(key: string, refresh: () => unknown) {
+export function useRefreshWhileShown(key: string, refresh: () => unknown, interval = MINUTE) {
   let askedAt = Date.now()
   function refreshIfSeen() {
     if (document.hidden) return undefined // most tabs lie behind others all day
     askedAt = Date.now()
     return refresh()
   }
-  useIntervalWhileShown(key, refreshIfSeen, INTERVAL)
+  useIntervalWhileShown(key, refreshIfSeen, interval)
   onActivated(() => {
-    const isBehind = Date.now() - askedAt >= INTERVAL
+    const isBehind = Date.now() - askedAt >= interval
     if (isBehind && lifecycle.isOnline()) callSafely('screen is back', key, refreshIfSeen, undefined)
   })
 }

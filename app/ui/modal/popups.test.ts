@@ -147,7 +147,7 @@ test('the page under a spinner gets no keys', async () => {
 
 test.each([
   ['saves the text', false, []],
-  ['only gets files ready', true, ['input b', 'textarea b']],
+  ['only gets files ready', true, ['input b', 'textarea b', 'textarea Enter']],
 ])('while a spinner %s, the text gets these keys', async (_name, letsWrite, expected) => {
   const typed: string[] = []
   NotificationFactory.showWithSpinner(undefined, letsWrite)

@@ -1,0 +1,136 @@
+import { reactive, toRaw } from 'vue'
+import type { Id } from '@/shell/records'
+import { singleFlight } from '@/shell/singleFlight'
+import { reportFailure } from '@/ui/modal/reportFailure'
+import { DocumentDataService } from '../data/DocumentDataService'
+import type { DocumentMetadata } from '../data/DocumentMetadata'
+import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
+import { ZvFileSystemService } from '../data/ZvFileSystemService'
+import type { DetailsQuestion } from './askDetails'
+import { BrowserUploadService } from './BrowserUploadService'
+import type { DocumentForUploadResult } from './DocumentForUploadResult'
+import { keptFiles } from './keptFiles'
+import { UploadDocumentService } from './UploadDocumentService'
+import { UnfitFile } from './uploadFailures'
+
+/** Where the files go: to a group's chat or to the comments of a channel. */
+export interface AttachedTo {
+  groupId?: Id
+  channelId?: Id
+}
+
+function contentOf({ fileInfo, file, uri }: DocumentForUploadResult): File | Promise<File> {
+  const { filename, mimeType } = fileInfo
+  const fromDataUrl = (dataUrl: string) => {
+    const content = ZvFileSystemService.convertBase64ToBlob(dataUrl.replace(/^data:[^,]*,/, ''), mimeType)
+    return new File([content], filename, { type: mimeType })
+  }
+  if (file instanceof File) return file
+  return file ? fromDataUrl(file) : ZvFileSystemService.fileToBase64(uri!).then((dataUrl) => fromDataUrl(dataUrl!))
+}
+
+/** Gives the record of a picked file. The file is kept from now on: what was written with it can be sent at any moment. */
+function attach(picked: DocumentForUploadResult): DocumentMetadata {
+  const { filename, filenameWithoutExtension, category, fileType, isImage } = picked.fileInfo
+  const content = contentOf(picked)
+  return {
+    galleryId: '',
+    filename,
+    filenameWithoutExtension,
+    category,
+    fileType,
+    isImage,
+    contentSize: content instanceof File ? content.size : undefined,
+    keptAs: keptFiles.keep(content),
+    isUnprepared: (isImage && picked.file instanceof File) || undefined,
+  }
+}
+
+let last: Promise<unknown> = Promise.resolve()
+
+/** The file as it leaves. Pictures are made smaller one at a time: a large photo takes 50 MB meanwhile. */
+async function prepared(record: DocumentMetadata): Promise<File> {
+  if (!record.isUnprepared) return keptFiles.get(record)
+  const turn = last.then(() => prepare(record))
+  last = turn.catch(() => undefined)
+  return turn
+}
+
+async function prepare(record: DocumentMetadata) {
+  const file = await keptFiles.get(record)
+  if (!record.isUnprepared || withdrawn.has(record)) return file
+  const [picked] = await BrowserUploadService.browserUpload([file])
+  if (!picked) throw new UnfitFile(`${record.filename} is no picture`)
+  const smaller = await contentOf(picked)
+  keptFiles.replace(record.keptAs!, smaller)
+  delete reactive(record).isUnprepared
+  return smaller
+}
+
+/** Those that the user doesn't want any more. */
+const withdrawn = new WeakSet<DocumentMetadata>()
+
+const uploads = singleFlight(
+  async (isOver, record: DocumentMetadata, { groupId, channelId }: AttachedTo, question?: DetailsQuestion) => {
+    const live = reactive(record)
+    Object.assign(live, { uploadInProgress: true, uploadProgressInPercent: 0 })
+    try {
+      const file = await prepared(record)
+      if (isOver()) throw new Error('The user has signed out')
+      if (withdrawn.has(record)) return undefined
+      const upload = groupId
+        ? UploadDocumentService.addGroupMessageDocumentOnBrowser(groupId, file, question, live)
+        : UploadDocumentService.addChannelDocumentOnBrowser(channelId!, file, Boolean(question), live)
+      return await upload.done
+    } finally {
+      delete live.uploadInProgress
+    }
+  },
+)
+
+/** Stops the upload at any moment, also while the file is being prepared. */
+function cancel(file: DocumentMetadata) {
+  withdrawn.add(toRaw(file))
+  UploadDocumentService.cancelUpload(file)
+}
+
+/** The server needn't keep the file, and some show it in the group since the upload. */
+function withdraw(file: DocumentMetadata, { groupId }: AttachedTo) {
+  cancel(file)
+  const { galleryId, isImage } = file
+  if (!groupId || !galleryId || isImage) return
+  DocumentDataService.deleteDocument(groupId, galleryId).then(
+    () => ZvDocumentCacheService.removeDocumentFromCache(groupId, galleryId),
+    (error) => reportFailure(error, 'UploadDocumentService: Error withdrawing a file'),
+  )
+}
+
+/** Pictures show themselves while they travel. */
+const previewOf = ({ keptAs, isUnprepared, imageUrl }: Partial<DocumentMetadata>) =>
+  isUnprepared ? undefined : ((keptAs && keptFiles.addressOf(keptAs)) ?? imageUrl)
+
+/** A file as it stands with what was written: until the server has it, from what this device has of it. */
+function shown(file: DocumentMetadata): DocumentMetadata {
+  const { keptAs, galleryId, isImage } = file
+  if (!keptAs || galleryId) return file
+  const address = previewOf(file)
+  // The grid puts new pictures first, by their time: those of a message stand as they were chosen.
+  const uploadAt = isImage ? undefined : file.uploadAt
+  const facts = { ...file, uploadAt, galleryId: keptAs, uploadInProgress: false }
+  return { ...facts, imageUrl: address, streamingDocumentUrl: address }
+}
+
+/** Files that go with something that people write. Each belongs to the words, whether these are sent before it or after it. */
+export const attachedFiles = {
+  attach,
+  /**
+   * Brings the file to the server; whoever asks while it is on its way waits for the same upload. Resolves with nothing when
+   * the user has thought better of it. Of a failure the user has been told, unless there is no line.
+   */
+  upload: (file: DocumentMetadata, place: AttachedTo, question?: DetailsQuestion) =>
+    uploads.join(toRaw(file), place, question),
+  cancel,
+  withdraw,
+  previewOf,
+  shown,
+}
