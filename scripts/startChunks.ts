@@ -25,6 +25,7 @@ const STEPS = {
     'channel/CreatePostButton.vue',
     'channel/channelAnswers.ts',
     'channel/data/ChannelCacheService.ts',
+    'channel/data/commentSending.ts',
     'channel/menu/ChannelSection.vue',
     'channel/news.ts',
     'chat/data/MessagesCacheService.ts',

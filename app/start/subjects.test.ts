@@ -8,6 +8,7 @@ import { UserService } from '@/shell/session/UserService'
 import { storedState } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { installed } from '@/shell/Subject'
+import { userServices } from '@/shell/subjects'
 import { states } from '@/routes/states'
 import { later } from '@/testing/later'
 import { startSubjects, subjects } from './subjects'
@@ -28,7 +29,8 @@ test('what only users need starts with the first sign-in, at a later one if it c
   await vi.waitFor(() => expect(logged).toHaveBeenCalledOnce())
   expect(start).not.toHaveBeenCalled()
   rootEvents.send('user:signin')
-  await vi.waitFor(() => expect(start).toHaveBeenCalledOnce())
+  await userServices.started
+  expect(start).toHaveBeenCalledOnce()
   rootEvents.send('user:signin')
   expect(load).toHaveBeenCalledTimes(2)
 })

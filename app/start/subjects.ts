@@ -16,6 +16,7 @@ import { notification } from '@/notification'
 import { people } from '@/people'
 import { place } from '@/place'
 import { search } from '@/search'
+import { rootEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
@@ -67,7 +68,13 @@ export function startSubjects(list = subjects) {
   }
   const { forUsers, forVisitors } = laterServices(list)
   const startAll = () => Promise.all(list.map(forUsers))
-  const startNow = () => void (userServices.started = startAll())
+  let begin = (_started: Promise<unknown>) => {}
+  function startNow() {
+    userServices.started = startAll()
+    begin(userServices.started)
+  }
+  // They begin a moment after the sign-in: whoever asks for them right then, as a link does, waits as well.
+  rootEvents.on('user:signin', () => void (userServices.started = new Promise((resolve) => (begin = resolve))))
   if (UserService.signedIn()) userServices.started = theirTurn().then(startAll)
   ZvUpdateService.onSignInAndSignOut('subjects', startNow)
   ZvUpdateService.onResumeOrOnline('subjects', startNow)

@@ -420,6 +420,13 @@ describe('a code', () => {
     expect((await enter(code)).status).toBe(200)
   })
 
+  test('on paper holds for months where nobody could be sent a new one; one that was mailed gives way to another', async () => {
+    const [{ code: onPaper }, { code: mailed }] = [await invite({}, 'mara'), await invite(berg, 'mara')]
+    await server.cause('clock', { minutes: 100 * 24 * 60 })
+    expect((await enter(onPaper)).status).toBe(200)
+    expect((await enter(mailed)).data.status.details).toEqual({ isReplaced: true })
+  })
+
   test('that a member has read outlives what its person chooses while registering', async () => {
     const { code } = await invite(berg, 'tom')
     const { id } = (await enter(code)).data

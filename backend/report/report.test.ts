@@ -81,6 +81,14 @@ test('from the start on each figure is what people did, whatever is deleted or c
   expect(data).toMatchObject({ countActiveUsers: 3, countTextMessages: 1 })
 })
 
+test('a post that waits for its date counts when it comes out', async () => {
+  await server.cause('reset')
+  const { date } = await today()
+  await clock(4 * DAY)
+  const { days } = (await ask('mara', date)).data
+  expect(days.filter(({ channelSummary }) => channelSummary!.articlePublishedCount)).toHaveLength(1)
+})
+
 test('an earlier run has counted nothing: its records tell what people have written', async () => {
   await server.cause('reset')
   const { date } = await today()

@@ -81,9 +81,12 @@ function renewCode(registration: Registration, code = newCode()) {
   } satisfies Partial<Registration>)
 }
 
-/** The code to be shown or sent. One that has ended or is outgrown gives way to a new one. */
+/**
+ * The code to be shown or sent. One that has ended or is outgrown gives way to a new one, but not on the paper of somebody
+ * without an address, whom no new one could reach.
+ */
 function codeOf(tenant: Tenant, registration: Registration) {
-  const hasEnded = now() >= registration.codeMadeAt + LIFETIME
+  const hasEnded = codeAddress(registration.user) && now() >= registration.codeMadeAt + LIFETIME
   if (hasEnded || isOutgrown(tenant, registration)) renewCode(registration)
   return registration.code
 }

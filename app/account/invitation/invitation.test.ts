@@ -77,10 +77,16 @@ test.each([
 
 test('a sheet tells the way in that the organisation has', () => {
   const textOf = (wrapper: UserWrapper) => JSON.stringify(signUpSheet({ userWrapper: wrapper, code: 'ABC123' }, {}))
-  setTenant({ registrationWithEmailAllowed: true })
+  setTenant({ registrationWithEmailAllowed: true, outboundAuthenticationLoginEnabled: true })
   const anna = { email: 'a@b.example', firstname: 'Anna', lastname: 'Berg' }
   const open = textOf(wrapperOf({ userEmailAddressIsKnown: true }, anna))
-  for (const text of ['"Hello Anna Berg,"', 'Create Account', 'a@b.example', 'APP NAME', 'Tellimora'])
+  for (const text of [
+    '"Hello Anna Berg,"',
+    'Tap “Sign in as external user”, “Create Account” and',
+    'a@b.example',
+    'APP NAME',
+    'Tellimora',
+  ])
     expect(open).toContain(text)
 
   setTenant({})

@@ -2,10 +2,12 @@ import type { Column } from 'pdfmake/interfaces'
 import type { PdfElement, PdfImages } from '@/document/pdf/PdfMakeService'
 import { BASE_CONFIG } from '@/shell/config'
 import { isolated } from '@/shell/languages/isolated'
+import { quoted } from '@/shell/languages/quoted'
 import { t } from '@/shell/languages/texts'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { getWebBaseUrl } from '@/ui/utilities/ownLinks'
 import type { UserWrapper } from '@/user/data/User'
+import { wayInLabel } from '../switch/wayInLabel'
 
 /** Somebody with the code to sign up with. */
 export interface Invitee {
@@ -36,9 +38,12 @@ function loginOf({ user, smallProfile }: UserWrapper): [label: string, value: st
 
 /** Three pictures and what to do at each. */
 function firstSteps(code: string, images: PdfImages): PdfElement[] {
-  const { primaryColor, registrationWithEmailAllowed } = TenantConfigurationService.getTenantProperties()
+  const tenant = TenantConfigurationService.getTenantProperties()
+  const { primaryColor, registrationWithEmailAllowed, outboundAuthenticationLoginEnabled } = tenant
   const { tenantKeyRequired } = BASE_CONFIG.features
-  const buttonText = t(`common.button.${registrationWithEmailAllowed ? 'create_account' : 'signup_using_code'}`)
+  const button = t(`common.button.${registrationWithEmailAllowed ? 'create_account' : 'signup_using_code'}`)
+  const pressed = outboundAuthenticationLoginEnabled ? [wayInLabel(tenant, 'defaultLoginLabel'), button] : [button]
+  const buttons = pressed.map(quoted).join(', ')
   const picture = (image: string): PdfElement => (images[image] ? { image, fit: [70, 70] } : '')
   return [
     row(['1.', '2.', '3.'], { style: 'field', color: primaryColor, alignment: 'center', margin: [0, 0, 0, 10] }),
@@ -49,7 +54,7 @@ function firstSteps(code: string, images: PdfImages): PdfElement[] {
         tenantKeyRequired
           ? text('step_two.tenant_key_required', { tenant_key: t('common.label.tenant_key') })
           : text('step_two.tenant_key_not_required'),
-        `${text('step_three', { buttonText })} ${code}`,
+        `${text('step_three', { buttons })} ${code}`,
       ],
       { style: 'field', alignment: 'center', margin: [0, 8, 0, 45] },
     ),

@@ -7,11 +7,8 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { useTenant } from '@/tenant/tenantRecord'
 import { BASE_CONFIG } from '@/shell/config'
 import { rootEvents } from '@/shell/events'
-import { t } from '@/shell/languages/texts'
-import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { router } from '@/shell/router'
-
-type Label = 'defaultLoginLabel' | 'outboundLoginLabel'
+import { wayInLabel } from './wayInLabel'
 
 /** The ways into the app. As a dialog they close with whatever was opened from them. */
 export function useSwitchController(closeModal?: CloseModal) {
@@ -24,16 +21,6 @@ export function useSwitchController(closeModal?: CloseModal) {
   if (!BASE_CONFIG.settings.serverTenantKey) {
     closeModal?.()
     void router.replace({ name: 'start' })
-  }
-
-  function labelOf(label: Label) {
-    const labels = tenant.value.outboundAuthenticationLanguages
-    const { getLanguage, getFallbackLanguage } = ZvLanguageService
-    return (
-      labels?.[getLanguage()]?.[label] ||
-      labels?.[getFallbackLanguage()]?.[label] ||
-      t(`active-directory.default.${label}`)
-    )
   }
 
   async function openSigninModal() {
@@ -61,8 +48,8 @@ export function useSwitchController(closeModal?: CloseModal) {
     showCompanyLoginSwitch: computed(
       () => Boolean(tenant.value.outboundAuthenticationLoginEnabled) && !prefersOwnAccount.value,
     ),
-    defaultLoginLabel: computed(() => labelOf('defaultLoginLabel')),
-    outboundLoginLabel: computed(() => labelOf('outboundLoginLabel')),
+    defaultLoginLabel: computed(() => wayInLabel(tenant.value, 'defaultLoginLabel')),
+    outboundLoginLabel: computed(() => wayInLabel(tenant.value, 'outboundLoginLabel')),
     chooseDefaultSignIn: () => void (prefersOwnAccount.value = true),
     signInWithCompanyAccount: RegistrationService.signInWithCompanyAccount,
     openSigninModal,

@@ -1,5 +1,5 @@
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
-import type { Id } from '@/shell/records'
+import type { Id, Ms } from '@/shell/records'
 import type { SmallProfile } from '@/user/data/User'
 import type { ChatMessage, Quote } from '@/group/Group'
 
@@ -68,15 +68,19 @@ export interface CachedMessage extends Omit<ChatMessage, 'cmId' | 'quote'>, Mess
   isNewMessage?: boolean
 }
 
+/** Messages that are missing in the middle of a list: those after `lastId`, between two moments. */
+export interface Skipped {
+  lastId: Id
+  from: Ms
+  to: Ms
+}
+
 export interface GroupMessageCache {
   /** Oldest first. Replaced with each change, so take it anew from here. */
   cachedSubmittedOrReceivedMessages: CachedMessage[]
   moreOldMessagesAvailable: boolean
-  /**
-   * So many messages are new that only their beginning was loaded, and the newest ones: what lies between is missing after
-   * this one.
-   */
-  skippedAfter?: Pick<ChatMessage, 'id' | 'creationDate'>
+  /** So many messages are new that only their beginning was loaded, and the newest ones: what lies between is missing. */
+  skipped?: Skipped
   firstNewMessage?: CachedMessage
 }
 

@@ -942,24 +942,44 @@ it('a chat shows messages for which the back end writes null where something is 
   expect(filesOf(tom.list('g6').at(-1)!)).toEqual({ media: [], files: [] })
 })
 
-it('who returns to more new messages than load at once finds the first one, and reads on to the last without a gap', async () => {
-  const line = { userId: 'u2', content: 'Missed', messageType: 'TEXT' as const, systemMessage: false }
-  const missed = Array.from({ length: 900 }, () => addLine(backend.tenant(), 'g6', line))
-  const messageNewList = missed.map(({ id, creationDate }) => ({ id, createdAt: new Date(creationDate).toISOString() }))
-  const tom = await openBrowser('tom')
-  browsers.push(tom)
-  const { skippedMessages } = await import('./skippedMessages')
-  Object.assign(tom.groups.getGroupWrapper('g6')!, { badges: { messageNewList } })
-  await tom.open('g6')
-  const entry = () => tom.messages.getCachedMessagesMap().g6!
-  const shown = () => skippedMessages.inOnePiece(tom.list('g6'), entry().skippedAfter).map(({ id }) => id)
-  expect(tom.list('g6').find(({ isNewMessage }) => isNewMessage)?.id).toBe(missed[0]!.id)
-  expect(shown()).toContain(missed[0]!.id)
-  expect(tom.list('g6').length).toBeLessThan(200)
+it.each([
+  ['has slept', false],
+  ['was woken by each push notification', true],
+])(
+  'who returns to 900 new messages finds the first one, and reads on to the last: the app %s',
+  async (_what, isWoken) => {
+    const tom = await open('tom', 'g6')
+    await tom.open('g1')
+    const { messageLoading } = await import('./messageLoading')
+    const { skippedMessages } = await import('./skippedMessages')
+    const line = { userId: 'u2', content: 'Missed', messageType: 'TEXT' as const, systemMessage: false }
+    const missed: ReturnType<typeof onServer> = []
+    while (missed.length < 900) {
+      for (let count = 0; count < 90; count++) missed.push(addLine(backend.tenant(), 'g6', line))
+      if (!isWoken) continue
+      await vi.waitFor(async () => {
+        await messageLoading.catchUp('g6')
+        expect(tom.list('g6').at(-1)?.id).toBe(missed.at(-1)!.id)
+      })
+    }
+    const messageNewList = missed.map(({ id, creationDate }) => ({
+      id,
+      createdAt: new Date(creationDate).toISOString(),
+    }))
+    Object.assign(tom.groups.getGroupWrapper('g6')!, { badges: { messageNewList } })
+    await tom.open('g6')
+    const entry = () => tom.messages.getCachedMessagesMap().g6!
+    const shown = () => skippedMessages.inOnePiece(tom.list('g6'), entry().skipped).map(({ id }) => id)
+    await until(() => tom.list('g6').find(({ isNewMessage }) => isNewMessage)?.id === missed[0]!.id)
+    expect(shown()).toContain(missed[0]!.id)
+    expect(tom.list('g6').length).toBeLessThan(200)
 
-  while (entry().skippedAfter) expect(await skippedMessages.loadNext('g6')).toBe(true)
-  expect(shown().slice(-900)).toEqual(missed.map(({ id }) => id))
-})
+    await vi.waitFor(async () => {
+      await messageLoading.loadNewer('g6')
+      expect(shown().slice(-900).join()).toBe(missed.map(({ id }) => id).join())
+    })
+  },
+)
 
 it.each([
   ['removed and added again', 'GROUP_MEMBER_REMOVED'],

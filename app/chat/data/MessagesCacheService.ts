@@ -12,7 +12,7 @@ import { messageGaps } from './messageGaps'
 import { messageLoading } from './messageLoading'
 import { messageMarker } from './messageMarker'
 import { messageReceipt } from './messageReceipt'
-import { hasDuplicates, isUnconfirmed, newestPage } from './messageRules'
+import { hasDuplicates, holdsBeginning, isUnconfirmed, newestPage } from './messageRules'
 import { messageSearch } from './messageSearch'
 import { messageSending } from './messageSending'
 import { messageStore } from './messageStore'
@@ -67,7 +67,7 @@ function cutToPage(groupId: Id) {
   messageStore.setList(groupId, list)
 }
 
-/** Shows what is held of the group; false when there is nothing, or nothing sound. */
+/** Shows what is held of the group; false when there is nothing, nothing sound, or too little for all that is new. */
 function showStored(groupWrapper: GroupWrapper) {
   const { id } = groupWrapper.group
   cutToPage(id)
@@ -78,7 +78,7 @@ function showStored(groupWrapper: GroupWrapper) {
   for (const message of messageStore.listOf(id)) messageDisplay.initMessage(id, message)
   if (!messageLoading.isLoading(id)) messageStore.setStatus(id, 'messages_loaded')
   markFirstNewMessage(groupWrapper)
-  return true
+  return holdsBeginning(messageStore.listOf(id), messageMarker.newsOf(id))
 }
 
 function clearAndInit(groupId: Id) {

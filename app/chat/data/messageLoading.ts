@@ -68,7 +68,7 @@ function badges() {
 const newestPage = async (groupId: Id, size: number, anchor?: Id): Promise<ChatMessage[]> =>
   (await sameSession(MessagesDataService.listNew(groupId, size, anchor))).messages
 
-interface Newest extends Pick<GroupMessageCache, 'skippedAfter'> {
+interface Newest extends Pick<GroupMessageCache, 'skipped'> {
   shown: CachedMessage[]
   newestId?: Id
   hasOlder: boolean
@@ -135,11 +135,11 @@ async function replaceList(groupId: Id) {
   messageStore.setStatus(groupId, 'messages_loading')
   const gap = messageGaps.of(groupId)
   const before = confirmedOf(groupId)
-  const { shown, newestId, hasOlder, skippedAfter } = await loadNewest(groupId)
+  const { shown, newestId, hasOlder, skipped } = await loadNewest(groupId)
   // What came in during the request, and what the server doesn't have yet, isn't on the page.
   const others = messageStore.listOf(groupId).filter((message) => !before.has(message))
   messageReceipt.take(groupId, others, shown)
-  Object.assign(messageStore.entry(groupId)!, { moreOldMessagesAvailable: hasOlder, skippedAfter })
+  Object.assign(messageStore.entry(groupId)!, { moreOldMessagesAvailable: hasOlder, skipped })
   messageGaps.close(groupId, gap, newestId)
   const groupWrapper = messageStore.active()
   if (groupWrapper?.group.id !== groupId) return
@@ -270,6 +270,9 @@ async function loadMore(): Promise<'success' | 'group_changed' | undefined> {
   }
 }
 
+/** Goes on towards the newest messages where some were left out. */
+const loadNewer = (groupId: Id) => skippedMessages.loadNext(groupId, () => running.has(groupId))
+
 /** We hear the open chat again, from now on. */
 function connected(groupId: Id) {
   messageGaps.open(groupId)
@@ -310,6 +313,7 @@ export const messageLoading = {
   catchUp,
   upToDate,
   loadMore,
+  loadNewer,
   connected,
   resumed,
 }

@@ -147,6 +147,12 @@ export function firstNew(list: Messages, news: BadgeEntry[], newDocuments: Badge
   return firstBadged(list.slice(seen + 1), [...newDocuments, ...news])
 }
 
+/** Whether the new messages begin in a list, or behind it. */
+export function holdsBeginning(list: Messages, news: BadgeEntry[]) {
+  const oldest = oldestConfirmed(list)?.creationDate ?? 0
+  return news.every(({ createdAt }) => !createdAt || Date.parse(createdAt) >= oldest)
+}
+
 /** How many messages are asked for at once: enough for the screen. */
 export const pageSizeFor = (screenHeight: number) => Math.floor(Math.max(10, screenHeight / 60))
 

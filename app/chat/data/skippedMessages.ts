@@ -4,7 +4,7 @@ import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { sameSession } from '@/shell/session/sameSession'
 import { MessagesDataService } from '@/group/data/MessagesDataService'
-import type { CachedMessage, GroupMessageCache } from './CachedMessage'
+import type { CachedMessage, Skipped } from './CachedMessage'
 import { messageReceipt } from './messageReceipt'
 import { isUnconfirmed, sortByDate } from './messageRules'
 import { messageStore } from './messageStore'
@@ -31,33 +31,36 @@ async function loadFirstNew(groupId: Id, news: readonly BadgeEntry[]) {
 /** Puts the first new messages before the newest ones, of which `oldest` is the first that was loaded. */
 async function addFirstNew(groupId: Id, news: readonly BadgeEntry[], newest: CachedMessage[], oldest: CachedMessage) {
   const page = await loadFirstNew(groupId, news)
-  const { id, creationDate } = page?.at(-1) ?? oldest
-  const first = (page ?? []).filter((message) => message.creationDate < oldest.creationDate)
+  const last = page?.at(-1) ?? oldest
+  const [from, to] = [last.creationDate, oldest.creationDate]
+  const first = (page ?? []).filter(({ creationDate }) => creationDate < to)
   return {
     shown: [...messageReceipt.visible(groupId, first), ...newest],
-    skippedAfter: creationDate < oldest.creationDate ? { id, creationDate } : undefined,
+    skipped: from < to ? { lastId: last.id, from, to } : undefined,
   }
 }
 
-/** Loads what follows on the first new messages, while somebody reads there; tells whether that has worked. */
-async function loadNext(groupId: Id) {
-  const after = messageStore.entry(groupId)?.skippedAfter
-  if (!after) return false
+/**
+ * Loads what follows on the first new messages, while somebody reads there; tells whether that has worked. `isReplaced`: the
+ * list begins anew, and would get a hole.
+ */
+async function loadNext(groupId: Id, isReplaced: () => boolean) {
+  const skipped = messageStore.entry(groupId)?.skipped
+  if (!skipped || isReplaced()) return false
   const load = (id: Id) => sameSession(MessagesDataService.listNext(groupId, 2 * AROUND, id))
   try {
-    const { messages } = await load(after.id).catch((error) => {
-      const held = messageStore.listOf(groupId).findLast((message) => !isBehind(message, after))
+    const { messages } = await load(skipped.lastId).catch((error) => {
+      const held = inOnePiece(messageStore.listOf(groupId), skipped).at(-1)
       if (ServerErrorService.notFound(error) && held) return load(held.id) // it was deleted
       throw error
     })
     const entry = messageStore.entry(groupId)
-    if (entry?.skippedAfter?.id !== after.id) return false
-    const list = messageStore.listOf(groupId)
+    if (isReplaced() || entry?.skipped?.lastId !== skipped.lastId) return false
     const page = sortByDate(messages as CachedMessage[])
-    const isWhole = page.length < 2 * AROUND || list.some(({ id }) => id === page.at(-1)!.id)
-    const { id, creationDate } = page.at(-1) ?? after
-    entry.skippedAfter = isWhole ? undefined : { id, creationDate }
-    messageReceipt.take(groupId, list, messageReceipt.visible(groupId, page))
+    const last = page.at(-1)
+    const isWhole = !last || page.length < 2 * AROUND || last.creationDate >= skipped.to
+    entry.skipped = isWhole ? undefined : { ...skipped, lastId: last.id, from: last.creationDate }
+    messageReceipt.take(groupId, messageStore.listOf(groupId), messageReceipt.visible(groupId, page))
     return true
   } catch (error) {
     zvRemoteLogger.error('MessagesCacheService: Problems loading more messages', error)
@@ -65,28 +68,25 @@ async function loadNext(groupId: Id) {
   }
 }
 
+const isBehind = (message: CachedMessage, { from }: Skipped) => isUnconfirmed(message) || message.creationDate > from
+
+/** The messages that can be shown together. */
+const inOnePiece = (list: readonly CachedMessage[], skipped?: Skipped) =>
+  skipped ? list.filter((message) => !isBehind(message, skipped)) : list
+
 /** Whoever goes on to the newest messages gives up the first ones. They load again for those who look for them. */
 function giveUp(groupId: Id) {
   const entry = messageStore.entry(groupId)
-  const after = entry?.skippedAfter
-  if (!after) return
-  Object.assign(entry, { skippedAfter: undefined, moreOldMessagesAvailable: true })
-  const newest = messageStore.listOf(groupId).filter((message) => isBehind(message, after))
+  const skipped = entry?.skipped
+  if (!skipped) return
+  Object.assign(entry, { skipped: undefined, moreOldMessagesAvailable: true })
+  const isNewest = (message: CachedMessage) => isUnconfirmed(message) || message.creationDate >= skipped.to
+  const newest = messageStore.listOf(groupId).filter(isNewest)
   messageStore.setList(groupId, newest)
 }
-
-const isBehind = (message: CachedMessage, after: Pick<CachedMessage, 'creationDate'>) =>
-  isUnconfirmed(message) || message.creationDate > after.creationDate
 
 /**
  * For a chat with more new messages than anybody wants to load at once: it holds their beginning and the newest ones, and
  * shows the beginning until the reader has come through, or goes to the end.
  */
-export const skippedMessages = {
-  addFirstNew,
-  loadNext,
-  giveUp,
-  /** The messages that can be shown together. */
-  inOnePiece: (list: readonly CachedMessage[], after: GroupMessageCache['skippedAfter']) =>
-    after ? list.filter((message) => !isBehind(message, after)) : list,
-}
+export const skippedMessages = { addFirstNew, loadNext, giveUp, inOnePiece }

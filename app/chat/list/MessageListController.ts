@@ -33,8 +33,8 @@ type Box = Readonly<ShallowRef<HTMLElement | null>>
 export function useMessageListController(groupId: Id, box: Box, content: Box) {
   const entry = () => MessagesCacheService.getCachedMessagesMap()[groupId]
   const read = (): readonly CachedMessage[] =>
-    skippedMessages.inOnePiece(toRaw(entry()?.cachedSubmittedOrReceivedMessages) ?? [], entry()?.skippedAfter)
-  const hasNewer = () => Boolean(entry()?.skippedAfter)
+    skippedMessages.inOnePiece(toRaw(entry()?.cachedSubmittedOrReceivedMessages) ?? [], entry()?.skipped)
+  const hasNewer = () => Boolean(entry()?.skipped)
   const newId = () => entry()?.firstNewMessage?.id
   const placeOf = (id?: Id) => list.value.findIndex((message) => message.id === id)
 
@@ -93,8 +93,10 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     cameNew = before.some(({ id }) => id === newId()) ? undefined : newId()
     stayedNew = isPartOf(now, before) ? newId() : undefined
     // So much was missed that the reader's place has gone.
-    if (!before.slice(range.value.from, range.value.to).some(({ id }) => placeOf(id) >= 0)) hold.value ??= 'bottom'
-    const followed = follow(range.value, before, now, hold.value === 'bottom')
+    const isLost = !before.slice(range.value.from, range.value.to).some(({ id }) => placeOf(id) >= 0)
+    if (isLost) hold.value ??= hasNewer() ? 'new' : 'bottom'
+    const followed =
+      isLost && hold.value === 'new' ? openingRange() : follow(range.value, before, now, hold.value === 'bottom')
     // The topmost message loses its day when older ones come. These are drawn together with that: at the very top the
     // view couldn't make up for it.
     const areOlderDue = !hold.value && !range.value.from && followed.from > 0 && (box.value?.scrollTop ?? DRAW) < DRAW
@@ -135,7 +137,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   async function loadNewerMessages() {
     if (isLoadingNewer.value || !hasNewer()) return
     isLoadingNewer.value = true
-    const hasLoaded = await skippedMessages.loadNext(groupId)
+    const hasLoaded = await messageLoading.loadNewer(groupId)
     isLoadingNewer.value = false
     if (hasLoaded) update() // all of the page can be hidden
   }

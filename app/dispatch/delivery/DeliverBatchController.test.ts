@@ -39,6 +39,21 @@ test('the sender sees what another one has added before anything leaves', async 
   expect(entries.get('new')!.state).toBe('NEW')
 })
 
+test('the question before a delivery says whether people hear of it', async () => {
+  const { batch, deliver } = await openPage()
+  const asked = vi.spyOn(ZvPopupService, 'confirm').mockReset().mockResolvedValue(false)
+  const notification = { push: false, email: false, badge: false }
+  for (const settings of [{}, { important: true }, { notification: { ...notification, email: true } }]) {
+    batch.value = { ...batch.value!, important: false, notification, ...settings }
+    await deliver()
+  }
+  expect(asked.mock.calls.map(([, body]) => body)).toEqual([
+    'Users will not be informed about the delivery.',
+    'Users will be informed about the delivery.',
+    'Users will be informed about the delivery.',
+  ])
+})
+
 test('a file that nobody can get says why, and the delivery how many have left', async () => {
   await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey('tellimora')
   const tenant = backend.tenant()

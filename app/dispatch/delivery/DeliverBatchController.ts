@@ -21,6 +21,10 @@ import { rowOf, type EntryRow } from './entryRows'
 
 const isDelivered = ({ state }: EntryRow) => state === 'DELIVERED'
 
+/** Whether people hear of their documents, at once or by the reminders of important ones. */
+const isTold = ({ notification, important }: DocumentDispatchMapping) =>
+  Object.values({ ...notification, important }).some(Boolean)
+
 /** The server may leave out files, and only says so by their state. */
 function tellResult(delivered: number, left: number) {
   const text = (name: string, count: number) => t(`document-dispatch-delivery.notification.${name}`, { count })
@@ -123,7 +127,7 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
     const name = 'document-dispatch-delivery.notification'
     const isWanted = await ZvPopupService.confirm(
       t(`${name}.title.really_deliver`),
-      t(`${name}.body.really_deliver`),
+      t(`${name}.body.${isTold(batch.value!) ? 'really_deliver' : 'really_deliver_untold'}`),
       t('document-dispatch-delivery.button.yes_deliver'),
     )
     if (!isWanted) return

@@ -87,7 +87,7 @@ export function addPosts(tenant: Tenant, channelId: Id, posts: DemoPost[]) {
       ...more,
       userReadDetails: more?.userReadDetails ?? [...new Set([...likes, ...others()])].map((userId) => ({ userId })),
     }
-    if (!post.published) post.userReadDetails = []
+    if (!post.published) Object.assign(post, { publishedAt: undefined, userReadDetails: [] })
     postsOf(tenant).set(id, post)
     if (demo.picture) setPostPicture(tenant, post, pictureOf(demo.picture))
   }
