@@ -64,7 +64,6 @@ export function useRecordEditor<T extends Edited, Result extends RecordEditorRes
         'ownerRestriction',
       ],
       named: 'names',
-      always: true,
     },
   })
   const copy = work.copy

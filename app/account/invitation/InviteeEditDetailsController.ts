@@ -36,7 +36,6 @@ export function useInviteeEditDetailsController(closeModal: CloseModal<Invited>)
       name: 'invitee',
       fields: ['contact', 'firstname', 'lastname', 'values'],
       named: 'contact',
-      always: true,
     },
     closeModal(invited) {
       closeModal(invited && { invitedUserWrapper: invited.invitedUserWrapper })

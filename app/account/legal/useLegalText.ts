@@ -1,4 +1,4 @@
-import { computed, shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { TenantDataService, type LegalTextByLanguage, type PrivacyTexts } from '@/tenant/TenantDataService'
 import { useTenant } from '@/tenant/tenantRecord'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
@@ -24,6 +24,7 @@ const isPrivacy = (answer: Answer): answer is PrivacyTexts => 'defaultPrivacy' i
 /** One of the organisation's legal texts; it follows a change of the language without another request. */
 export function useLegalText(type: LegalType) {
   const answer = shallowRef<Answer>()
+  const hasFailed = ref(false)
   const tenant = useTenant()
 
   const text = computed(() => {
@@ -38,12 +39,14 @@ export function useLegalText(type: LegalType) {
   })
 
   async function load() {
+    hasFailed.value = false
     try {
       answer.value = (await loads[type]()) ?? {}
     } catch (error) {
+      hasFailed.value = true
       reportFailure(error, `ShowContentController: Error loading the legal text '${type}'`, { tell: true })
     }
   }
 
-  return { text, load }
+  return { text, hasFailed, load }
 }

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { createApp } from 'vue'
+import { createApp, nextTick } from 'vue'
 import { appEvents } from '@/shell/events'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { changesOf } from '@/tenant/tenantChanges'
@@ -72,7 +72,7 @@ it('sends the secret of the company sign-in only when one was typed', () => {
   expect(settingsOf({ ...form, clientSecret: 'x' })).toHaveProperty('clientSecret', 'x')
 })
 
-/** A screen with settings, of which the session's end leaves only what is stored. */
+/** A screen with settings, of which the end of the session or of the browser leaves only what is stored. */
 function openScreen(isKept = true, record: TenantProperties = {}) {
   let form!: ReturnType<typeof useTenantForm<TenantProperties>>
   const app = createApp({
@@ -83,8 +83,8 @@ function openScreen(isKept = true, record: TenantProperties = {}) {
   })
   app.mount(document.createElement('div'))
   const close = () => app.unmount()
-  function endSession() {
-    appEvents.send('close-all-modals', { automaticSignOut: true })
+  function endSession({ isKilled = false } = {}) {
+    if (!isKilled) appEvents.send('close-all-modals', { automaticSignOut: true })
     close()
     for (const [key, value] of Object.entries(zvStorage.p)) zvStorage.p[key] = JSON.parse(JSON.stringify(value))
   }
@@ -102,7 +102,21 @@ it.each([
   expect(JSON.stringify(zvStorage.p).includes('Harbour')).toBe(isKept)
   const again = openScreen(isKept)
   expect(again.form.copy.value.title === 'Harbour').toBe(isKept)
+  again.form.cancel()
   again.close()
+})
+
+it('settings that are being typed outlive a killed browser, unless they were dropped', async () => {
+  zvStorage.set('writtenBy', 'u1')
+  const { form, endSession } = openScreen()
+  form.copy.value.title = 'Harbour'
+  await nextTick()
+  endSession({ isKilled: true })
+  const again = openScreen()
+  expect(again.form.copy.value.title).toBe('Harbour')
+  again.form.cancel()
+  again.endSession({ isKilled: true })
+  expect(openScreen().form.copy.value.title).toBeUndefined()
 })
 
 it('settings that outlive a session undo nothing that others have saved meanwhile, and stay taken off', () => {

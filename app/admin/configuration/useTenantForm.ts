@@ -73,7 +73,14 @@ export function useTenantForm<T extends object>(form: Form, options: Options<T>)
     copy.value = reactive(merge(old, edited, extend<T>(true, {} as T, record))) as T
   }
   watch(held, (record) => take(of(record), before, toRaw(copy.value)))
-  watch(copy, () => (isChanged.value ||= hasChanges()), { deep: true })
+  watch(
+    copy,
+    () => {
+      isChanged.value ||= hasChanges()
+      keep()
+    },
+    { deep: true },
+  )
   watch(isChanged, (is) => (isWriting.value = is))
   onScopeDispose(() => (isWriting.value = false))
 
@@ -96,20 +103,18 @@ export function useTenantForm<T extends object>(form: Form, options: Options<T>)
   function cancel() {
     take(of(held()))
     isChanged.value = false
+    keep()
     round.value++
     dropped?.()
   }
 
   const name = `configuration/${String(router.currentRoute.value.name)}`
-  const kept = () => {
-    const fields = Object.keys({ ...before, ...toRaw(copy.value) }) as (keyof T & string)[]
-    return keptForm<T>({ name, fields })
-  }
-  const keep = () => kept().keep(toRaw(copy.value), before, before)
-  if (isKept) appEvents.use('close-all-modals', (data) => data?.automaticSignOut && keep())
+  const kept = keptForm<T>({ name })
+  const keep = (isOpen = true) => void (isKept && kept.keep(toRaw(copy.value), before, before, isOpen))
+  appEvents.use('close-all-modals', (data) => data?.automaticSignOut && keep(false))
   // What was kept comes back now, and not sooner: whoever paints the settings has to watch them by then.
   onBeforeMount(() => {
-    const left = isKept && kept().take(before)
+    const left = isKept && kept.take(before)
     if (left) take(before, { ...before, ...left.before }, { ...before, ...left.edited })
   })
 

@@ -1,6 +1,7 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { AppInvitationService } from '@/account/invitation/AppInvitationService'
 import type { Id } from '@/shell/records'
+import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { useViewEvents } from '@/shell/useViewEvents'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -15,6 +16,7 @@ export function useAdminDashboardController() {
   const figures = shallowRef<StatisticOverview>()
   const errorGettingStatistic = ref(false)
   const adminUsers = shallowRef<UserWrapper[]>([])
+  let isWithoutAdministrators = false
 
   async function loadFigures() {
     errorGettingStatistic.value = false
@@ -27,16 +29,23 @@ export function useAdminDashboardController() {
   }
 
   async function loadAdministrators() {
+    isWithoutAdministrators = false
     try {
       adminUsers.value = (await UserSearchService.serverAdvancedSearch({ role: 'ADMIN' })).allUsersFromServer
     } catch (error) {
+      isWithoutAdministrators = true
       reportFailure(error, 'AppAdminDashboardController: Error loading app admin users')
     }
   }
 
   void loadFigures()
   void loadAdministrators()
-  useViewEvents({ entered: () => errorGettingStatistic.value && void loadFigures() })
+  function loadWhatFailed() {
+    if (errorGettingStatistic.value) void loadFigures()
+    if (isWithoutAdministrators) void loadAdministrators()
+  }
+  useViewEvents({ entered: loadWhatFailed })
+  useRefreshWhileShown('admin-dashboard', loadWhatFailed)
 
   return reactive({
     figures,

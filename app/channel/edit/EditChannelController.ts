@@ -53,7 +53,7 @@ export function useEditChannelController(
     record: formOf(channelWrapper?.channel ?? newChannel()),
     isNew: !channelWrapper,
     closeModal,
-    keep: { name: `channel/${channelWrapper?.channel.id ?? 'new'}`, named: 'names', always: true },
+    keep: { name: `channel/${channelWrapper?.channel.id ?? 'new'}`, named: 'names' },
   })
   const channel = work.copy
 

@@ -40,7 +40,7 @@ export function usePostEditor(
     isNew: !articleWrapper,
     closeModal,
     plain: editedFields,
-    keep: { name: ({ id }) => `post/${id || `new/${channel.id}`}`, except: ['picked'], always: true },
+    keep: { name: ({ id }) => `post/${id || `new/${channel.id}`}`, except: ['picked'] },
   })
   const post = work.copy
   /** The post as the server has it; a new one has none before it was saved. */

@@ -2,7 +2,7 @@
 import { useBackend } from '@/testing/useBackend'
 import { later } from '@/testing/later'
 import { readFileSync } from 'node:fs'
-import { AxiosError } from 'axios'
+import { AxiosError, type InternalAxiosRequestConfig } from 'axios'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { addLine, messagesOf, writeMessage } from '../../../backend/chat/messages'
 import { filesOfGroup } from '../../../backend/document/files'
@@ -58,12 +58,23 @@ async function startChat() {
   const lose = async () => {
     throw new AxiosError('There is no line', 'ERR_NETWORK')
   }
+  const answerWithPage = async (config: InternalAxiosRequestConfig) => {
+    const headers = { 'content-type': 'text/html' }
+    return { data: '<form>Sign in</form>', status: 200, statusText: 'OK', headers, config }
+  }
   return {
     files: keptFiles,
     loseLine: () => void (http.defaults.adapter = lose),
     regainLine() {
       http.defaults.adapter = 'http'
       window.dispatchEvent(new window.Event('online'))
+    },
+    /** A network in between answers everything with its sign-in page. */
+    meetPage: () => void (http.defaults.adapter = answerWithPage),
+    /** The browser hears of it with the next try only. */
+    leavePage() {
+      http.defaults.adapter = 'http'
+      messages.goOn()
     },
     badges,
     groups,
@@ -460,29 +471,32 @@ it('a server that has failed for a while gets all messages in their order', asyn
   expect(kindsOf(onServer('g6')).slice(-3)).toEqual(texts)
 })
 
-it.each(['the line comes back', 'the app starts again'])(
-  'what was written without a line arrives whole and in its order when %s',
+it.each(['the line comes back', 'the app starts again', 'a network in between lets it through'])(
+  'what was written without a server arrives whole and in its order when %s',
   async (end) => {
+    const hasPage = end.startsWith('a network')
     let mara = await open('mara', 'g1')
     const { ZvFileCacheService } = await import('@/document/data/ZvFileCacheService')
     const preview = later<string>()
     const showPhoto = vi.spyOn(ZvFileCacheService, 'getGalleryPreviewUrl').mockReturnValue(preview.promise)
     const [record, write] = [await sendFile(mara, 'voice.m4a'), await sendFile(mara, 'rules.pdf')]
     const before = onServer('g1').length
-    mara.loseLine()
+    if (hasPage) mara.meetPage()
+    else mara.loseLine()
     const photo = new File([readFileSync('public/images/logo.png')], 'photo.png')
     const attached = { galleryId: '', isImage: true, keptAs: mara.files.keep(photo) }
     await Promise.all([
+      write(),
       mara.messages.sendTextMessage('first'),
       mara.messages.sendTextMessage('second'),
       mara.messages.sendTextMessage('photo', undefined, [attached]),
       record(),
       mara.messages.sendTextMessage('Can you hear it?'),
-      write(),
       mara.messages.sendTextMessage('last'),
     ])
-    if (end === 'the line comes back') {
-      mara.regainLine()
+    if (end !== 'the app starts again') {
+      if (hasPage) mara.leavePage()
+      else mara.regainLine()
       await until(() => showPhoto.mock.calls.length && countOnServer('g1', 'second'))
     } else {
       const closed = mara.stored()
@@ -492,9 +506,9 @@ it.each(['the line comes back', 'the app starts again'])(
     preview.resolve('')
     await until(() => !unsent(mara).length)
     const arrived = onServer('g1').slice(before)
-    const order = ['first', 'second', 'photo', 'VOICE', 'Can you hear it?', 'DOCUMENT', 'last']
+    const order = ['DOCUMENT', 'first', 'second', 'photo', 'VOICE', 'Can you hear it?', 'last']
     expect(kindsOf(arrived)).toEqual(order)
-    expect(arrived[2]!.imageEmbeddedGalleryIds).toHaveLength(1)
+    expect(arrived[3]!.imageEmbeddedGalleryIds).toHaveLength(1)
     await until(() => !database.size)
   },
 )

@@ -35,7 +35,7 @@ export function useImportantMessageController(groupId: Id, closeModal: CloseModa
       return PdfMakeService.generatePdf(elements, images, message.subject)
     },
     closeModal,
-    keep: { name: `important-message/${groupId}`, fields: ['subject', 'content'], always: true },
+    keep: { name: `important-message/${groupId}`, fields: ['subject', 'content'] },
   })
   const message = editor.copy
 

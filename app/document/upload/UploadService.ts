@@ -47,7 +47,8 @@ async function post<Answer>(
   form.append('file', file, encodeURIComponent(filename))
   if (meta) form.append('meta', JSON.stringify(meta))
   if (keptAs) form.append('cmId', keptAs)
-  const endWarning = askBeforeReload()
+  const isPicture = !meta // a document is kept with its message, or its own upload says that it isn't
+  const endWarning = askBeforeReload(undefined, () => isPicture)
   try {
     const { data, headers } = await http.post<Answer>(url, form, {
       signal,

@@ -107,7 +107,7 @@ export function startUpload(plan: UploadPlan): DocumentUpload {
 
 async function settle(plan: UploadPlan, record: DocumentMetadata, signal: AbortSignal) {
   const cancelled = new Promise<undefined>((resolve) => signal.addEventListener('abort', () => resolve(undefined)))
-  const endWarning = askBeforeReload()
+  const endWarning = askBeforeReload(undefined, () => !record.keptAs)
   const forgetNote = record.keptAs ? undefined : unfinishedUploads.note(record.filename)
   let finished: DocumentMetadata | undefined
   try {

@@ -18,6 +18,7 @@ async function openBrowser(name: string, stored?: Record<string, unknown>) {
 async function startEvents() {
   const { GroupCacheService: groups } = await import('@/group/data/GroupCacheService')
   const { EventCacheService: events } = await import('./EventCacheService')
+  const { namedEvents } = await import('./namedEvents')
   const { deviceCalendar: calendar } = await import('@/ui/date-choice/deviceCalendar')
   const { ZvUpdateService } = await import('@/shell/update/ZvUpdateService')
   const onInterval = vi.spyOn(ZvUpdateService, 'onInterval')
@@ -37,6 +38,7 @@ async function startEvents() {
     groups,
     events,
     calendar,
+    namedEvents,
     lookAtClock,
     names,
     find: (eventId: string) => events.getEventWrapper('g1', eventId)!,
@@ -209,6 +211,19 @@ it('past events move to the archive and stay the same object for whoever reads t
   expect(events.getAllUpcomingAndCanceledEventWrappers()).not.toContain(read)
   await events.getArchivedEvents({ group })
   expect([find('e3'), find('e9')]).toEqual([read, past])
+})
+
+it('news call an event by its name when it is over, and only a deleted one gone', async () => {
+  const { events, find, namedEvents, names } = await openBrowser('tom')
+  const nameOf = (eventId: string) => namedEvents.nameOf('g1', eventId)
+  const name = nameOf('e3')
+  await namedEvents.load([{ groupId: 'g1', eventId: 'e3' }])
+  await backend.cause('clock', { minutes: 13 * 24 * 60 })
+  await events.refreshEvents()
+  expect(names('g1')).not.toContain(name)
+  await vi.waitFor(() => expect(nameOf('e3')).toBe(name))
+  expect(find('e3').event.archived).toBe(true)
+  expect(nameOf('deleted')).toMatch(/^- .* -$/) // in one language or the other
 })
 
 it('whoever changes an event that was called off meanwhile is told so, not to try again', async () => {

@@ -18,6 +18,7 @@ import { eventLoading } from './eventLoading'
 import { eventOperations } from './eventOperations'
 import { arrange } from './eventOrder'
 import { eventStore } from './eventStore'
+import { namedEvents } from './namedEvents'
 import { pastEvents } from './pastEvents'
 
 const FIRST_REFRESH = 6000
@@ -107,6 +108,7 @@ function start() {
     eventChanges.announce([groupId])
   })
   pastEvents.start()
+  namedEvents.start()
 }
 
 /** The events of all groups of the signed-in user, as the server has them, with what the screens show of them. */

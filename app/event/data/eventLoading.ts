@@ -115,6 +115,8 @@ export const eventLoading = {
   refreshEvents: () => changes.joinNext(),
   getEvents: ({ group }: GroupReference) => lists.joinNext(group.id),
   getArchivedEvents: ({ group }: GroupReference) => archives.joinNext(group.id),
+  /** When no changes are on their way. */
+  settled: () => changes.settled(),
   changeGroup,
   load,
   getOrLoadEventWrapper,

@@ -44,7 +44,6 @@ export function useEventEditor(
     keep: {
       name: (record) => `event/${nameOf(record)}`,
       except: ['picked'],
-      always: true,
     },
   })
   const event = work.copy

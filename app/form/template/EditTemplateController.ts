@@ -37,7 +37,7 @@ export function useEditTemplateController(
     name: 'AddOrEditFormTemplateController',
     record: formTemplate ?? newTemplate(type),
     closeModal,
-    keep: { name: keptName, always: 'now and then' },
+    keep: { name: keptName, rarely: true },
   })
   const template = work.copy
   /** The template began here, as a new one or a duplicate. */

@@ -11,5 +11,5 @@ export const editSettings = (template: EditedTemplate, closeModal: CloseModal<Fo
     name: 'FormTemplateSettingsController',
     record: openSettings(extend(true, {}, template)),
     closeModal,
-    keep: { name: `formTemplateSettings/${template.id}`, always: 'now and then' },
+    keep: { name: `formTemplateSettings/${template.id}`, rarely: true },
   })

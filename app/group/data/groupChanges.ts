@@ -4,6 +4,7 @@ import { saveMerged } from '@/ui/modal/saveMerged'
 import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import type { Dated, Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -124,14 +125,16 @@ async function leaveGroup({ group }: GroupWrapper): Promise<boolean> {
   return false
 }
 
-/** Deletes a group for everybody. It leaves the app at once; when the server refuses, the next list brings it back. */
+/** Deletes a group for everybody. One that the server keeps stays here too: without a line no list would bring it back. */
 async function trashGroup({ group }: GroupWrapper) {
   const isManaged = group.managed && UserService.hasRoleAdmin()
   try {
     await sameSession(isManaged ? GroupDataService.trashManagedGroup(group.id) : GroupDataService.trashGroup(group.id))
-  } finally {
-    groupLoading.dropGroup(group.id, true)
+  } catch (error) {
+    if (ServerErrorService.notFound(error)) groupLoading.dropGroup(group.id, true)
+    throw error
   }
+  groupLoading.dropGroup(group.id, true)
 }
 
 /** Makes a group with a name and a colour of a chat; its members and messages stay. */

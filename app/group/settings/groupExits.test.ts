@@ -107,13 +107,27 @@ it('who has become the last owner unnoticed is told so, not to try again', async
   expect(NotificationFactory.error).not.toHaveBeenCalled()
 })
 
-it('a group that could not be deleted, and a chat that could not be hidden, come back', async () => {
+it('a group that could not be deleted stays, also for administrators who are not in it', async () => {
   const wrapper = await opened('g7')
-  await backend.cause('fail', { status: 500, times: 1, match: '/g7/trash' })
+  await backend.cause('fail', { status: 200, times: 9, match: '/service/group' })
   expect(await groupExits.trash(wrapper)).toBe(false)
-  await groupLoading.settled()
-  expect(GroupCacheService.getGroupWrapper('g7')).toBeDefined()
+  expect([closeConnection.mock.calls.length, isOnScreen('g7')]).toEqual([0, true])
+  await backend.cause('reset')
 
+  const nobody = { userIds: [], userGroupIds: [] }
+  const roles = { ownerRestriction: nobody, authorRestriction: nobody, readerRestriction: nobody }
+  Object.assign(backend.tenant().groups.get('g4')!, roles)
+  await backend.signOutHere()
+  await backend.signInHere('mara')
+  await groupLoading.settled()
+  const managed = (await GroupCacheService.loadGroupsForAdminRealm()).find(({ id }) => id === 'g4')!
+  await backend.cause('fail', { status: 200, match: '/g4/trash' })
+  vi.mocked(NotificationFactory.error).mockClear()
+  expect(await groupExits.trash(GroupCacheService.initGroupForAppAdminRealm(managed))).toBe(false)
+  expect(NotificationFactory.error).toHaveBeenCalledOnce()
+})
+
+it('a chat that could not be hidden comes back', async () => {
   await backend.cause('fail', { status: 500, times: 1, match: '/r1/hide' })
   const chat = await opened('r1')
   const hidden = groupExits.hide(chat)

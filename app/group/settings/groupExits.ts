@@ -9,6 +9,7 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { GroupCacheService } from '../data/GroupCacheService'
 import { endsWith, mustFindOwner } from '../data/groupRules'
+import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
 
 const text = (key: string) => t(`groupsettings.${key}`)
@@ -25,6 +26,15 @@ const reload = (groupId: Id) => GroupCacheService.getOrLoadGroupWrapper(groupId,
 const isGone = async (groupId: Id, error: unknown) =>
   ServerErrorService.unanswered(error) &&
   GroupCacheService.getOrLoadGroupWrapper(groupId, true).then((held) => !held, ServerErrorService.notFound)
+
+/** Administrators needn't be in a group that they delete: that it isn't among theirs says nothing. */
+async function isDeleted({ id, managed }: Group, error: unknown) {
+  if (!(await isGone(id, error))) return false
+  if (!managed || !UserService.hasRoleAdmin()) return true
+  const groups = await GroupCacheService.loadGroupsForAdminRealm().catch(() => undefined) // logged there
+  return Boolean(groups?.every((group) => group.id !== id))
+}
+
 const myId = () => UserService.getUserId() ?? ''
 const isLastOwner = ({ group }: GroupWrapper) => mustFindOwner(group, myId())
 
@@ -67,11 +77,12 @@ async function trash(wrapper: GroupWrapper): Promise<boolean> {
   try {
     await withSpinner(() => GroupCacheService.trashGroup(wrapper), text('notification.delete_group_progress'))
   } catch (error) {
-    if (!(await isGone(group.id, error))) {
+    if (!(await isDeleted(group, error))) {
       failed('delete_group', error)
       return false
     }
   }
+  endConnection(active)
   NotificationFactory.success(text('notification.delete_group_success'))
   return true
 }

@@ -61,7 +61,7 @@ export function useEditLinkController(
     record: before ?? newLink(embedSocialLink),
     isNew: !link,
     closeModal,
-    keep: { name: `link/${link?.id ?? 'new'}`, except: SETTINGS, always: true },
+    keep: { name: `link/${link?.id ?? 'new'}`, except: SETTINGS },
   })
   const { copy } = work
 

@@ -47,6 +47,7 @@ beforeEach(() => {
     id === 'e1' ? ({ event: { name: 'Picnic' } } as never) : undefined,
   )
   eventStore.metaData.eventsLoadingState = 'loaded'
+  eventStore.archived.g1 = []
   vi.spyOn(ChannelCacheService, 'getChannelWrapper').mockReturnValue({ name: 'News' } as never)
   vi.spyOn(formTemplateStore, 'find').mockImplementation((type) =>
     type === 'gone' ? undefined : ({ formDisplayName: 'Leave', formTemplate: { type } } as never),

@@ -35,7 +35,6 @@ export function useEditProfileController(wrapper: UserWrapper, closeModal: Close
     keep: {
       name: `profile/${userId}`,
       fields: ['firstname', 'lastname', 'email', 'phone', 'values', 'isListed'],
-      always: true,
     },
   })
   const profile = editor.copy

@@ -70,7 +70,7 @@ export function useEditFieldController(
     } as UserProfileCustomField & Required<Pick<UserProfileCustomField, 'multiSelectAttributes'>>,
     isNew: !customField,
     closeModal,
-    keep: { name: `profileField/${keptIdOf(customField)}`, named: 'names', always: true },
+    keep: { name: `profileField/${keptIdOf(customField)}`, named: 'names' },
   })
   const form = useForm()
   const others = computed(() =>

@@ -68,7 +68,7 @@ export function useEditUserGroupController(group: UserGroup | undefined, closeMo
     record: { description: {}, additionalUserIds: [], readProtection: [], ...(group ?? newGroup()) },
     isNew: !group,
     closeModal,
-    keep: { name: `userGroup/${group?.id ?? 'new'}`, named: 'title', always: true },
+    keep: { name: `userGroup/${group?.id ?? 'new'}`, named: 'title' },
   })
   const form = useForm()
 

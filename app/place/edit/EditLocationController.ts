@@ -45,7 +45,7 @@ export function useEditLocationController({ map, location }: EditLocationParamet
     record: location ?? { typeId: map.types[0]?.typeId, infos: { [ZvLanguageService.getLanguage()]: emptyInfo() } },
     isNew: !location,
     closeModal,
-    keep: { name: `map/${map.id}/${location?.entryId ?? 'new'}`, always: true },
+    keep: { name: `map/${map.id}/${location?.entryId ?? 'new'}` },
   })
   const { infos } = work.copy
   const language = shallowRef('')

@@ -373,15 +373,15 @@ test('what was typed when something else closed the dialog stands there again, o
   expect(await reopen()).toEqual({ title: 'Old', picture: '' })
 })
 
-test.each([true, 'now and then'] as const)(
-  'a long text is kept (%s) while it is typed, and under its own record once the server has it',
-  async (always) => {
+test.each([false, true])(
+  'a text is kept (rarely: %s) while it is typed, and under its own record once the server has it',
+  async (rarely) => {
     vi.useFakeTimers()
     onTestFinished(() => void vi.useRealTimers())
     writtenWords.belongTo('u1')
     const open = (record: { id: string; text: string }) => {
       const scope = effectScope()
-      const keep = { name: ({ id }: typeof record) => `long/${id || 'new'}`, fields: ['text' as const], always }
+      const keep = { name: ({ id }: typeof record) => `long/${id || 'new'}`, fields: ['text' as const], rarely }
       const work = scope.run(() => useWorkingCopy({ name: 'Test', record, closeModal: () => undefined, keep }))!
       return { ...work, kill: () => scope.stop() }
     }
@@ -415,7 +415,7 @@ test('what was kept of a record leaves alone what somebody else has saved since,
     end?: string
     isPublic?: boolean
   }
-  const keep = { name: 'texts/1', except: ['isPublic' as const], always: true }
+  const keep = { name: 'texts/1', except: ['isPublic' as const] }
   const open = (record: Post) => {
     const scope = effectScope()
     const work = scope.run(() =>
@@ -441,7 +441,7 @@ test('what was kept of a record leaves alone what somebody else has saved since,
 test('a field that was empty as the editing began is known as empty, whatever others have put there since', async () => {
   writtenWords.belongTo('u1')
   const open = (record: { price?: number }) => {
-    const keep = { name: 'price/1', fields: ['price' as const], always: true }
+    const keep = { name: 'price/1', fields: ['price' as const] }
     return effectScope().run(() => useWorkingCopy({ name: 'Test', record, closeModal: () => undefined, keep }))!
   }
   open({}).copy.price = 5
@@ -495,7 +495,7 @@ test('the same form in two tabs: each keeps its own words, and those of a tab th
   let pageHasGone = () => {}
   vi.spyOn(openPages, 'isOther').mockResolvedValue(true)
   vi.spyOn(openPages, 'whenGone').mockImplementation((_page, callback) => void (pageHasGone = callback))
-  const keep = { name: 'link/new', fields: ['title' as const], named: 'title' as const, always: true }
+  const keep = { name: 'link/new', fields: ['title' as const], named: 'title' as const }
   const open = () => {
     const record: { cmId?: string; title: string } = { title: '' }
     const scope = effectScope()
@@ -531,7 +531,7 @@ test('the same form in two tabs: each keeps its own words, and those of a tab th
 
 test('what was left before anybody had tried to save it is one record, whatever its name becomes', async () => {
   writtenWords.belongTo('u1')
-  const keep = { name: 'link/new', fields: ['title' as const], named: 'title' as const, always: true }
+  const keep = { name: 'link/new', fields: ['title' as const], named: 'title' as const }
   zvStorage.p['writtenForm/link/new'] = { edited: { title: 'Canteen' }, before: { title: '' } }
   const record: { cmId?: string; title: string } = { title: '' }
   const scope = effectScope()

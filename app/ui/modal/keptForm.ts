@@ -3,6 +3,7 @@ import { openPages } from '@/shell/session/openPages'
 import { writtenWords } from '@/shell/session/writtenWords'
 import { zvStorage } from '@/shell/storage/zvStorage'
 
+/** Forms are kept while somebody types: browsers and batteries end without a word, and another tab may sign out. */
 export interface Keep<T> {
   /** Names the form and its record. A function follows a new record that gets its id while it is edited. */
   name: string | ((record: T) => string)
@@ -10,11 +11,8 @@ export interface Keep<T> {
   fields?: (keyof T & string)[]
   /** These aren't: they are quickly chosen again. */
   except?: (keyof T & string)[]
-  /**
-   * Also while somebody types, for long texts: browsers and batteries end without a word. What takes too long for every key is
-   * kept `now and then`.
-   */
-  always?: boolean | 'now and then'
+  /** Takes too long to be kept with every key. */
+  rarely?: boolean
   /**
    * The field by which people know a new record. What was left can be on the server already: under another name it is another
    * record, and doesn't take that one's place.

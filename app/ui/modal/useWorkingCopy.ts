@@ -17,7 +17,7 @@ export interface WorkingCopyOptions<T extends object, Result> {
   /** The server doesn't have it yet: the first try to save gives it its number, `cmId`, which is compared and kept with the rest. */
   isNew?: boolean
   closeModal: CloseModal<Result>
-  /** Keeps what was typed when something else closes the dialog, such as the end of the session. */
+  /** Keeps what was typed for when something else ends the editing, such as a killed browser or the end of the session. */
   keep?: Keep<T>
   /** What the user can change, without what is derived from the rest: only that is compared and kept. */
   plain?(record: T): Partial<T>
@@ -61,12 +61,11 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
     flushTyped()
     keep()
   })
-  const always = options.keep?.always
-  if (always === 'now and then') {
+  if (options.keep?.rarely) {
     keep()
     const timer = setInterval(keep, KEEP_EVERY)
     onScopeDispose(() => clearInterval(timer), true)
-  } else if (always) watch(() => plain(copy), keep, { deep: true, immediate: true })
+  } else if (options.keep) watch(() => plain(copy), keep, { deep: true, immediate: true })
 
   function close(result?: Result) {
     isOver = true

@@ -1,7 +1,10 @@
-import { reactive } from 'vue'
+import { onScopeDispose, reactive } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
 import type { UserWrapper } from './User'
+
+/** In milliseconds: the wait before a question that got no answer is put again. */
+const ASKS_AGAIN = 5000
 
 /**
  * Asks whether somebody else signs in with an address or number. Only the newest question counts, so that an answer about
@@ -10,14 +13,19 @@ import type { UserWrapper } from './User'
 export function useAddressCheck(userId: Id | undefined, find: (value: string) => Promise<UserWrapper>) {
   const state = reactive({ isChecking: false, outcome: 'free' as Outcome })
   let newest = Promise.resolve()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  onScopeDispose(() => check(undefined))
 
   /** Without a value there is nothing to ask. */
   function check(value: string | false | undefined) {
+    clearTimeout(timer)
     state.isChecking = Boolean(value)
     if (!value) state.outcome = 'free'
     const mine = (newest = value ? ask(value).then(take) : Promise.resolve())
     function take(outcome: Outcome) {
-      if (mine === newest) Object.assign(state, { isChecking: false, outcome })
+      if (mine !== newest) return
+      Object.assign(state, { isChecking: false, outcome })
+      if (outcome === 'failed') timer = setTimeout(() => check(value), ASKS_AGAIN) // else the form could never be sent
     }
   }
 

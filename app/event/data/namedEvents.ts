@@ -1,0 +1,45 @@
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { appEvents } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
+import { watchSession } from '@/shell/session/sameSession'
+import { nameOfEvent } from './eventDetails'
+import { eventLoading } from './eventLoading'
+import { eventStore } from './eventStore'
+
+interface NamedEvent {
+  groupId: Id
+  eventId: Id
+}
+
+/** The events of which the user's news tell. */
+let named: NamedEvent[] = []
+
+/** Whether an event that isn't held can be over, and not gone. */
+const canBePast = ({ groupId, eventId }: NamedEvent) =>
+  Boolean(GroupCacheService.getGroupWrapper(groupId)) &&
+  !eventStore.archived[groupId] &&
+  !eventStore.deleted.has(eventId)
+
+/** Loads the past of the groups in which a named event isn't among those to come. */
+async function findPast() {
+  const hasLeft = watchSession()
+  await eventLoading.settled()
+  if (hasLeft() || eventStore.metaData.eventsLoadingState === 'first_loading') return
+  const missing = named.filter((event) => canBePast(event) && !eventStore.find(event.groupId, event.eventId))
+  const groupIds = new Set(missing.map(({ groupId }) => groupId))
+  await Promise.all([...groupIds].map((id) => eventLoading.getArchivedEvents({ group: { id } })))
+}
+
+/** News call events by their names, also when these are over. */
+export const namedEvents = {
+  start: () => void appEvents.on('events:refreshed', () => void findPast()),
+  nameOf: (groupId: Id, eventId: Id) =>
+    nameOfEvent(groupId, eventId) ??
+    t(canBePast({ groupId, eventId }) ? 'common.text.loading' : 'mynotifications.label.does_not_exist_anymore'),
+  load(events: NamedEvent[]) {
+    named = events
+    return findPast()
+  },
+  forget: () => void (named = []),
+}
