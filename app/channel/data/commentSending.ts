@@ -4,6 +4,7 @@ import { isPassing } from '@/document/upload/uploadFailures'
 import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
+import { isOutdated } from '@/shell/session/isOutdated'
 import { singleFlight } from '@/shell/singleFlight'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { newCmId } from '@/ui/modal/newCmId'
@@ -70,7 +71,10 @@ function sendAgain(comment: UnsentComment) {
 
 /** Goes on with what the last run or session had no time for, and with what has found no server. */
 function goOn() {
-  for (const comment of unsentComments.all()) if (comment.isCutOff || !comment.hasFailed) sendAgain(comment)
+  for (const comment of unsentComments.all()) {
+    if (isOutdated(comment.createdAt)) unsentComments.change(comment, { hasFailed: true })
+    else if (comment.isCutOff || !comment.hasFailed) sendAgain(comment)
+  }
 }
 
 /** Comments whose files are still on their way: they follow by themselves, whatever their writer does meanwhile. */

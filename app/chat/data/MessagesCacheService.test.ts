@@ -382,6 +382,25 @@ it('what was waiting when the page closed goes out by itself, and a tap takes al
   expect(lastOf('g1', 2)).toEqual(['failed 1', 'failed 2'])
 })
 
+it('what was waiting for days goes out only when its writer says so', async () => {
+  const mara = await open('mara', 'g1')
+  const asked = await backend.hold('POST /service/message/v1/group/g1')
+  for (const text of ['On its way', 'See you at four today']) void mara.messages.sendTextMessage(text)
+  await asked.asked()
+  const closed = mara.stored()
+  mara.close()
+  const waiting = Object.values(closed as Record<string, { message?: { content: string; creationDate: number } }>)
+  waiting.find(({ message }) => message?.content === 'See you at four today')!.message!.creationDate -=
+    2 * 24 * 3600_000
+
+  const again = await open('mara', 'g1', closed)
+  await until(() => unsent(again).length === 1)
+  const [old] = find(again, 'g1', 'See you at four today')
+  expect([old!.state?.state, countOnServer('g1', old!.content)]).toEqual(['error', 0])
+  await again.messages.retrySendMessage(old!)
+  expect(countOnServer('g1', old!.content)).toBe(1)
+})
+
 it('what has found no server goes out after a restart, though no chat becomes live', async () => {
   const mara = await open('mara', 'g1')
   await sendingFails(2, 0)

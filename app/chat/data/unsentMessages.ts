@@ -1,5 +1,6 @@
 import { reactive, shallowRef } from 'vue'
 import type { Id } from '@/shell/records'
+import { isOutdated } from '@/shell/session/isOutdated'
 import { openPages } from '@/shell/session/openPages'
 import { UserService } from '@/shell/session/UserService'
 import { UNSENT_MESSAGES as KEY } from '@/shell/storage/keys'
@@ -103,7 +104,8 @@ function showOther(key: string) {
 function read(key: string, waiting: MessageSendState): Unsent {
   const entry = copyOf(zvStorage.p[key] as Unsent)
   const message = unsent.get(key)?.message ?? entry.message
-  Object.assign(reactive(message), entry.message, { state: hasFailed(entry) ? MessageSendState.ERROR : waiting })
+  const isUpToUser = hasFailed(entry) || isOutdated(entry.message.creationDate)
+  Object.assign(reactive(message), entry.message, { state: isUpToUser ? MessageSendState.ERROR : waiting })
   return { ...entry, message }
 }
 
