@@ -1,3 +1,4 @@
+import { each } from './describedCalls'
 import { people } from './frame/people'
 
 const day = { year: 2035, month: 4, day: 7 }
@@ -30,12 +31,6 @@ export const common = {
   markedAsTrash: true,
   readerRestriction: people('u4', 'u9', 'u10'),
   ownerRestriction: people('u1', 'u3'),
-}
-
-/** One call for each choice in braces. */
-function each(call: string): string[] {
-  const [whole = '', choices = ''] = /\{(.*?)\}/.exec(call) ?? []
-  return whole ? choices.split(',').flatMap((choice) => each(call.replace(whole, choice))) : [call]
 }
 
 /** A part of the table, with the records and values that its calls name. */

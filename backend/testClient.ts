@@ -16,6 +16,7 @@ type Cause =
   | 'fail'
   | 'delay'
   | 'hold'
+  | 'lose'
   | `held/${number}`
   | `release/${number}`
   | 'socket'

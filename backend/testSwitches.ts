@@ -61,11 +61,16 @@ const acts: Record<string, (details: Record<string, unknown>, tenant: Tenant) =>
   call: ({ method, path, body }) => ({ method: textOf(method), path: textOf(path), body }),
 }
 
+/** Tells those calls from the ones of clients. */
+export const ACT = 'X-ACT'
+
 const wait = (ms: number) => new Promise((done) => setTimeout(done, ms))
 
 /** Lets tests cause what otherwise happens by chance. Only a server started for tests has them. */
 export function createTestSwitches(server: Switchable) {
   let disturbances: Disturbance[] = []
+  let oneIn = 0
+  let answers = 0
   const holds: { answered: ReturnType<typeof moment>; released: ReturnType<typeof moment> }[] = []
   const routes = new Hono<CallEnv>()
 
@@ -95,6 +100,12 @@ export function createTestSwitches(server: Switchable) {
   routes.post('/delay', async (call) => {
     const body = await bodyOf(call)
     add(body, () => wait(Number(body.ms)), Number(body.times) || Infinity)
+    return call.body(null, 204)
+  })
+
+  /** From now on one answer in so many gets lost, though the server has done what was asked; 0 ends it. */
+  routes.post('/lose', async (call) => {
+    oneIn = Number((await bodyOf(call)).oneIn) || 0
     return call.body(null, 204)
   })
 
@@ -153,6 +164,7 @@ export function createTestSwitches(server: Switchable) {
       'X-TENANT-KEY': tenant.properties.tenantKey,
       'X-AUTH-TOKEN': issueToken(tenant, user),
       'Content-Type': 'application/json',
+      [ACT]: 'true',
     }
     const send = async ({ method, path, body: sent, next }: Act): Promise<Response> => {
       const address = new URL(`/service/${path}`, call.req.url)
@@ -180,6 +192,7 @@ export function createTestSwitches(server: Switchable) {
 
   routes.post('/reset', (call) => {
     disturbances = []
+    oneIn = 0
     for (const { released } of holds) released.happen()
     server.reset()
     return call.body(null, 204)
@@ -193,6 +206,11 @@ export function createTestSwitches(server: Switchable) {
     for (const entry of hit) await entry.work?.(call)
     await next()
     for (const entry of hit) await entry.holdBack?.()
+    if (!oneIn || ++answers % oneIn) return
+    // Without its first bytes browsers would ask again by themselves.
+    const { incoming, outgoing } = call.env
+    outgoing.writeHead(200).write('{', () => incoming.socket.destroy())
+    await new Promise(() => {})
   })
   return { routes, disturb }
 }

@@ -2,9 +2,9 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { channelsOf } from '../backend/channel/channels'
-import { useApp } from './support'
+import { usePlainApp } from './support'
 
-const app = useApp()
+const app = usePlainApp()
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click()
 

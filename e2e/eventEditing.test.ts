@@ -3,9 +3,9 @@ import type { Locator, Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { addFile, findFile } from '../backend/document/files'
 import { allEvents } from '../backend/event/events'
-import { useApp } from './support'
+import { usePlainApp } from './support'
 
-const app = useApp()
+const app = usePlainApp()
 beforeEach(() => void (app.tenant().users.get('u1')!.language = 'en'))
 
 const dialog = (page: Page) => page.getByRole('dialog').last()

@@ -3,9 +3,9 @@ import type { Page, Route } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { formsOf } from '../backend/form/forms'
 import { topOf } from '../backend/notification/badges'
-import { START, useApp } from './support'
+import { START, usePlainApp } from './support'
 
-const app = useApp()
+const app = usePlainApp()
 beforeEach(() => {
   for (const user of app.tenant().users.values()) user.language = 'en'
 })

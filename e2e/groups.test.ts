@@ -1,9 +1,9 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
-import { PHONE, useApp } from './support'
+import { PHONE, usePlainApp } from './support'
 
-const app = useApp()
+const app = usePlainApp()
 beforeEach(() => void (app.tenant().users.get('u3')!.language = 'en'))
 
 const dialog = (page: Page) => page.getByRole('dialog').last()

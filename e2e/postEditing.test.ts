@@ -2,9 +2,9 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { postsOfChannel } from '../backend/channel/posts'
-import { drag, PHONE, useApp } from './support'
+import { drag, PHONE, usePlainApp } from './support'
 
-const app = useApp()
+const app = usePlainApp()
 beforeEach(() => void (app.tenant().users.get('u1')!.language = 'en'))
 
 const dialog = (page: Page) => page.getByRole('dialog').last()

@@ -35,11 +35,12 @@ interface Visit extends BrowserContextOptions {
  * The built app with a back end for the tests of a file, called where the file begins. Each test finds the data as at
  * the start; after it its pages close, and it fails when something went wrong in them unnoticed.
  */
-export function useApp(folder = process.env.APP_FOLDER ?? 'dist') {
+export function useApp(folder = process.env.APP_FOLDER ?? 'dist', plain?: boolean) {
   const app = {} as Awaited<ReturnType<typeof startApp>>
   beforeAll(async () => {
-    if (!apps.has(folder)) apps.set(folder, startApp(folder))
-    Object.assign(app, await apps.get(folder))
+    const name = `${folder} ${plain}`
+    if (!apps.has(name)) apps.set(name, startApp(folder, plain))
+    Object.assign(app, await apps.get(name))
   })
   beforeEach(() => app.cause('reset'))
   afterEach(async ({ task }) => {
@@ -49,9 +50,12 @@ export function useApp(folder = process.env.APP_FOLDER ?? 'dist') {
   return app
 }
 
-async function startApp(folder: string) {
+/** The same with a back end that knows no more than the page for whoever provides one. */
+export const usePlainApp = () => useApp(undefined, true)
+
+async function startApp(folder: string, plain?: boolean) {
   browser ??= chromium.launch({ executablePath: findChromium(), args: [WITHOUT_OPTIMISING] })
-  const [launched, server] = await Promise.all([browser, startTestServer({ folder, testSwitches: true })])
+  const [launched, server] = await Promise.all([browser, startTestServer({ folder, testSwitches: true, plain })])
   const faults: string[] = []
 
   /** A browser of its own with an empty page, which may have served other tests. */

@@ -5,7 +5,7 @@ import { buildApp, buildBackend } from './setup.mjs'
 
 /** Each build, with the words of the tests that open it. */
 const builds = [
-  [/useApp\(\)|dist-backend/, () => buildApp()],
+  [/use(Plain)?App\(\)|dist-backend/, () => buildApp()],
   [/dist-backend/, buildBackend],
   [/dist-test\/multi/, () => buildApp('dist-test/multi', { PROFILE: 'multi' })],
   [/dist-test\/device/, () => buildApp('dist-test/device', { TARGET: 'device', BACKEND: 'same-origin' })],

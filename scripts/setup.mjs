@@ -52,7 +52,7 @@ export function buildApp(outDir = 'dist', env = {}) {
 }
 
 export function buildBackend() {
-  const state = hashOf([])
+  const state = hashOf([read('docs/back-end.md')]) // which it can play
   if (read('dist-backend/.built') === state) return
   vite(['--ssr', 'backend/main.ts', '--outDir', 'dist-backend'])
   writeFileSync('dist-backend/.built', state)

@@ -1,5 +1,6 @@
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
+import { sendNew, sentBefore } from '@/shell/http/sendNew'
 import type { Id } from '@/shell/records'
 
 /** The calls for one kind of the organisation's records, such as its calendars. */
@@ -7,13 +8,17 @@ export function recordCalls<Entity extends { id: Id }>(kind: string) {
   /** Ids also come from links into the app: each stays one segment of the path. */
   const url = (...path: string[]) => BaseUrl.content + [kind, ...path].map(encodeURIComponent).join('/')
 
+  const load = async () => (await http.get<Entity[]>(url())).data
+  const saveEntry = async (id: Id, entry: { entryId: Id }) =>
+    (await http.put<Entity>(url(id, 'entry', entry.entryId), entry)).data
+
   return {
     /** Loads the records that the user may see. */
-    load: async () => (await http.get<Entity[]>(url())).data,
+    load,
     loadPublic: async () => (await http.get<Entity[]>(url('public'))).data,
     /** For administrators: loads all records that there are. */
     loadAll: async () => (await http.get<Entity[]>(url('admin'))).data,
-    create: async (record: Omit<Entity, 'id'>) => (await http.post<Entity>(url(), record)).data,
+    create: (record: Omit<Entity, 'id'>) => sendNew<Entity>(url(), record),
     update: async (record: Entity) => (await http.put<Entity>(url(record.id), record)).data,
     remove: async (id: Id) => void (await http.delete(url(id))),
     markAsFavorite: async (id: Id, favorite: boolean) =>
@@ -21,9 +26,13 @@ export function recordCalls<Entity extends { id: Id }>(kind: string) {
     reorder: async (positions: object) => void (await http.put(url('order'), positions)),
 
     /* Changes of single entries; each gives the whole record. */
-    addEntry: async (id: Id, entry: object) => (await http.post<Entity>(url(id, 'entry'), entry)).data,
-    saveEntry: async (id: Id, entry: { entryId: Id }) =>
-      (await http.put<Entity>(url(id, 'entry', entry.entryId), entry)).data,
+    async addEntry(id: Id, entry: object) {
+      const entriesOf = (record: Entity & { entries?: { entryId: Id }[] }) => (record.id === id && record.entries) || []
+      const made = await sentBefore(entry, async () => (await load()).flatMap(entriesOf))
+      if (made) return saveEntry(id, { ...entry, entryId: made.entryId })
+      return (await http.post<Entity>(url(id, 'entry'), entry)).data
+    },
+    saveEntry,
     removeEntry: async (id: Id, entryId: Id) => (await http.delete<Entity>(url(id, 'entry', entryId))).data,
   }
 }

@@ -2,6 +2,8 @@
 export type Id = string
 /** UTC with milliseconds and "Z"; compared as text, so always in this one form. */
 export type Iso = string
+/** Whether the mark of a record's last change tells the time as well: that is up to the server. */
+export const isTime = (mark: unknown) => typeof mark === 'string' && /^\d{4}-\d\d-\d\dT/.test(mark)
 /** Milliseconds since 1970. */
 export type Ms = number
 /**

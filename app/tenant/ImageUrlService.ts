@@ -1,14 +1,21 @@
 import dayjs, { type ConfigType } from 'dayjs'
 import { shallowRef } from 'vue'
 import { BaseUrl, Config } from '@/shell/config'
+import { isTime } from '@/shell/records'
 import { TenantConfigurationService } from './TenantConfigurationService'
 
 /** Anything that dayjs reads as a date. */
 type Date = ConfigType
 
+/** Tells a changed picture from the old one in addresses: by the time of the change, or the mark that the server has for it. */
+export const versionOf = (lastModified: Date) =>
+  typeof lastModified === 'string' && !isTime(lastModified)
+    ? encodeURIComponent(lastModified)
+    : dayjs(lastModified).valueOf()
+
 /** A changed picture has another address, so that no cache shows the old one. */
 const marker = (lastModified: Date) =>
-  `?last_modified=${lastModified === undefined || lastModified === null ? 'unknown' : dayjs(lastModified).valueOf()}`
+  `?last_modified=${lastModified === undefined || lastModified === null ? 'unknown' : versionOf(lastModified)}`
 
 const user = (id: string) => `${BaseUrl.image}user/${id}`
 const group = (id: string) => `${BaseUrl.image}group/${id}`

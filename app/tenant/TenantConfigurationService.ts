@@ -1,5 +1,6 @@
 import { is } from 'quasar'
 import { BASE_CONFIG, BaseUrl } from '@/shell/config'
+import { additions } from '@/shell/http/additions'
 import { http } from '@/shell/http/http'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
@@ -51,6 +52,7 @@ function apply(record: TenantProperties, request = ++requests) {
   const before = tenant.value
   setKey(record.tenantKey)
   BASE_CONFIG.settings.serverTenantName = record.tenantName
+  additions.areTaken = Boolean(record.takesAdditions)
   applyTheme(record)
   addressFormally(before, record)
   // Both carry their derived colours by now.

@@ -1,5 +1,6 @@
 import { BASE_CONFIG, BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
+import { sentBefore } from '@/shell/http/sendNew'
 import type { Iso } from '@/shell/records'
 import type { TenantProperties, UserProfileCustomField } from './TenantProperties'
 
@@ -38,6 +39,9 @@ const put = async <T>(path: string, body: unknown) => (await http.put<T>(url(pat
 const search = (name: 'tenantKey' | 'tenantName', value: string) =>
   get<TenantProperties>(`app/search?appKey=${encodeURIComponent(keys().appKey)}&${name}=${encodeURIComponent(value)}`)
 
+const updateField = (field: UserProfileCustomField) =>
+  put<Fields>(`field/${field.customFieldId}`, { ...field, ...keys() })
+
 async function getTenantPropertiesFromServerViaTenantKey(tenantKey: string) {
   if (!tenantKey) throw new Error(`TenantDataService: Tenant key is empty: ${tenantKey}`)
   return search('tenantKey', tenantKey)
@@ -62,10 +66,14 @@ export const TenantDataService = {
     put('legal/privacy', { extraPrivacies, lastModified, ...keys() }),
 
   // Each change of the profile fields is answered with the whole new list.
-  createUserProfileCustomField: async (field: UserProfileCustomField) =>
-    (await http.post<Fields>(url('field'), { ...field, ...keys() })).data,
-  updateUserProfileCustomField: (field: UserProfileCustomField) =>
-    put<Fields>(`field/${field.customFieldId}`, { ...field, ...keys() }),
+  async createUserProfileCustomField(field: UserProfileCustomField) {
+    const present = async () =>
+      (await search('tenantKey', keys().tenantKey ?? '')).tenantConfigProfileFieldResponseList ?? []
+    const made = await sentBefore(field, present)
+    if (made) return updateField({ ...field, customFieldId: made.customFieldId })
+    return (await http.post<Fields>(url('field'), { ...field, ...keys() })).data
+  },
+  updateUserProfileCustomField: updateField,
   deleteUserProfileCustomField: async ({ customFieldId, createdAt }: UserProfileCustomField) =>
     (await http.delete<Fields>(url(`field/${customFieldId}`), { params: { createdAt } })).data,
   reorderUserProfileCustomFields: (

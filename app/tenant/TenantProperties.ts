@@ -76,6 +76,8 @@ export interface TenantProperties extends Dated, DerivedColors, Partial<Record<D
   /** Only when the organisation has an icon of its own. */
   iconURL?: string
   webURL?: string
+  /** The server knows what docs/back-end.md lets a back end add. */
+  takesAdditions?: boolean
 
   formEnabled?: boolean
   campaignEnabled?: boolean

@@ -3,6 +3,7 @@ import { WebSocket } from 'ws'
 import { PASSWORD } from '../../backend/testClient'
 import { BaseUrl, Config, ENV } from '@/shell/config'
 import { appEvents, rootEvents } from '@/shell/events'
+import { additions } from '@/shell/http/additions'
 import { http } from '@/shell/http/http'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -11,6 +12,7 @@ import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import type { TenantProperties } from '@/tenant/TenantProperties'
 
 /** What a test starts of the app; it can give services that the test needs. */
 export type Start<Services> = () => Services | Promise<Services>
@@ -24,6 +26,8 @@ export async function startClient<Services>(origin: string, start?: Start<Servic
   for (const name of Object.keys(BaseUrl) as (keyof typeof BaseUrl)[]) BaseUrl[name] = `${origin}/service/${name}/v1/`
   BaseUrl.messageWebsocket = `${origin.replace('http', 'ws')}/`
   Config.OS.platformName = 'WEB'
+  const { data } = await http.get<TenantProperties>(`${BaseUrl.tenant}config/app/search?tenantKey=tellimora`)
+  additions.areTaken = Boolean(data.takesAdditions)
   const logged = quieten()
   Object.assign(zvStorage.p, stored)
   await ZvLanguageService.start()

@@ -1,5 +1,6 @@
 import './page'
 import { afterAll, beforeAll, beforeEach, vi } from 'vitest'
+import type { ServerOptions } from '../../backend/server'
 import { startTestServer } from '../../backend/testClient'
 import { quieten, signIn, signOut, startClient, type Start } from './client'
 
@@ -7,10 +8,10 @@ import { quieten, signIn, signOut, startClient, type Start } from './client'
  * A real stand-in back end for the tests of a file, called where the file begins, with this app's services as its client.
  * `start` starts those that the tests need running. The import of this module comes before all others.
  */
-export function useBackend(start?: Start<unknown>) {
+export function useBackend(start?: Start<unknown>, options?: ServerOptions) {
   const backend = {} as Awaited<ReturnType<typeof startBackend>>
   beforeAll(async () => {
-    Object.assign(backend, await startBackend())
+    Object.assign(backend, await startBackend(options))
     await startClient(backend.origin, start)
   })
   beforeEach(() => void quieten()) // a test may have restored everything
@@ -18,8 +19,8 @@ export function useBackend(start?: Start<unknown>) {
   return backend
 }
 
-async function startBackend() {
-  const server = await startTestServer({ testSwitches: true })
+async function startBackend(options?: ServerOptions) {
+  const server = await startTestServer({ testSwitches: true, ...options })
   for (const user of server.tenant().users.values()) user.language = 'en'
 
   /** One more client, as in a browser of its own: its services are loaded anew, by imports inside of `start`. */

@@ -59,7 +59,7 @@ passwordReset.post('/newpassword', async (call) => {
 })
 
 passwordReset.put('/changepassword/check', async (call) => {
-  const sent = plainCode(textOf((await bodyOf(call)).code))
+  const sent = plainCode(textOf((await bodyOf(call)).code)).toUpperCase()
   const countWrong = admitTry(call, 'code')
   const found = openResets(call.get('tenant')).find(([code]) => code === sent)
   if (found) return call.json({ confirmationId: found[1].confirmationId })

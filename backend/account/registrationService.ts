@@ -124,7 +124,7 @@ registrationService.post('/confirmation/code', async (call) => {
   const tenant = call.get('tenant')
   const body = await bodyOf(call)
   const countWrongCode = admitTry(call, 'code')
-  const sent = plainCode(textOf(body.code))
+  const sent = plainCode(textOf(body.code)).toUpperCase()
   const registration = findByCode(tenant, sent)
   if (!registration) {
     countWrongCode()

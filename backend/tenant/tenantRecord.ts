@@ -125,6 +125,7 @@ export function recordFor(tenant: Tenant, origin: string): TenantProperties {
   return {
     lastModified: NEVER,
     ...properties,
+    takesAdditions: true,
     tenantConfigProfileFieldResponseList: fieldsFor(tenant, origin),
     iconURL: full(origin, properties.iconURL),
     webURL: full(origin, properties.webURL),

@@ -1,6 +1,8 @@
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
+import { sentBefore } from '@/shell/http/sendNew'
 import type { Id } from '@/shell/records'
+import { UserDataService } from '@/user/data/UserDataService'
 import type { InviteeEntry, RegistrationDetails, RegistrationRequest, TwoFactorValue } from './records'
 
 const url = (path: string) => BaseUrl.registration + path
@@ -26,6 +28,11 @@ async function confirmCode(code: string, twoFactorValue?: TwoFactorValue) {
   return (await http.post<RegistrationDetails>(url('confirmation/code'), request)).data
 }
 
+const getInvitationCode = async (userId: Id) =>
+  (await http.get<{ code: string }>(url(`confirmation/code/user/${encodeURIComponent(userId)}`))).data
+
+const MOST_NAMESAKES = 20
+
 /** The registration service's calls. */
 export const RegistrationDataService = {
   createRegistration,
@@ -36,10 +43,15 @@ export const RegistrationDataService = {
   /** The answer signs the new user in. The detail "password" tells what is wrong with it: "TOO_COMMON" or "TOO_WEAK". */
   updateRegistrationPassword: (id: Id, password: string) => http.post(confirmation(id, '/password'), { password }),
 
-  getInvitationCode: async (userId: Id) =>
-    (await http.get<{ code: string }>(url(`confirmation/code/user/${encodeURIComponent(userId)}`))).data,
-  createAppInvitation: async (entry: InviteeEntry) =>
-    (await http.post<{ userId: Id; code: string }>(url('appinvitation'), entry)).data,
+  getInvitationCode,
+  async createAppInvitation(entry: InviteeEntry) {
+    const { cmId, username, firstname, lastname } = entry
+    const invited = async () =>
+      (await UserDataService.searchAdvancedForUsers(MOST_NAMESAKES, { firstname, lastname })).users
+    const made = await sentBefore({ cmId, username, firstname, lastname }, invited)
+    if (made) return { userId: made.id, ...(await getInvitationCode(made.id)) }
+    return (await http.post<{ userId: Id; code: string }>(url('appinvitation'), entry)).data
+  },
   /** A 409 tells that this user can't be reminded any more. */
   sendAppInvitationReminder: (userId: Id, username?: string) =>
     http.put(url('appinvitation/reminder'), { userId, username }),

@@ -1,8 +1,11 @@
 import type { Id } from '@/shell/records'
 import type { CustomValues } from '@/user/data/User'
 
-/** Invitations, registrations and password resets have codes of six capitals and digits, however people type them. */
-export const plainCode = (typed: string) => typed.replace(/[\s\p{Cf}]/gu, '').toUpperCase()
+/**
+ * The code of an invitation, a registration or a password reset, six letters and digits. Whether small letters are others than
+ * capitals is for the server to say.
+ */
+export const plainCode = (typed: string) => typed.replace(/[\s\p{Cf}]/gu, '')
 
 export interface RegistrationRequest {
   username?: string

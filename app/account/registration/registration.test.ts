@@ -18,6 +18,7 @@ import { UserDataService } from '@/user/data/UserDataService'
 import { useForgotpasswordStartController } from '../password/ForgotpasswordStartController'
 import { useRegisterstartController } from '../register/RegisterstartController'
 import { useStartController } from '../start/StartController'
+import { plainCode } from './records'
 import { RegistrationDataService } from './RegistrationDataService'
 import { RegistrationService } from './RegistrationService'
 import { suggestAddress } from './suggestAddress'
@@ -99,6 +100,9 @@ test('requests carry what the server tells them apart by', async () => {
   expect(confirmUrl).toMatch(/registration\/v1\/confirmation\/code$/)
   expect(confirmation).toEqual({ code: 'ABC123', multiFactorAuth: [null] })
 })
+
+test('a code keeps its small letters, which can be others than capitals, and loses its blanks', () =>
+  expect(plainCode(' aB3 dE9\u200B')).toBe('aB3dE9'))
 
 test('a registration by phone keeps the address of the last sign-in', async () => {
   const remember = vi.spyOn(ZvLocalSettings, 'setLastUsedUseremail')

@@ -1,5 +1,6 @@
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
+import { sendNew, sentBefore } from '@/shell/http/sendNew'
 import type { PlaceOf } from '@/shell/orderOf'
 import type { Dated, Id, ServerDate } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
@@ -24,7 +25,7 @@ const switchArticle = (name: string) => (channelId: Id, articleId: Id, enabled: 
 
 /** The content service's calls. */
 export const ContentDataService = {
-  createChannel: (channel: Channel) => post<Channel>(channelUrl(), channel),
+  createChannel: (channel: Channel) => sendNew<Channel>(channelUrl(), channel),
   updateChannel: (channel: Channel) => put<Channel>(channelUrl(channel.id), channel),
   deleteChannel: (channelId: Id) => remove(channelUrl(channelId)),
   /** Loads the channels that the signed-in user may read. */
@@ -37,7 +38,10 @@ export const ContentDataService = {
   addOwnerToChannel: (channelId: Id, ownerId: Id) => put<Channel>(channelUrl(channelId, 'owner'), { userId: ownerId }),
 
   /** Gives the new post, which is a draft. */
-  createArticle: (channelId: Id, article: ArticleToSend) => post<Article>(channelUrl(channelId, 'article'), article),
+  createArticle(channelId: Id, article: ArticleToSend) {
+    const address = channelUrl(channelId, 'article')
+    return sendNew<Article>(address, article, [`${address}/draft`, `${address}/published?fetchSize=20`])
+  },
   updateArticle: (channelId: Id, article: ArticleToSend & { id: Id }) =>
     put<Article>(articleUrl(channelId, article.id), article),
   deleteArticle: (channelId: Id, articleId: Id) => remove(articleUrl(channelId, articleId)),
@@ -80,19 +84,19 @@ export const ContentDataService = {
   setArticleReaction: (channelId: Id, articleId: Id, reactionType: ReactionType, enabled: boolean) =>
     put<Article>(articleUrl(channelId, articleId, 'reaction'), { reactionType, enabled, userId: userId() }),
 
-  createArticleComment: (
+  async createArticleComment(
     channelId: Id,
     articleId: Id,
     text: string,
     documentEmbeddedGalleryIds: Id[],
     cmId: string | undefined,
-  ) =>
-    post<Comment>(articleUrl(channelId, articleId, 'comment'), {
-      text,
-      userId: userId(),
-      documentEmbeddedGalleryIds,
-      cmId,
-    }),
+  ) {
+    const comment = { text, userId: userId(), documentEmbeddedGalleryIds, cmId }
+    const address = articleUrl(channelId, articleId, 'comment')
+    const made = await sentBefore(comment, () => get<Comment[]>(address))
+    if (!made) return post<Comment>(address, comment)
+    return made.text === text ? made : put<Comment>(`${address}/${encodeURIComponent(made.commentId)}`, comment)
+  },
   getArticleComments: (channelId: Id, articleId: Id) => get<Comment[]>(articleUrl(channelId, articleId, 'comment')),
   updateArticleComment: (channelId: Id, articleId: Id, commentId: Id, text: string, documentEmbeddedGalleryIds: Id[]) =>
     put<Comment>(articleUrl(channelId, articleId, 'comment', commentId), {

@@ -1,5 +1,6 @@
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
+import { sendNew, sentBefore } from '@/shell/http/sendNew'
 import type { PlaceOf } from '@/shell/orderOf'
 import type { Id } from '@/shell/records'
 import type {
@@ -16,17 +17,23 @@ const get = async <T>(...path: string[]) => (await http.get<T>(url(...path))).da
 const post = async <T>(body: unknown, ...path: string[]) => (await http.post<T>(url(...path), body)).data
 const put = async <T>(body: unknown, ...path: string[]) => (await http.put<T>(url(...path), body)).data
 
+const loadBatches = (definitionId: Id) => get<DocumentDispatchMapping[]>('definition', definitionId, 'mapping')
+const updateBatch = (batch: DocumentDispatchMapping) => put<DocumentDispatchMapping>(batch, 'mapping', batch.id)
+
 /** The calls for personal documents: their kinds, batches and files. */
 export const DocumentDispatchDataService = {
   loadDocumentDispatchDefinitions: () => get<DocumentDispatchDefinition[]>('definition'),
   markDocumentDispatchDefinitionAsFavorite: (definitionId: Id, favorite: boolean) =>
     put<DocumentDispatchDefinition>({ favorite }, 'definition', definitionId, 'favorite'),
 
-  loadDocumentDispatchMappings: (definitionId: Id) =>
-    get<DocumentDispatchMapping[]>('definition', definitionId, 'mapping'),
-  createDocumentDispatchMapping: (mapping: NewDispatchMapping) => post<DocumentDispatchMapping>(mapping, 'mapping'),
-  updateDocumentDispatchMapping: (mapping: DocumentDispatchMapping) =>
-    put<DocumentDispatchMapping>(mapping, 'mapping', mapping.id),
+  loadDocumentDispatchMappings: loadBatches,
+  async createDocumentDispatchMapping(mapping: NewDispatchMapping) {
+    // Those of earlier months can have the same texts, but files as well.
+    const empty = async () => (await loadBatches(mapping.dispatchDefinitionId)).filter(({ stats }) => !stats.totalCount)
+    const made = await sentBefore(mapping, empty)
+    return made ? updateBatch({ ...made, ...mapping }) : post<DocumentDispatchMapping>(mapping, 'mapping')
+  },
+  updateDocumentDispatchMapping: updateBatch,
   deleteDocumentDispatchMapping: (mappingId: Id) => http.delete(url('mapping', mappingId)),
   loadDocumentDispatchMappingEntries: async (mappingId: Id) =>
     (await get<{ entries: DocumentDispatchMappingEntry[] }>('mapping', mappingId)).entries,
@@ -38,7 +45,7 @@ export const DocumentDispatchDataService = {
   // For administrators.
   loadDocumentDispatchDefinitionsForAdminRealm: () => get<DocumentDispatchDefinition[]>('definition', 'admin'),
   createDocumentDispatchDefinition: (definition: Omit<DocumentDispatchDefinition, 'id'>) =>
-    post<DocumentDispatchDefinition>(definition, 'definition'),
+    sendNew<DocumentDispatchDefinition>(url('definition'), definition),
   updateDocumentDispatchDefinition: (definition: DocumentDispatchDefinition) =>
     put<DocumentDispatchDefinition>(definition, 'definition', definition.id),
   deleteDocumentDispatchDefinition: async (definitionId: Id) =>

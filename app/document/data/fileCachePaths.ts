@@ -1,5 +1,6 @@
-import dayjs, { type ConfigType } from 'dayjs'
+import type { ConfigType } from 'dayjs'
 import type { Id } from '@/shell/records'
+import { versionOf } from '@/tenant/ImageUrlService'
 import type { DocumentRefId, FormDocumentRef } from './DocumentMetadata'
 import { ZvFileSystemService } from './ZvFileSystemService'
 
@@ -11,7 +12,7 @@ const safe = (name = '') => ZvFileSystemService.makeFilenameSafe(name).replace(/
 
 /** A part of the file's name by which a changed picture lies under another one. */
 const version = (lastModified: ConfigType) =>
-  lastModified === undefined || lastModified === null ? '' : `_${dayjs(lastModified).valueOf()}`
+  lastModified === undefined || lastModified === null ? '' : `_${versionOf(lastModified)}`
 
 const group = (groupId: Id) => `${IMAGES}/group/${safe(groupId)}`
 const event = (groupId: Id, eventId: Id) => `${group(groupId)}/event/${safe(eventId)}`

@@ -119,6 +119,7 @@ test('addresses change with the picture', () => {
   expect(ImageUrlService.profileAvatar('17')).toBe(`${base}unknown`)
   expect(ImageUrlService.profileAvatar('17', '1970-01-01T00:00:01Z')).toBe(`${base}1000`)
   expect(ImageUrlService.profileAvatar('17', 1000)).toBe(`${base}1000`)
+  expect(ImageUrlService.profileAvatar('17', 'W/"4"')).toBe(`${base}W%2F%224%22`)
 })
 
 test.each([

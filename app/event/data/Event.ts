@@ -71,7 +71,7 @@ export interface EventRecord extends EventDetails {
   markedAsTrash: boolean
   /** The event was a poll before. */
   fromVote: boolean
-  /** Grows with every change of the record. */
+  /** Changes with every change of the record; only compared for equality. */
   lastModified: Iso
   possibleEventDates: PossibleEventDate[]
   possibleLocations: PossibleLocation[]

@@ -5,7 +5,7 @@ import type { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
 import { findEvent, touchEvent } from '../../../backend/event/events'
 import type { EditedEvent } from './Event'
 
-const backend = useBackend()
+const backend = useBackend(undefined, { plain: true })
 afterEach(() => backend.cause('reset'))
 
 /** A browser of its own with a signed-in user. */

@@ -2,7 +2,14 @@ import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
-import { detailsOf, type CheckInResult, type EditedEvent, type Event, type UserParticipation } from './Event'
+import {
+  detailsOf,
+  type CheckInResult,
+  type EditedEvent,
+  type Event,
+  type PossibleEventDate,
+  type UserParticipation,
+} from './Event'
 
 /** Whether the members hear of a change, and what its author says about it. */
 export type Notice = [notify?: boolean, message?: string]
@@ -21,6 +28,20 @@ const put = async <T = Event>(address: string, body: unknown) => (await http.put
 
 const toBody = ([notify, message]: Notice) => ({ notify, message })
 
+/** What only the app needs. */
+const derived: string[] = [
+  'imageUrl',
+  'earliestPossibleEventDate',
+  'selectedDateInfos',
+  'sortDate',
+  'latestDate',
+  'newEventOrUpdatedImageAndImageNotUploadedYet',
+  'dateInfos',
+  'firstEntryOfMonth',
+] satisfies (keyof Event | keyof PossibleEventDate | keyof PossibleEventDate['date'])[]
+const recordOf = (event: EditedEvent) =>
+  JSON.parse(JSON.stringify(event, (name, value) => (derived.includes(name) ? undefined : value))) as EditedEvent
+
 /** The event service's calls. */
 export const EventDataService = {
   load: (groupId: Id, eventId: Id) => get<Event>(eventUrl(groupId, eventId)),
@@ -38,7 +59,7 @@ export const EventDataService = {
     return { iCal: (await http.get<string>(eventUrl(groupId, eventId, 'ical'), options)).data }
   },
 
-  createEventPoll: (event: EditedEvent, groupId: Id) => post(url('group', groupId), event),
+  createEventPoll: (event: EditedEvent, groupId: Id) => post(url('group', groupId), recordOf(event)),
   createEventFinalized: (event: EditedEvent, groupId: Id) =>
     post(url('group', groupId, 'final'), {
       ...detailsOf(event),
@@ -47,7 +68,7 @@ export const EventDataService = {
       published: false,
     }),
   updateEventPoll: (event: EditedEvent & { id: Id }, groupId: Id, ...notice: Notice) =>
-    put(eventUrl(groupId, event.id), { ...event, ...toBody(notice) }),
+    put(eventUrl(groupId, event.id), { ...recordOf(event), ...toBody(notice) }),
   updateEventFinalized: (event: EditedEvent & { id: Id }, groupId: Id, ...notice: Notice) =>
     put(eventUrl(groupId, event.id, 'finalization', 'selection'), {
       ...detailsOf(event),

@@ -16,9 +16,8 @@ function initEventComplete(event: Event): EventWrapper {
 }
 
 /**
- * Writes what the server knows of an event into its object, which is given back; nothing for a deleted one. An answer
- * counts when it is newer than what is held, that to a change of our own also when it is as old. `asked` is the place of
- * its request in the store's order.
+ * Writes what the server knows of an event into its object, which is given back; nothing for a deleted one. `asked` is the
+ * place of its request in the store's order: an answer that another one has overtaken changes nothing.
  */
 function merge(record: Event, asked: number, isOwnChange = false): EventWrapper | undefined {
   const { id, groupId, archived, markedAsTrash } = record
@@ -28,7 +27,9 @@ function merge(record: Event, asked: number, isOwnChange = false): EventWrapper 
     if (!forget(groupId, id, true)) void eventCalendar.removeUnknown(record)
     return undefined
   }
-  if (!eventStore.order.isNews(id, asked)) return undefined
+  if (!eventStore.order.isNews(id, asked)) return held
+  // What is still on its way can have been answered before a change of our own.
+  eventStore.order.note(id, isOwnChange ? undefined : asked)
   eventStore.deleted.delete(id) // a group can have taken the user back, and a draft can have been published
   if (!held) {
     const wrapper = initEventComplete(record)
@@ -37,8 +38,7 @@ function merge(record: Event, asked: number, isOwnChange = false): EventWrapper 
     return wrapper
   }
   const before = toRaw(held.event)
-  const { lastModified } = before
-  if (record.lastModified < lastModified || (!isOwnChange && record.lastModified === lastModified)) return held
+  if (!isOwnChange && record.lastModified === before.lastModified) return held
   record.imageUrl ??= before.imageUrl // until the new one is known
   EventService.initEvent(record)
   held.event = record
@@ -74,10 +74,13 @@ function announce(groupIds: Id[]) {
 const isWanted = ({ id, groupId, archived }: Event) =>
   !archived || Boolean(eventStore.archived[groupId] ?? eventStore.find(groupId, id))
 
+/** Tells whether nothing of it was overtaken: what was could be the newest all the same. */
 function mergeAll(records: Event[], asked: number) {
   const wanted = records.filter(isWanted)
+  const isWhole = wanted.every(({ id }) => eventStore.order.isNews(id, asked))
   for (const record of wanted) merge(record, asked)
   announce([...new Set(wanted.map(({ groupId }) => groupId))])
+  return isWhole
 }
 
 /**

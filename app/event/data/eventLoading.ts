@@ -18,13 +18,15 @@ let currentGroupId: Id | undefined
 
 /** Changes in all groups since the last time. One at a time: an older answer would bring old records back. */
 const changes = singleFlight(async (isOver): Promise<unknown> => {
-  const asked = eventStore.order.ask()
   try {
-    const { lastUpdate, userEventResponse } = await EventDataService.loadEventsSinceLastUpdate(eventStore.lastUpdate())
-    if (isOver()) return
-    if (!userEventResponse) throw new Error('EventCacheService: No list of events in the answer')
-    eventChanges.mergeAll(userEventResponse, asked)
-    eventStore.setLastUpdate(lastUpdate)
+    for (let isWhole = false; !isWhole;) {
+      const asked = eventStore.order.ask()
+      const answer = await EventDataService.loadEventsSinceLastUpdate(eventStore.lastUpdate())
+      if (isOver()) return
+      if (!answer.userEventResponse) throw new Error('EventCacheService: No list of events in the answer')
+      isWhole = eventChanges.mergeAll(answer.userEventResponse, asked)
+      if (isWhole) eventStore.setLastUpdate(answer.lastUpdate)
+    }
     currentGroupId = eventStore.activeId()
     if (!lists.isRunning(currentGroupId)) metaData.eventsLoadingState = 'loaded'
   } catch (error) {

@@ -9,6 +9,7 @@ import { sameSession } from '@/shell/session/sameSession'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import type { EditedEvent, Event, ParticipationState } from './Event'
 import { eventChanges } from './eventChanges'
+import { eventLoading } from './eventLoading'
 import { EventDataService, type Notice, type Vote } from './EventDataService'
 import { eventStore } from './eventStore'
 
@@ -28,6 +29,9 @@ async function take(request: Promise<Event>, imagePending = false) {
   const asked = eventStore.order.ask()
   const record = await sameSession(request)
   record.newEventOrUpdatedImageAndImageNotUploadedYet = imagePending
+  const { groupId, id } = record
+  // Somebody else can have changed it since, or before: only another look tells.
+  if (!eventStore.order.isNews(id, asked)) await eventLoading.load(groupId, id).catch(() => undefined)
   const wrapper = eventChanges.mergeOne(record, asked, true)
   lineWritten()
   if (wrapper) return wrapper

@@ -108,7 +108,7 @@ interface FormNotification {
 }
 
 /** What a form takes over from its template. */
-interface FormContent {
+export interface FormContent {
   type: FormType
   title: Multilingual
   /** Rich text with marks in place of its pictures. */

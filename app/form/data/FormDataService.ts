@@ -1,5 +1,6 @@
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
+import { sendNew } from '@/shell/http/sendNew'
 import type { PlaceOf } from '@/shell/orderOf'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
@@ -46,7 +47,7 @@ export const FormDataService = {
   // These are for administrators.
   loadFormTemplatesForAdminRealm: () => get<FormTemplate[]>('template', 'admin'),
   createFormTemplate: (template: NewFormTemplate & { cmId: string; position: number }) =>
-    post<FormTemplate>(template, 'template'),
+    sendNew<FormTemplate>(url('template'), template),
   updateFormTemplate: (template: FormTemplate) => put<FormTemplate>(template, 'template', template.id),
   deleteFormTemplate: (templateId: Id) => http.delete(url('template', templateId)),
   reorderFormTemplates: (templateOrders: PlaceOf<'templateId'>[]) =>

@@ -1,5 +1,6 @@
 import type { Id } from '@/shell/records'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { sentBefore } from '@/shell/http/sendNew'
 import { UserService } from '@/shell/session/UserService'
 import type { Group } from '../Group'
 import { GroupDataService, type NewGroup } from './GroupDataService'
@@ -28,13 +29,29 @@ const findMade = async ({ mark, userId, known }: Unanswered) =>
 /** Gives a group that a first try has made after all what the second one wants. */
 async function complete({ id }: Group, wanted: NewGroup) {
   const nobody = { userIds: [], userGroupIds: [] }
-  const { readerRestriction = nobody, authorRestriction = nobody } = wanted
-  const group = await GroupDataService.update(id, { name: '', description: '', ...wanted })
+  const { readerRestriction = nobody, authorRestriction = nobody, ownerRestriction } = wanted
+  const details = { name: '', description: '', ...wanted }
+  if (wanted.managed) {
+    const owners = { ...nobody, ...ownerRestriction }
+    return GroupDataService.updateManagedGroup(id, {
+      ...details,
+      readerRestriction,
+      authorRestriction,
+      ownerRestriction: owners,
+    })
+  }
+  const group = await GroupDataService.update(id, details)
   return (await GroupDataService.updateRestrictions(id, { readerRestriction, authorRestriction })) || group
 }
 
 /** Creates a group or chat; whoever tries again after an answer was lost gets the group that is there, not a second one. */
 export async function createOnce(group: NewGroup): Promise<Group> {
+  const { loadGroups, loadGroupsForAdminRealm } = GroupDataService
+  const left = await sentBefore(group, group.managed ? loadGroupsForAdminRealm : loadGroups)
+  if (left) {
+    unanswered = undefined
+    return complete(left, group)
+  }
   const userId = UserService.getUserId()
   const mark = markOf(group)
   if (unanswered && unanswered.mark === mark && unanswered.userId === userId) {

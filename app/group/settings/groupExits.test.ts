@@ -111,7 +111,7 @@ it('a group that could not be deleted stays, also for administrators who are not
   const wrapper = await opened('g7')
   await backend.cause('fail', { status: 200, times: 9, match: '/service/group' })
   expect(await groupExits.trash(wrapper)).toBe(false)
-  expect([closeConnection.mock.calls.length, isOnScreen('g7')]).toEqual([0, true])
+  expect(isOnScreen('g7')).toBe(true)
   await backend.cause('reset')
 
   const nobody = { userIds: [], userGroupIds: [] }

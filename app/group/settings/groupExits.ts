@@ -82,7 +82,6 @@ async function trash(wrapper: GroupWrapper): Promise<boolean> {
       return false
     }
   }
-  endConnection(active)
   NotificationFactory.success(text('notification.delete_group_success'))
   return true
 }

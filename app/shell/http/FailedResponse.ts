@@ -27,6 +27,8 @@ export function toFailedResponse(error: unknown, { method, url, headers }: Reque
   if (!isAxiosError(error)) return error
   const request = { method, url, headers }
   const { response, code } = error
-  if (response) return new FailedResponse(response.status, request, { ...response.headers }, response.data)
+  // One that began as a success has broken off.
+  if (response && response.status >= 300)
+    return new FailedResponse(response.status, request, { ...response.headers }, response.data)
   return new FailedResponse(ENDED.includes(code ?? '') ? -1 : 0, request)
 }

@@ -3,6 +3,7 @@ import { Config, ENV, isBackendUrl } from '../config'
 import { watchSession } from '../session/sameSession'
 import { tokenAuthInterceptor } from '../session/tokenAuthInterceptor'
 import { UserService } from '../session/UserService'
+import { bodyFor } from './additions'
 import { appHeaders } from './appHeaders'
 import { errorInterceptor } from './errorInterceptor'
 import { FailedResponse, toFailedResponse, type RequestRecord } from './FailedResponse'
@@ -69,6 +70,7 @@ function prepare(config: AxiosRequestConfig) {
     url,
     params: undefined, // part of the address now
     method: (config.method ?? 'GET').toUpperCase(),
+    data: isBackendUrl(url) ? bodyFor(config.data) : config.data,
     headers: { ...config.headers, ...(isBackendUrl(url) && appHeaders()) } as Record<string, string>,
   })
   return tokenAuthInterceptor.request(request)

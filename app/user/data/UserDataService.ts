@@ -1,5 +1,6 @@
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
+import { sendNew } from '@/shell/http/sendNew'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import type { Id } from '@/shell/records'
@@ -150,7 +151,7 @@ export const UserDataService = {
 
   loadUserGroups: () => get<UserGroup[]>(url('usergroup')),
   loadUserGroupsForAdminRealm: () => get<UserGroup[]>(url('usergroup/admin')),
-  createUserGroup: (group: Omit<UserGroup, 'id'>) => post<UserGroup>(url('usergroup'), group),
+  createUserGroup: (group: Omit<UserGroup, 'id'> & { cmId?: string }) => sendNew<UserGroup>(url('usergroup'), group),
   updateUserGroup: (group: UserGroup) => put<UserGroup>(url(`usergroup/${encodeURIComponent(group.id)}`), group),
   deleteUserGroup: (id: Id) => http.delete(url(`usergroup/${encodeURIComponent(id)}`)),
 

@@ -1,0 +1,110 @@
+// @vitest-environment node
+import { useBackend } from '@/testing/useBackend'
+import { beforeAll, expect, it } from 'vitest'
+import { RegistrationDataService } from '@/account/registration/RegistrationDataService'
+import { ContentDataService } from '@/channel/data/ContentDataService'
+import { recordCalls } from '@/content/recordCalls'
+import { DocumentDispatchDataService } from '@/dispatch/data/DocumentDispatchDataService'
+import { FormDataService } from '@/form/data/FormDataService'
+import { createOnce } from '@/group/data/createOnce'
+import { TenantDataService } from '@/tenant/TenantDataService'
+import { newCmId } from '@/ui/modal/newCmId'
+import { UserDataService } from '@/user/data/UserDataService'
+import { dispatchOf } from '../../../backend/dispatch/dispatch'
+import { BaseUrl } from '../config'
+import { http } from './http'
+
+const backend = useBackend(undefined, { plain: true })
+beforeAll(() => {
+  dispatchOf(backend.tenant()).definitions.get('dd1')!.ownerRestriction.userIds.push('u1')
+  return backend.signInHere('mara')
+})
+
+const people = { userIds: ['u4'], userGroupIds: [] }
+const nobody = { userIds: [], userGroupIds: [] }
+const roles = { readerRestriction: people, authorRestriction: nobody, ownerRestriction: nobody }
+const record = { ...roles, types: [{ color: '#112233', names: { en: 'Kind' } }], entries: [] }
+const dispatch = { description: {}, documentMarker: '_', ownerRestriction: people }
+const template = { type: 'form', flowType: 'LEVEL_ONE', description: {}, items: [], config: {}, published: false }
+const [calendar, map, link] = [recordCalls('calendar'), recordCalls('mapview'), recordCalls('link')]
+const span = { start: '2035-04-07T08:00:00.000Z', end: '2035-04-07T09:00:00.000Z' }
+const infos = { title: 'Quay', address: 'Quay 4', latitude: 1, longitude: 2 }
+
+type Words = { en: string }
+type Send = (words: Words, cmId: string) => Promise<unknown>
+
+/** Everything that people make: how it is sent, and the list in which it stands then. */
+const kinds: [list: string, Send][] = [
+  ['group', ({ en }, cmId) => createOnce({ cmId, name: en, ...roles })],
+  ['group/admin', ({ en }, cmId) => createOnce({ cmId, name: en, managed: true, ...roles })],
+  ['content/calendar/admin', (names, cmId) => calendar.create({ cmId, names, ...record } as object)],
+  ['content/mapview/admin', (names, cmId) => map.create({ cmId, names, ...record } as object)],
+  ['content/link/admin', (names, cmId) => link.create({ cmId, names, urls: { en: 'https://a.example' } } as object)],
+  ['content/calendar', (names, cmId) => calendar.addEntry('k1', { cmId, names, typeId: 'k1t1', ...span })],
+  [
+    'content/mapview',
+    ({ en }, cmId) => map.addEntry('m1', { cmId, typeId: 'm1t1', infos: { en: { ...infos, title: en } } }),
+  ],
+  ['content/channel/admin', (names, cmId) => ContentDataService.createChannel({ cmId, names, ...roles } as never)],
+  [
+    'content/channel/c1/article/draft',
+    ({ en }, cmId) => ContentDataService.createArticle('c1', { cmId, languages: { en: { heading: en } } } as never),
+  ],
+  [
+    'content/channel/c1/article/c1a25/comment',
+    ({ en }, cmId) => ContentDataService.createArticleComment('c1', 'c1a25', en, [], cmId),
+  ],
+  ['flow/template/admin', (title, cmId) => FormDataService.createFormTemplate({ cmId, title, ...template } as never)],
+  [
+    'flow/dispatch/definition/admin',
+    (title, cmId) =>
+      DocumentDispatchDataService.createDocumentDispatchDefinition({ cmId, title, ...dispatch } as never),
+  ],
+  [
+    'flow/dispatch/definition/dd1/mapping',
+    (title, cmId) =>
+      DocumentDispatchDataService.createDocumentDispatchMapping({ cmId, title, dispatchDefinitionId: 'dd1' } as never),
+  ],
+  [
+    'user/usergroup/admin',
+    (title, cmId) =>
+      UserDataService.createUserGroup({ cmId, title, description: {}, additionalUserIds: ['u4'], readProtection: [] }),
+  ],
+  [
+    'tenant/config/app/search?tenantKey=tellimora',
+    (names, cmId) => TenantDataService.createUserProfileCustomField({ cmId, names, type: 'text' } as never),
+  ],
+]
+
+/** The server does it, and nobody hears of it. */
+async function withoutAnswer(work: () => Promise<unknown>) {
+  await backend.cause('lose', { oneIn: 1 })
+  await expect(work()).rejects.toMatchObject({ status: 0 })
+  await backend.cause('lose', { oneIn: 0 })
+}
+
+async function countIn(list: string, words: string) {
+  const [, service, path] = /^(\w+)(.*)/.exec(list)!
+  const { data } = await http.get<unknown>(BaseUrl[service as 'group'].replace(/\/$/, '') + path)
+  return JSON.stringify(data).split(`"${words}"`).length - 1
+}
+
+it.each(kinds)(
+  'what stands in %s is there once, with the last words, though the first answer was lost',
+  async (list, send) => {
+    const cmId = newCmId()
+    await withoutAnswer(() => send({ en: 'Quince' }, cmId))
+    expect(await countIn(list, 'Quince')).toBe(1)
+    await send({ en: 'Quinces' }, cmId)
+    expect([await countIn(list, 'Quince'), await countIn(list, 'Quinces')]).toEqual([0, 1])
+  },
+)
+
+it('whoever invites somebody gets the code, though the first answer was lost', async () => {
+  const invitee = { cmId: newCmId(), firstname: 'Ada', lastname: 'Quince', alias: 'Quince, Ada', notSearchable: false }
+  const invite = () =>
+    RegistrationDataService.createAppInvitation({ ...invitee, username: 'ada@demo.example', language: 'en' })
+  await withoutAnswer(invite)
+  expect(await invite()).toMatchObject({ code: expect.stringMatching(/^\w{6}$/) })
+  expect([...backend.tenant().users.values()].filter(({ lastname }) => lastname === 'Quince')).toHaveLength(1)
+})

@@ -1,0 +1,74 @@
+import type { Id, Iso } from '../records'
+import { UserService } from '../session/UserService'
+import { additions } from './additions'
+import { http } from './http'
+
+/** Something new, with the number that it got when it was first sent: that begins with the time. */
+interface Numbered {
+  cmId?: string
+}
+/** What servers say of who has made a record, and when. */
+interface Made {
+  createdAt?: Iso
+  createdBy?: Id
+  authorUserId?: Id
+}
+
+const DAY = 24 * 3600 * 1000
+const begun = Date.now()
+const drawnAt = (cmId: string) => Number(cmId.slice(0, 13))
+
+/** What was sent in this run, by its number. */
+const tried = new Map<string, object>()
+
+/** What servers write themselves. */
+const GIVEN = ['id', 'createdAt', 'lastModified']
+
+/** Whether a record says what was sent: all texts, and the same lists. The server can have put its maker among the people. */
+function says(made: unknown, sent: unknown): boolean {
+  if (typeof sent === 'string') return (made ?? '') === sent
+  if (Array.isArray(sent)) {
+    const list = Array.isArray(made) ? made : []
+    const others = list.filter((entry) => sent.includes(entry) || entry !== UserService.getUserId())
+    return others.length === sent.length && sent.every((entry) => list.some((other) => says(other, entry)))
+  }
+  if (typeof sent !== 'object' || !sent || typeof made !== 'object' || !made) return true
+  return Object.entries(sent).every(([name, value]) => {
+    return GIVEN.includes(name) || !(name in made) || says((made as Record<string, unknown>)[name], value)
+  })
+}
+
+/**
+ * Finds what a first try has left on the server though its answer was lost, or the app has ended before it came. Servers that know the
+ * numbers recognise it themselves when it is sent again; for all others the app looks here first.
+ */
+export async function sentBefore<T extends object, New extends Numbered>(record: New, load: () => Promise<T[]>) {
+  const { cmId } = record
+  if (!cmId || additions.areTaken) return undefined
+  const first = tried.get(cmId) ?? record
+  const isRepeated = tried.has(cmId) || drawnAt(cmId) < begun
+  tried.set(cmId, first)
+  if (!isRepeated) return undefined
+  const myId = UserService.getUserId()
+  const isOwn = ({ createdBy = myId!, authorUserId = createdBy, createdAt }: Made) =>
+    authorUserId === myId && (!createdAt || Date.parse(createdAt) > drawnAt(cmId) - DAY)
+  return (await load()).findLast((made) => isOwn(made) && says(made, first))
+}
+
+/**
+ * Sends something new to the address of its kind. What a first try has left there is changed in its place: `lists` are the addresses
+ * where that would stand.
+ */
+export async function sendNew<Result extends { id: Id }>(
+  address: string,
+  record: Numbered,
+  lists = [`${address}/admin`],
+) {
+  const load = async () =>
+    (await Promise.all(lists.map((list) => http.get<Result[]>(list)))).flatMap(({ data }) => data)
+  const made = await sentBefore(record, load)
+  const { data } = made
+    ? await http.put<Result>(`${address}/${encodeURIComponent(made.id)}`, { ...record, id: made.id })
+    : await http.post<Result>(address, record)
+  return data
+}
