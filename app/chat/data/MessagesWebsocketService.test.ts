@@ -118,9 +118,9 @@ test.each([
   Line.broker = broker
   MessagesWebsocketService.connectToGroup('g1', () => {})
   await vi.waitFor(() => expect(Line.all).toHaveLength(1))
-  await vi.advanceTimersByTimeAsync(200_000)
+  await vi.advanceTimersByTimeAsync(130_000)
   const pauses = Line.all.slice(1).map(({ openedAt }, index) => openedAt - Line.all[index]!.openedAt)
-  expect(pauses.map((ms) => Math.round(ms / 100) / 10)).toEqual([0.1, 5, 10, 20, 40, 60, 60])
+  expect(pauses.map((ms) => Math.round(ms / 100) / 10)).toEqual([0.1, 5, 10, 20, 30, 30, 30])
   expect(MessagesWebsocketService.getConnectionStatus()).toBe('connecting')
 
   Line.broker = { CONNECT: connected }

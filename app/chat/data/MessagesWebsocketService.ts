@@ -19,7 +19,7 @@ const HAS_HELD = 5000
 /** So long the first attempt may take. Each further one has as much time more: the line can be a slow one. */
 const NO_ANSWER = 10_000
 /** Neither a pause nor an attempt takes longer. */
-const LONGEST = 60_000
+const LONGEST = 30_000
 /** The wait for the broker's receipt: not every broker confirms a subscription. */
 const UNCONFIRMED = 1000
 /**
