@@ -12,6 +12,7 @@ class Line {
   static all: Line[] = []
   /** What the broker answers at the opening and to each command, if anything; 'close' ends the line. */
   static broker: Partial<Record<'OPEN' | 'CONNECT' | 'SUBSCRIBE', string>> = {}
+  static answersAfter = 0
   readonly openedAt = Date.now()
   /** The client's numbers of its subscriptions, the ended ones included. */
   readonly topics = new Map<string, string>()
@@ -31,7 +32,8 @@ class Line {
     const { command, headers } = parseFrame(data)!
     if (command === 'SUBSCRIBE') this.topics.set(headers.destination!, headers.id!)
     const answer = Line.broker[command as 'CONNECT']
-    if (answer) queueMicrotask(() => (answer === 'close' ? this.end() : this.onmessage({ data: answer })))
+    if (answer)
+      setTimeout(() => (answer === 'close' ? this.end() : this.onmessage({ data: answer })), Line.answersAfter)
   }
   end() {
     this.readyState = 3
@@ -47,6 +49,7 @@ beforeEach(() => {
   vi.stubGlobal('WebSocket', Line)
   Line.all = []
   Line.broker = { CONNECT: connected }
+  Line.answersAfter = 0
 })
 afterEach(() => {
   MessagesWebsocketService.close()
@@ -115,14 +118,22 @@ test.each([
   Line.broker = broker
   MessagesWebsocketService.connectToGroup('g1', () => {})
   await vi.waitFor(() => expect(Line.all).toHaveLength(1))
-  await vi.advanceTimersByTimeAsync(200_000)
+  await vi.advanceTimersByTimeAsync(130_000)
   const pauses = Line.all.slice(1).map(({ openedAt }, index) => openedAt - Line.all[index]!.openedAt)
-  expect(pauses.map((ms) => ms / 1000)).toEqual([0.1, 5, 10, 20, 40, 60, 60])
+  expect(pauses.map((ms) => Math.round(ms / 100) / 10)).toEqual([0.1, 5, 10, 20, 30, 30, 30])
   expect(MessagesWebsocketService.getConnectionStatus()).toBe('connecting')
 
   Line.broker = { CONNECT: connected }
   window.dispatchEvent(new Event('focus'))
   await vi.advanceTimersByTimeAsync(1000)
+  expect(MessagesWebsocketService.getConnectionStatus()).toBe('connected')
+})
+
+test('a chat gets live over a line on which each answer takes long', async () => {
+  Line.answersAfter = 25_000
+  MessagesWebsocketService.connectToGroup('g1', () => {})
+  await vi.waitFor(() => expect(Line.all).toHaveLength(1))
+  await vi.advanceTimersByTimeAsync(100_000)
   expect(MessagesWebsocketService.getConnectionStatus()).toBe('connected')
 })
 

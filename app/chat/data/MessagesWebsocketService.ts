@@ -12,12 +12,14 @@ export type ConnectionStatus = 'connecting' | 'connected' | 'offline'
 
 /** The pause before the second attempt. */
 const QUICK_RECONNECT = 100
-/** The pause before the third one, in milliseconds. Each further one is twice as long, up to the longest. */
+/** The pause before the third one, in milliseconds. Each further one is twice as long. */
 const RECONNECT = 5000
-const LONGEST_PAUSE = 60_000
 /** A line that was live for so long was a good one: its loss is no failed attempt. */
 const HAS_HELD = 5000
+/** So long the first attempt may take. Each further one has as much time more: the line can be a slow one. */
 const NO_ANSWER = 10_000
+/** Neither a pause nor an attempt takes longer. */
+const LONGEST = 30_000
 /** The wait for the broker's receipt: not every broker confirms a subscription. */
 const UNCONFIRMED = 1000
 /**
@@ -76,7 +78,6 @@ async function open() {
       // Browsers slow the timers of hidden tabs: to the broker they would look dead.
       heartbeatStrategy: TickerStrategy.Worker,
       discardWebsocketOnCommFailure: true,
-      connectionTimeout: NO_ANSWER,
       // The client reads its delay long before it connects, so longer ones are waited for in `prepare`.
       reconnectDelay: QUICK_RECONNECT,
       beforeConnect: prepare,
@@ -103,8 +104,8 @@ async function open() {
 
 /** Gives a connection the token of its time. The address holds it, so it must never be logged. */
 async function prepare(connecting: Client) {
-  if (attempts > 1) await pause(Math.min(RECONNECT * 2 ** (attempts - 2), LONGEST_PAUSE) - QUICK_RECONNECT)
-  attempts++
+  if (attempts > 1) await pause(Math.min(RECONNECT * 2 ** (attempts - 2), LONGEST) - QUICK_RECONNECT)
+  connecting.connectionTimeout = Math.min(NO_ANSWER * ++attempts, LONGEST)
   const values = { ...appHeaders(), 'X-AUTH-TOKEN': UserService.getToken() ?? '' }
   connecting.brokerURL = `${BaseUrl.messageWebsocket}chat?${new URLSearchParams(values)}`
   connecting.connectHeaders = values
