@@ -22,6 +22,7 @@ test.each([
   ['MAYBE', { archived: true }, undefined, 'You were not sure'],
   ['DECLINE', {}, undefined, 'You are not going'],
   ['JOIN', { published: false }, undefined, undefined],
+  ['JOIN', { canceled: true, archived: true }, undefined, undefined],
   [undefined, {}, undefined, undefined],
 ] as const)('the answer %s with %o', (participationState, event, group, text) => {
   const userParticipation = { userId: 'u1', additionalParticipants: 0, participationState }

@@ -29,9 +29,10 @@ const answers: Record<ParticipationState, [icon: string, now: string, past: stri
   DECLINE: [mdiClose, 'you_are_not_going', 'you_were_not_going'],
 }
 
-/** What the user has answered. */
+/** What the user has answered. Nobody goes to a canceled event, or was there. */
 function answerOf({ event, oneOtherIsGoing }: EventWrapper, group: GroupWrapper['group'] | undefined) {
-  const state = event.state === 'FINALIZED' && event.published && event.userParticipation?.participationState
+  const isHeld = event.state === 'FINALIZED' && event.published && !event.canceled
+  const state = isHeld && event.userParticipation?.participationState
   if (!state) return undefined
   const [icon, now, past] = answers[state]
   const areBoth =

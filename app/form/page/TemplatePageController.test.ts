@@ -122,3 +122,21 @@ test('a form that a link has opened over the page leaves the news of the others 
   await vi.waitFor(() => expect(seen).toHaveBeenCalledOnce())
   scope.stop()
 })
+
+test('a survey that its sender deletes before it was answered does not stand among the answered ones', async () => {
+  await backend.cause('reset')
+  await backend.signOutHere()
+  await backend.signInHere('tom')
+  await vi.waitUntil(() => FormCacheService.getCachedFormTemplateWrapper('t7'))
+  const scope = effectScope()
+  const { waiting, others, sendings } = scope.run(() => useTemplatePageController('t7'))!.lists
+  await vi.waitFor(() => expect([waiting.value.length, sendings.value.length]).toEqual([1, 1]))
+  const { status } = await backend.ask('/service/flow/v1/form/s7', {
+    method: 'DELETE',
+    token: await backend.signIn('lea'),
+  })
+  await FormCacheService.refreshFormAssignmentsAnew()
+  expect([status, waiting.value.length]).toEqual([204, 0])
+  await vi.waitFor(() => expect(others.value).toEqual([]))
+  scope.stop()
+})

@@ -62,6 +62,13 @@ export function useTemplatePageController(templateId: Id) {
   watch(ModalPresenterService.isModalDialogOpen, (isCovered) => isCovered || seeAll())
   // Somebody has deleted or withdrawn the template: its reader is led home.
   watch(wrapper, (now) => now || !UserService.signedIn() || follow())
+  // A form that has ceased to wait is done, or was deleted: the list of what is done has to ask which.
+  watch(
+    () => lists.waiting.value.length,
+    (now, before) => {
+      if (now < before && isShown && wrapper.value && UserService.signedIn()) void lists.refreshOthers(wrapper.value)
+    },
+  )
   appEvents.use('badges:forms', follow)
   appEvents.use('form-questions-answered', follow)
   appEvents.use('form:deleted', follow)
