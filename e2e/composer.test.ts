@@ -212,12 +212,14 @@ test('what is written after the press of "Send" is the next message, however bus
   await page.keyboard.type('Look at the crane')
   await page.evaluate(() =>
     addEventListener('click', () => {
+      console.log('pressed')
       for (const end = performance.now() + 300; performance.now() < end;); // the keys are there before any timer
     }),
   )
+  const pressed = page.waitForEvent('console', (line) => line.text() === 'pressed')
   const { x, y } = (await page.locator('.composer__send').boundingBox())!
   await page.mouse.move(x + 9, y + 9)
-  await Promise.all([page.mouse.down(), page.mouse.up(), page.keyboard.type('Call me')])
+  await Promise.all([page.mouse.down(), page.mouse.up(), pressed.then(() => page.keyboard.type('Call me'))])
   await expect.poll(() => field(page).textContent()).toBe('Call me')
   await lastMessage(page).getByText('Look at the crane', { exact: true }).waitFor()
 })

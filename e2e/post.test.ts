@@ -272,8 +272,16 @@ test('a comment with files that is sent without a line goes out when there is on
   await post(page).getByText('Comment not sent').waitFor()
   await page.context().setOffline(false)
   await page.reload()
-  await footer(page).getByRole('button', { name: 'Comment', exact: true }).click() // shows the last comments
-  await comment(page, 'With the plan').getByRole('button', { name: 'Menu: Keller, Tom' }).waitFor()
+  const sent = comment(page, 'With the plan').getByRole('button', { name: 'Menu: Keller, Tom' })
+  const toEnd = (comments: Element) => comments.scrollIntoView(false) // each is drawn when somebody comes near
+  await expect
+    .poll(() =>
+      post(page)
+        .locator('.zv-comments')
+        .evaluate(toEnd)
+        .then(() => sent.count()),
+    )
+    .toBe(1)
   await comment(page, 'With the plan').getByText('plan', { exact: true }).waitFor()
   await comment(page, 'With the plan').getByText('list', { exact: true }).waitFor()
   expect(await comment(page, 'With the plan').count()).toBe(1)
