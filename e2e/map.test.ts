@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { mapsOf } from '../backend/place/mapService'
-import { PHONE, useApp } from './support'
+import { PHONE, useApp, rendered } from './support'
 
 const app = useApp()
 beforeEach(() => {
@@ -61,6 +61,9 @@ test('an author adds a location and edits it from its pin; a reader sees it and 
 test('on a phone the thumb moves the map and a key or a tap reaches each pin', async () => {
   const page = await app.openLink('/map/m1', { ...PHONE, viewport: { width: 360, height: 740 } })
   const cologne = pin(page, 'Cologne office')
+  await cologne.waitFor()
+  await page.evaluate(() => Promise.all(document.getAnimations().map(({ finished }) => finished))) // the screen slides in
+  await rendered(page)
   const before = (await cologne.boundingBox())!
   await page.mouse.move(60, 600)
   await page.mouse.down()
