@@ -46,12 +46,11 @@ http.request = async (config: AxiosRequestConfig): Promise<never> => {
     if (isNoAnswer(answer)) throw new FailedResponse(0, request) // as without a line: nobody has kept or sent anything
     return answer
   }
-  const onlyReads = request.method === 'GET' || request.zvOnlyReads
   const askAgainIfLost = (error: unknown) => {
-    if (!onlyReads || !isLost(error, request)) throw error
+    if (!mayRepeat(request) || !isLost(error, request)) throw error
     return ask()
   }
-  // Nobody needs to notice one lost answer. What changes something is for its caller to repeat.
+  // Nobody needs to notice one lost answer. What changes more is for its caller to repeat.
   const answered = ask().catch(askAgainIfLost)
   const response = await answered.catch(async (error: unknown) => {
     const failure = isReading && signal?.aborted ? leftBehind(request) : toFailedResponse(error, request)
@@ -64,6 +63,13 @@ http.request = async (config: AxiosRequestConfig): Promise<never> => {
   })
   if (!isOver()) await tokenAuthInterceptor.response(response)
   return response as never
+}
+
+/** Twice is the same as once for what only reads, or says how a switch stands. */
+function mayRepeat({ method, zvOnlyReads, data }: AxiosRequestConfig<unknown>) {
+  if (method === 'GET' || zvOnlyReads) return true
+  const { enabled, favorite, lastModified } = (data ?? {}) as Record<string, unknown>
+  return method === 'PUT' && typeof (enabled ?? favorite) === 'boolean' && !lastModified
 }
 
 function isLost(error: unknown, request: RequestRecord) {
