@@ -1,5 +1,5 @@
 // @vitest-environment node
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { PHONE, usePlainApp } from './support'
 
@@ -149,9 +149,17 @@ test('a chat of three becomes a group, on a phone', async () => {
   await dialog(page).getByText('A Group without a name?').waitFor()
   await chooseColor(page, 3)
   await nameField(page).fill('Lunch')
+  const loseAnswer = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await page.route('**/r3/change', loseAnswer, { times: 1 })
+  await press(page, 'Convert into a group')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   await press(page, 'Convert into a group')
   await title(page, 'Lunch')
   await isClosed(page)
+  expect(await page.getByRole('alertdialog').count()).toBe(0) // nobody else has done it
   expect(app.tenant().groups.get('r3')).toMatchObject({ rapid: false, name: 'Lunch', options: { color: '1' } })
 })
 

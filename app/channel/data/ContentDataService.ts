@@ -16,6 +16,8 @@ const articleUrl = (channelId: Id, articleId: Id, ...path: string[]) =>
 
 const get = async <T>(address: string) => (await http.get<T>(address)).data
 const put = async <T>(address: string, body: unknown) => (await http.put<T>(address, body)).data
+const search = async <T>(address: string, body: unknown) =>
+  (await http.put<T>(address, body, { zvOnlyReads: true })).data
 const post = async <T>(address: string, body: unknown) => (await http.post<T>(address, body)).data
 const remove = (address: string) => http.delete(address)
 const userId = () => UserService.getUserId()
@@ -73,9 +75,10 @@ export const ContentDataService = {
     fromArticleId: Id | undefined,
     fetchSize: number,
     accentuateEnabled: boolean | undefined,
-  ) => put<Article[]>(channelUrl('article', 'search'), { fromArticleId, fetchSize, channelIds, accentuateEnabled }),
+  ) => search<Article[]>(channelUrl('article', 'search'), { fromArticleId, fetchSize, channelIds, accentuateEnabled }),
   /** Posts that are gone are missing in the answer, or it is a 404. */
-  findArticleInfos: (articleIds: Id[]) => put<ArticleInfo[]>(channelUrl('article', 'info', 'search'), { articleIds }),
+  findArticleInfos: (articleIds: Id[]) =>
+    search<ArticleInfo[]>(channelUrl('article', 'info', 'search'), { articleIds }),
   /** `languages` of the answer also holds the translation. */
   translateArticle: (channelId: Id, articleId: Id, language: string, isoCode639_1: string) =>
     put<Article>(articleUrl(channelId, articleId, 'translation'), { language, isoCode639_1 }),

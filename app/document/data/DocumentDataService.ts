@@ -41,13 +41,17 @@ async function getDocument(refId: DocumentRefId, galleryId: Id, type: string, fo
 
 const articleDocuments =
   (suffix: string[]) =>
-  (channelId: Id, galleryIds: Id[], fetchLimitImages: number, fetchLimitVideos: number, fetchLimitDocuments: number) =>
-    put<ArticleDocuments>(documentUrl('channel', channelId, 'article', 'gallery', 'priority', 'metadata', ...suffix), {
-      galleryIds,
-      fetchLimitImages,
-      fetchLimitVideos,
-      fetchLimitDocuments,
-    })
+  async (
+    channelId: Id,
+    galleryIds: Id[],
+    fetchLimitImages: number,
+    fetchLimitVideos: number,
+    fetchLimitDocuments: number,
+  ) => {
+    const address = documentUrl('channel', channelId, 'article', 'gallery', 'priority', 'metadata', ...suffix)
+    const wanted = { galleryIds, fetchLimitImages, fetchLimitVideos, fetchLimitDocuments }
+    return (await http.put<ArticleDocuments>(address, wanted, { zvOnlyReads: true })).data
+  }
 
 /** The document service's calls and addresses. */
 export const DocumentDataService = {

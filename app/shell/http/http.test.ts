@@ -42,7 +42,7 @@ async function startHost() {
     received.push(request.headers)
     const [, what] = request.url!.split('/')
     if (what === 'silent') return
-    if (what === 'dropped') return void request.socket.destroy()
+    if (what === 'dropped' || (what === 'once' && received.length === 1)) return void request.socket.destroy()
     const page = pages[what as keyof typeof pages]
     if (page) return void response.writeHead(200, { 'X-AUTH-TOKEN': freshToken, ...page.headers }).end(page.body)
     const withToken = request.url!.includes('token')
@@ -195,6 +195,26 @@ it.each([
     expect(ended).toMatchObject({ status })
     expect(UserService.getToken()).toBe(status ? freshToken : token)
     expect(await http.get(`${foreign}/${page}`, options)).toMatchObject({ status: 200 })
+  },
+)
+
+it.each([
+  // method, options, how often it is sent, how it ends
+  ['get', {}, 2, 200],
+  ['put', { zvOnlyReads: true }, 2, 200],
+  ['put', { data: { enabled: false } }, 2, 200],
+  ['put', { data: { favorite: true } }, 2, 200],
+  ['put', { data: { id: '1', enabled: true, lastModified: 'now' } }, 1, 0], // it would be refused, as somebody else's change
+  ['put', { data: { name: 'Kitchen' } }, 1, 0],
+  ['post', {}, 1, 0],
+  ['delete', {}, 1, 0],
+])(
+  'after one lost answer %s with %o has been sent %i times, and ends with %i',
+  async (method, options, times, status) => {
+    const asked = http.request<unknown>({ method, url: `${backend}/once`, ...options })
+    expect(await asked.catch((error: unknown) => error)).toMatchObject({ status })
+    expect(received).toHaveLength(times)
+    expect(reports).toHaveBeenCalledTimes(status ? 0 : 1)
   },
 )
 

@@ -15,6 +15,8 @@ declare module 'axios' {
   interface AxiosRequestConfig {
     /** Leaves the sign-in token out. */
     zvRemoveAuthToken?: boolean
+    /** Asks for something with a body, and changes nothing. */
+    zvOnlyReads?: boolean
   }
 }
 
@@ -39,10 +41,17 @@ http.request = async (config: AxiosRequestConfig): Promise<never> => {
   // The browser lets the next user's request for the same address wait for one that still runs.
   const isReading = request.method === 'GET' && !config.signal
   const signal = isReading ? UserService.getReadingSignal() : config.signal
-  const answered = send({ ...request, signal }).then((answer: AxiosResponse) => {
+  const ask = async () => {
+    const answer: AxiosResponse = await send({ ...request, signal })
     if (isNoAnswer(answer)) throw new FailedResponse(0, request) // as without a line: nobody has kept or sent anything
     return answer
-  })
+  }
+  const askAgainIfLost = (error: unknown) => {
+    if (!mayRepeat(request) || !isLost(error, request)) throw error
+    return ask()
+  }
+  // Nobody needs to notice one lost answer. What changes more is for its caller to repeat.
+  const answered = ask().catch(askAgainIfLost)
   const response = await answered.catch(async (error: unknown) => {
     const failure = isReading && signal?.aborted ? leftBehind(request) : toFailedResponse(error, request)
     if (failure instanceof FailedResponse) {
@@ -54,6 +63,18 @@ http.request = async (config: AxiosRequestConfig): Promise<never> => {
   })
   if (!isOver()) await tokenAuthInterceptor.response(response)
   return response as never
+}
+
+/** Twice is the same as once for what only reads, or says how a switch stands. */
+function mayRepeat({ method, zvOnlyReads, data }: AxiosRequestConfig<unknown>) {
+  if (method === 'GET' || zvOnlyReads) return true
+  const { enabled, favorite, lastModified } = (data ?? {}) as Record<string, unknown>
+  return method === 'PUT' && typeof (enabled ?? favorite) === 'boolean' && !lastModified
+}
+
+function isLost(error: unknown, request: RequestRecord) {
+  const failure = toFailedResponse(error, request)
+  return failure instanceof FailedResponse && failure.status === 0
 }
 
 /** Everybody keeps quiet about a request whose session has ended. */
