@@ -1,4 +1,5 @@
 import type { Id, Protection } from '@/shell/records'
+import { giversOf } from '@/tenant/giversOf'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import type { User } from '@/user/data/User'
 import { isRecord, nameFrom, refuse, textOf } from '../frame/call'
@@ -122,8 +123,8 @@ function writeValue(user: User, field: UserProfileCustomField, value: string, wr
   if (value === user[slot]) return
   const held = user[slot]?.split(',') ?? []
   const chosen = value.split(',')
-  const options = (field.multiSelectAttributes ?? []).filter(({ multiSelectAttributeId: id, writeProtection }) =>
-    (mayUse(writeProtection, writer) ? chosen : held).includes(id),
+  const options = (field.multiSelectAttributes ?? []).filter((option) =>
+    (mayUse(giversOf(option), writer) ? chosen : held).includes(option.multiSelectAttributeId),
   )
   // Whoever has chosen only options that were deleted meanwhile keeps the ones from before.
   if (value && !options.length) return

@@ -104,6 +104,21 @@ test('superiors name superiors; only administrators change with what somebody si
   expect(server.tenant().users.get('u4')).toMatchObject({ username: 'tom@demo.example', custom4: '+4940123' })
 })
 
+test('a value that makes superiors is given by superiors, also where the organisation has left it to all', async () => {
+  const [tom, jonas] = [await server.signIn('tom'), await server.signIn('jonas')]
+  const { properties, users } = server.tenant()
+  const options = properties.tenantConfigProfileFieldResponseList![2]!.multiSelectAttributes!
+  for (const option of options) option.writeProtection = []
+  const choose = async (id: string, custom3: string, token: string) => {
+    await call('PUT', `user/v1/${id}/profile`, { custom3 }, token)
+    return [users.get(id)!.custom3, users.get(id)!.superior]
+  }
+  expect(await choose('u4', '30,31', tom)).toEqual(['30', false])
+  properties.editUserProfileSuperiorEnabled = true
+  expect(await choose('u4', '30,31', jonas)).toEqual(['30,31', true])
+  expect(await choose('u4', '32,31', tom)).toEqual(['31,32', true]) // who has it keeps it
+})
+
 test('of a deleted person nothing is left but the id', async () => {
   for (const name of ['tom', 'jonas', 'mara']) {
     const token = await server.signIn(name)
