@@ -52,7 +52,6 @@ test('somebody is invited, registers with the code in another browser and is fou
 
   const invitee = await app.open(`#/external/register?code=${code}`)
   await invitee.getByRole('button', { name: /^Site.*Berlin/ }).waitFor()
-  await invitee.getByLabel('Personnel number').fill('P-7777')
   await press(invitee, 'Next')
   await invitee.getByLabel('Your new Password').fill('Brand-new-1')
   await press(invitee, 'Done, let me in!')

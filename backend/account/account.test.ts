@@ -21,6 +21,7 @@ const call = (method: string, path: string, body?: unknown, token?: string, head
 const lastCode = async (): Promise<string> => (await server.ask('/test/outbox')).data.at(-1).code
 
 test('from a mail address to the first sign-in', async () => {
+  fieldsOf(server.tenant())[0]!.writeProtection = []
   const register = (username: string) => call('POST', 'registration/v1', { username, language: 'en' })
   expect((await register('tom@demo.example')).status).toBe(409)
   expect((await register('new@elsewhere.example')).status).toBe(400)

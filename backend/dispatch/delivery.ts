@@ -1,17 +1,22 @@
 import { identifierIn } from '@/dispatch/data/identifierIn'
+import { mayOwnersWrite } from '@/dispatch/data/mayOwnersWrite'
 import type { User } from '@/user/data/User'
 import { fileOf } from '../document/files'
 import { send } from '../frame/outbox'
 import { now, type Tenant } from '../frame/tenant'
 import { raiseBadge } from '../notification/badges'
+import { fieldsOf } from '../user/profile'
 import type { Batch, StoredEntry } from './dispatch'
 
 /** The person's own value; without a profile field the id. */
 const valueOf = (user: User, { customFieldId }: Batch) =>
   customFieldId ? (user as unknown as Record<string, unknown>)[`custom${customFieldId}`] : user.id
 
+/** People by what names them in the files: nobody as long as they could write that themselves. */
 function peopleByValue(tenant: Tenant, batch: Batch) {
   const people = new Map<unknown, User[]>()
+  const field = fieldsOf(tenant).find(({ customFieldId }) => String(customFieldId) === batch.customFieldId)
+  if (field && mayOwnersWrite(field)) return people
   for (const user of tenant.users.values()) {
     const value = valueOf(user, batch)
     if (!value || user.state === 'DELETED') continue

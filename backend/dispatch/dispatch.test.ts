@@ -111,10 +111,27 @@ it('hands a file to whoever has its number when it is delivered, as its sender h
   expect((await see()).lastName).toBeUndefined()
 })
 
+it('hands over nothing by a number that people can write themselves, and goes on once it is protected', async () => {
+  const number = server.tenant().properties.tenantConfigProfileFieldResponseList![0]!
+  const waiting = async () => (await entriesOf('dm2')).find(({ id }) => id === 'de4')!
+  const deliver = () => dispatch('u3', 'mapping/delivery', 'PUT', { dispatchMappingId: 'dm2' })
+  for (const writeProtection of [[], ['SUPERIOR']] as const) {
+    number.writeProtection = [...writeProtection]
+    await deliver()
+    expect(await waiting()).toMatchObject({ state: 'ERROR' })
+  }
+  expect((await documentsOf('u2')).length).toBe(1) // what was delivered before stays
+
+  number.writeProtection = ['ADMIN']
+  expect(await waiting()).toMatchObject({ state: 'NEW', userId: 'u5' })
+  await deliver()
+  expect(await waiting()).toMatchObject({ state: 'DELIVERED' })
+})
+
 it('brings no file to anybody by a field that has got the number of the deleted one', async () => {
   const fields = (method: string, path = '', body?: unknown) =>
     call('u1', `tenant/v1/config/field${path}`, method, body)
-  const field = { names: { en: 'Locker' }, type: 'text', unique: true }
+  const field = { names: { en: 'Locker' }, type: 'text', unique: true, writeProtection: ['ADMIN'] }
   await fields('POST', '', field)
   await fields('DELETE', '/1')
   const { data: all } = await fields('POST', '', field)

@@ -89,6 +89,9 @@ test('a file that nobody can get says why, and the delivery how many have left',
   expect(rowOf(fromElsewhere, { ...batch.value!, customFieldId: '0', customFieldNames: undefined }).userName).toContain(
     'field that identified',
   )
+  tenant.properties.tenantConfigProfileFieldResponseList![0]!.writeProtection = []
+  await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey('tellimora')
+  expect(rowOf(entry!, batch.value!).userName).toBe('Users can change their identifier themselves.')
 })
 
 test('a file that another sender has added meanwhile is asked about before it is there twice', async () => {

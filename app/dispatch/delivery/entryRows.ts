@@ -8,6 +8,7 @@ import { AppSystemService } from '@/tenant/AppSystemService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { DocumentDispatchMapping, DocumentDispatchMappingEntry } from '../data/Dispatch'
 import { identifierIn } from '../data/identifierIn'
+import { openFieldOf } from '../data/openFieldOf'
 
 /** A file of a batch as the table shows it. */
 export interface EntryRow extends DocumentDispatchMappingEntry {
@@ -34,6 +35,7 @@ function reasonOf(
   if (!documentGalleryId) return reason('no_file')
   if (!identifier) return reason('no_identifier', { marker: quoted(documentMarker) })
   if (!hasField) return reason('no_field')
+  if (openFieldOf({ customFieldId })) return reason('open_field')
   if (matchCount) return reason('several', { value: quoted(identifier), count: matchCount })
   return reason(matchCount === 0 ? 'nobody' : 'unknown', { value: quoted(identifier) })
 }

@@ -33,6 +33,7 @@ export const profileFields = (): UserProfileCustomField[] => [
     names: { de: 'Personalnummer', en: 'Personnel number' },
     unique: true,
     refId: true,
+    writeProtection: ['ADMIN'],
   }),
   profileField({
     customFieldId: 2,
