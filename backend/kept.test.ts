@@ -221,6 +221,8 @@ test('data of an earlier version gets what has come since', async () => {
   const { own } = kept.tenants.get('tellimora')!
   delete (own.forms as Record<string, unknown>).sendings
   delete own.links
+  delete own.listing
+  kept.tenants.get('tellimora')!.users.get('u5')!.notSearchable = true
   for (const badges of (own.badges as Map<string, { dispatch?: unknown }>).values()) delete badges.dispatch
   const registrations = own.registrations as Map<string, { code: string; sentTo?: unknown }>
   for (const registration of registrations.values()) delete registration.sentTo
@@ -237,6 +239,8 @@ test('data of an earlier version gets what has come since', async () => {
   expect((await server.ask('/service/flow/v1/template', { token })).data.length).toBeGreaterThan(0)
   expect((await server.ask('/service/flow/v1/form/template/t1/multiple', { token })).status).toBe(200)
   expect((await server.ask('/service/badge/v1/user/u1', { token })).data.dispatchMappingBadges).toEqual([])
+  const { users } = server.tenant()
+  expect(['u1', 'u5'].map((id) => users.get(id)!.notSearchable)).toEqual([false, undefined]) // only Mara's profile says so
   const remind = { method: 'PUT', token, body: { userId: 'u9' } }
   expect((await server.ask('/service/registration/v1/appinvitation/reminder', remind)).status).toBe(204)
   expect((await server.ask('/service/user/v1/import/i3', { token })).data.records[0].code).toBe(code)

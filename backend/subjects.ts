@@ -43,6 +43,7 @@ import { reportService } from './report/reportService'
 import { searchService } from './search/searchService'
 import { tenantService } from './tenant/tenantService'
 import { addHafenwerkUsers, addUsers } from './user/demo/users'
+import { startListing } from './user/listing'
 import { startRegistrations } from './user/registrations'
 import { startUserGroups } from './user/userGroups'
 import { startImports } from './user/userImport'
@@ -72,6 +73,7 @@ export const subjects: Subject[] = [
     demo: { tellimora: addUsers, hafenwerk: addHafenwerkUsers },
     start(tenant) {
       startUserGroups(tenant)
+      startListing(tenant)
       startRegistrations(tenant)
       startImports(tenant)
     },

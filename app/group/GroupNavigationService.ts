@@ -1,3 +1,4 @@
+import { toRaw } from 'vue'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { subjects, userServices } from '@/shell/subjects'
@@ -97,6 +98,8 @@ function start() {
     isUnread: (id) => Boolean(getGroupWrapper(id)?.badges?.sum),
     find: getGroupWrapper,
     load: GroupCacheService.getOrLoadGroupWrapper,
+    peopleWithUser: () =>
+      new Set(GroupCacheService.getGroupWrappers().flatMap(({ group }) => getAllMemberUserIdsFlatted(toRaw(group)))),
     membersOf(id) {
       const group = getGroupWrapper(id)?.group
       if (!group) return { userIds: [], userGroupIds: [] }

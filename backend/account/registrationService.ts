@@ -65,7 +65,7 @@ registrationService.post('/', async (call) => {
   const isSent = !known && begun?.sentTo.has(addressOf(begun.user) ?? '')
   if (isSent && isTooOften(call, 'message', account)) return call.body(null, 204)
   admitTry(call, 'message', account)()
-  const registration = begun ?? addRegistration(tenant, newcomer(tenant))
+  const registration = begun ?? addRegistration(tenant, newcomer())
   const { user } = registration
   user.language = textOf(body.language) === 'en' ? 'en' : 'de'
   const address = username ? { username } : { mobilePhoneNumber: phone }
@@ -80,8 +80,7 @@ function writeAddress(user: User, { username, mobilePhoneNumber }: Address) {
   else setPhone(user, mobilePhoneNumber ?? '')
 }
 
-const newcomer = (tenant: Tenant) =>
-  newUser({ id: newId('u'), state: 'INVITED', notSearchable: Boolean(tenant.properties.userNotSearchable) })
+const newcomer = () => newUser({ id: newId('u'), state: 'INVITED' })
 
 /**
  * A registration of somebody with this address: who asks twice, or has lost an invitation, gets a code for the same one.
@@ -228,7 +227,7 @@ registrationService.post('/appinvitation', async (call) => {
   const sentBefore = allRegistrations(tenant).find(({ user: { id }, completed }) => id === sentId && !completed)
   if (sentBefore && wouldWin(tenant, me, sentBefore.user)) refuse(400, 'this person may do more than you')
   const user = sentBefore?.user ?? {
-    ...newcomer(tenant),
+    ...newcomer(),
     invitedBy: me.id,
     language: textOf(body.language) || me.language,
   }

@@ -2,10 +2,11 @@ import { Hono } from 'hono'
 import type { CallEnv } from '../frame/call'
 import { addWins, isIn, isNamed } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
+import { addPickers } from '../user/findable'
 import { keepReceivers } from './flow'
 import { formCalls } from './formCalls'
 import { templateCalls } from './templateCalls'
-import { allTemplates, listTemplates, storeTemplate } from './templates'
+import { allTemplates, listTemplates, picksReceivers, storeTemplate } from './templates'
 
 /** Templates, and the forms, campaigns and surveys that are made from them. */
 export const formService = new Hono<CallEnv>().route('/template', templateCalls).route('/form', formCalls)
@@ -14,6 +15,7 @@ export function startForms(tenant: Tenant) {
   for (const template of allTemplates(tenant)) storeTemplate(tenant, template)
   listTemplates(tenant)
   keepReceivers(tenant)
+  addPickers(tenant, (me) => picksReceivers(tenant, me))
   addWins(tenant, (me, other) =>
     allTemplates(tenant).flatMap(({ id, recipients }) =>
       Object.entries(recipients ?? {}).flatMap(([stage, lists]) =>

@@ -85,6 +85,8 @@ export interface Shared {
   ownerRestriction?: Restriction
   authorRestriction?: Restriction
   readerRestriction: Restriction
+  /** Tells chats from groups; other records are neither. */
+  rapid?: boolean
   /** The record is shown; only some kinds can be switched off for everybody. */
   activeInInternalArea?: boolean
 }
@@ -123,6 +125,12 @@ export function claimsOf(tenant: Tenant, user: User): Claims {
 }
 
 const rolesOf = (each: Roles) => [each.ownerRestriction, each.authorRestriction, each.readerRestriction]
+
+/** Whether somebody owns a record and chooses its people. Those of a chat stay as they are. */
+export const ownsAny = (tenant: Tenant, user: User) =>
+  sharedOf(tenant).some(({ records }) =>
+    [...records.values()].some(({ rapid, ownerRestriction }) => !rapid && isIn(tenant, ownerRestriction, user)),
+  )
 
 /** Whether the user may know who is in a user group: one to choose from, or one that shares a record with the user. */
 export function seesUserGroup(tenant: Tenant, user: User, groupId: Id) {

@@ -1,4 +1,5 @@
 import type { Ms } from '@/shell/records'
+import { isListed } from '@/user/data/isListed'
 import { postsOf } from '../channel/posts'
 import { allEvents, isVoteOver } from '../event/events'
 import type { Tenant } from '../frame/tenant'
@@ -23,7 +24,7 @@ export function standingOf(tenant: Tenant, begin: Ms, end: Ms) {
     registered: registered.length,
     invited: users.length - registered.length,
     withDailyReport: settings.filter(({ dailyReport }) => dailyReport).length,
-    notSearchable: users.filter(({ notSearchable }) => notSearchable).length,
+    notSearchable: users.filter((user) => !isListed(user, tenant.properties)).length,
     withGroupEmail: withNotification('emailEnabled'),
     withGroupPush: withNotification('pushEnabled'),
     withChannelEmail: withNotification('channelArticleEmailEnabled'),

@@ -156,7 +156,6 @@ function create(tenant: Tenant, sent: Record<string, string>, invite: boolean, a
     state: 'INVITED',
     invitedBy: admin.id,
     language: sent.language?.toLowerCase() ?? admin.language,
-    notSearchable: Boolean(tenant.properties.userNotSearchable),
   })
   const conflict = conflictOf(tenant, user, sent)
   if (conflict) return taken(conflict)

@@ -1,6 +1,7 @@
 import type { Id, Protection } from '@/shell/records'
 import { giversOf } from '@/tenant/giversOf'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
+import { isListed } from '@/user/data/isListed'
 import type { User } from '@/user/data/User'
 import { isRecord, nameFrom, refuse, textOf } from '../frame/call'
 import { NEVER } from '../frame/edits'
@@ -77,7 +78,8 @@ export function writeValues(tenant: Tenant, user: User, sent: Record<string, unk
   // Whoever hasn't signed up yet is still being described by others.
   if (writer.admin || user.state !== 'CONFIRMED') writeAddresses(tenant, user, sent, writer)
   if (mayUse(tenant.properties.userChangeNameProtection, writer) || user.state !== 'CONFIRMED') writeNames(user, sent)
-  if (typeof sent.notSearchable === 'boolean') user.notSearchable = sent.notSearchable
+  // Forms send it in any case: only what is different has been chosen.
+  if (sent.notSearchable === isListed(user, tenant.properties)) user.notSearchable = sent.notSearchable
   for (const field of fieldsMeant(tenant, sent)) {
     const value = sent[slotOf(field.customFieldId)]
     if (typeof value === 'string' && mayWrite(writer, field)) writeValue(user, field, nameFrom(value), writer)

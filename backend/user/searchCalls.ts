@@ -1,22 +1,23 @@
 import { Hono } from 'hono'
 import { bodyOf, idListsOf, signedIn, signedInAdmin, textsOf, type CallEnv } from '../frame/call'
 import { matchesVisibility, seesUserGroup, userIdsOf } from '../frame/rights'
+import { findableBy } from './findable'
 import { exportUsers } from './userExport'
-import { directoryOf, filterUsers, findByWords, sortByName } from './userSearch'
+import { filterUsers, findByWords, sortByName } from './userSearch'
 import { presentUsers, userFor } from './users'
 
 export const search = new Hono<CallEnv>()
 
 search.get('/', (call) => {
   const { tenant, me } = signedIn(call)
-  const found = sortByName(findByWords(directoryOf(tenant, me), call.req.query('value') ?? ''))
+  const found = sortByName(findByWords(findableBy(tenant, me), call.req.query('value') ?? ''))
   const users = found.slice(0, Number(call.req.query('limit')) || 21)
   return call.json({ users: users.map((user) => userFor(tenant, me, user)), fullCount: found.length })
 })
 
 search.get('/advanced', (call) => {
   const { tenant, me } = signedIn(call)
-  const found = sortByName(filterUsers(tenant, me, directoryOf(tenant, me), call.req.query()))
+  const found = sortByName(filterUsers(tenant, me, findableBy(tenant, me), call.req.query()))
   const users = found.slice(0, Number(call.req.query('limit')) || 3001)
   return call.json({ users: users.map((user) => userFor(tenant, me, user)), fullCount: found.length })
 })

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { User } from '@/user/data/User'
 import type { UserImportData } from '@/user/data/UserImport'
 import texts from '../../i18n/json/en.json'
+import { formsOf } from '../form/forms'
 import { claimsIn, startTestServer } from '../testClient'
 import { registrationOf } from './registrations'
 
@@ -41,6 +42,49 @@ test('the directory is searched without regard to accents and case', async () =>
   const nearBerlin = (await advanced(`custom7=${around(52.52)}`)).data.users as User[]
   expect(new Set(nearBerlin.map((user) => user.custom2))).toEqual(new Set(['2']))
   expect(idsIn(await advanced(`custom7=${around(0)}`))).toEqual([])
+})
+
+test('the directory is only for those to whom it is open; who picks people still finds those who can be picked', async () => {
+  const tom = await server.signIn('tom')
+  const { properties, groups } = server.tenant()
+  const count = async (token = tom) => {
+    const answers = ['search?value=', 'search/advanced?'].map((path) =>
+      call('GET', `user/v1/${path}&limit=3001`, undefined, token),
+    )
+    return (await Promise.all(answers)).map(({ data }) => data.fullCount)
+  }
+  properties.showUserDirectoryProtection = ['ADMIN']
+  expect(await count()).toEqual([85, 85]) // without those whose accounts are closed
+  expect(await count(await server.signIn('mara'))).toEqual([89, 89])
+
+  Object.assign(properties, { createGroupProtection: ['ADMIN'], rapidGroupEnabled: false })
+  for (const { rapid, ownerRestriction, authorRestriction } of groups.values())
+    for (const { userIds } of rapid ? [] : [ownerRestriction, authorRestriction])
+      if (userIds.includes('u4')) userIds.splice(userIds.indexOf('u4'), 1)
+  expect(await count()).toEqual([0, 0])
+  formsOf(server.tenant()).templates.get('t1')!.recipients = null
+  expect(await count()).toEqual([85, 85]) // this form asks whom it is for
+})
+
+test('whoever never chose is listed as the organisation has it', async () => {
+  const [tom, mara] = [await server.signIn('tom'), await server.signIn('mara')]
+  const { properties, users, groups } = server.tenant()
+  groups.clear()
+  const listed = async () => idsIn(await call('GET', 'user/v1/search/advanced?limit=3001', undefined, tom))
+  const save = (id: string, notSearchable: boolean) => call('PUT', `user/v1/${id}/profile`, { notSearchable }, mara)
+  await save('u2', false) // as the form sends it with any other change
+  await save('u3', true)
+  expect((await listed()).length).toBe(88)
+  expect(await listed()).not.toContain('u3')
+
+  properties.userNotSearchable = true
+  expect((await listed()).toSorted()).toEqual(['u1', 'u4']) // Mara's profile says that she is there for everybody
+  await save('u5', false)
+  await save('u2', true)
+  expect((await listed()).toSorted()).toEqual(['u1', 'u4', 'u5'])
+  properties.userNotSearchable = false
+  expect(await listed()).toHaveLength(88)
+  expect(users.get('u3')!.notSearchable).toBe(true)
 })
 
 test('addresses and protected fields are seen and written only with the right to', async () => {

@@ -1,4 +1,5 @@
 import { normalForm, wordsOfName } from '@/ui/utilities/normalForm'
+import { isListed } from '@/user/data/isListed'
 import type { User } from '@/user/data/User'
 import { isRecord, textOf } from '../frame/call'
 import { isMember, membersOf } from '../frame/membership'
@@ -17,16 +18,13 @@ export function sortByName(users: User[]) {
   return users.toSorted((a, b) => (names.get(a)! < names.get(b)! ? -1 : 1))
 }
 
-/**
- * The people whom a user finds. Unlisted ones are found only by administrators and by those who share a group with
- * them.
- */
+/** The people whom a user knows of. Unlisted ones only administrators and those who share a group with them do. */
 export function directoryOf(tenant: Tenant, me: User) {
   const users = presentUsers(tenant)
-  if (me.admin || !tenant.properties.userNotSearchable) return users
+  if (me.admin) return users
   const groups = [...tenant.groups.values()].filter((group) => isMember(tenant, group, me))
   const known = new Set(groups.flatMap((group) => [...membersOf(tenant, group)]))
-  return users.filter((user) => !user.notSearchable || user.id === me.id || known.has(user.id))
+  return users.filter((user) => isListed(user, tenant.properties) || user.id === me.id || known.has(user.id))
 }
 
 /** Finds people by the words of a text: each must be the beginning of a word of their names. */

@@ -15,7 +15,6 @@ export function newUser(known: Partial<User> & { id: string }): User {
     enabled: true,
     admin: false,
     superior: false,
-    notSearchable: false,
     tosRequired: false,
     outboundAuthenticationEnabled: false,
     language: 'de',

@@ -1,11 +1,13 @@
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { mergeRecords } from '@/tenant/mergeChanges'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { saveMerged } from '@/ui/modal/saveMerged'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import { keyOf, splitIds, toCustomValues, valuesOf } from '@/user/custom-fields/customFields'
 import type { UserWrapper } from '@/user/data/User'
+import { isListed } from '@/user/data/isListed'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { sendPicture } from './sendPicture'
 import { followSuperiorRole } from './superiorRole'
@@ -19,7 +21,7 @@ export const profileOf = ({ user, smallProfile }: UserWrapper) => ({
     ? ZvPhoneNumberService.getFormattedPhoneNumber(user.mobilePhoneNumber)
     : undefined,
   values: valuesOf(user),
-  isListed: !user.notSearchable,
+  isListed: isListed(user, TenantConfigurationService.getTenantProperties()),
   /** A new picture, shown here only until it is sent. */
   picture: '',
   lastModified: user.lastModified,

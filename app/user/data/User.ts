@@ -18,7 +18,8 @@ export interface User extends CustomValues {
   enabled: boolean
   admin: boolean
   superior: boolean
-  notSearchable: boolean
+  /** The own choice about the directory; missing until there is one, see `isListed`. */
+  notSearchable?: boolean
   tosRequired: boolean
   outboundAuthenticationEnabled: boolean
   invitedBy?: Id

@@ -1,5 +1,10 @@
 import { toRaw } from 'vue'
+import type { Id } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
+import { subjects } from '@/shell/subjects'
 import { AppSystemService } from '@/tenant/AppSystemService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { isListed } from '../data/isListed'
 import type { UserSearchFilter, UserSearchResult, UserWrapper } from '../data/User'
 import { UserCacheService } from '../data/UserCacheService'
 import { UserDataService } from '../data/UserDataService'
@@ -20,10 +25,22 @@ const cut = ({ allUsersFromServer: users, fullCount }: UserSearchResult, limit: 
   moreHitsAvailable: users.length > limit,
 })
 
+const heldUsers = UserCacheService.getAllCachedUsersInOwnGroups
+
 const enabledAmong = (wrappers: UserWrapper[], enabledOnly?: boolean) =>
   enabledOnly ? wrappers.filter((wrapper) => recordOf(wrapper).enabled) : wrappers
 
-const heldUsers = UserCacheService.getAllCachedUsersInOwnGroups
+/**
+ * The app also holds people for other reasons than a group of the user's, as authors of posts. Of those only the listed ones
+ * are found.
+ */
+function findable(held: UserWrapper[]) {
+  if (UserService.hasRoleAdmin()) return held
+  const tenant = TenantConfigurationService.getTenantProperties()
+  let known: Set<Id> | undefined
+  const isKnown = (id: Id) => (known ??= subjects.group?.peopleWithUser())?.has(id)
+  return held.filter((wrapper) => isListed(recordOf(wrapper), tenant) || isKnown(recordOf(wrapper).id))
+}
 
 /** Looks through the list of all users that the last load has stored; fails when there is none. */
 async function findUsersInCache(text: string, enabledOnly?: boolean) {
@@ -58,10 +75,10 @@ function mergeSearchResult(localList: readonly UserWrapper[], serverList: readon
  */
 export const UserSearchService = {
   findUsersInOwnGroups: (text: string, enabledOnly?: boolean) =>
-    enabledAmong(withNames(heldUsers(), text), enabledOnly),
+    enabledAmong(findable(withNames(heldUsers(), text)), enabledOnly),
   findUsersInCache,
   advancedSearchInOwnGroups: (filter: UserSearchFilter) =>
-    passing(heldUsers(), filter, AppSystemService.getUserProfileCustomFields()),
+    findable(passing(heldUsers(), filter, AppSystemService.getUserProfileCustomFields())),
   serverBasicSearch,
   serverAdvancedSearch: async (filter: UserSearchFilter) =>
     cut(await UserCacheService.searchAdvancedForUsers(ADVANCED_LIMIT + 1, filter), ADVANCED_LIMIT),

@@ -1,6 +1,9 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { UserService } from '@/shell/session/UserService'
+import { subjects } from '@/shell/subjects'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { tenant } from '@/tenant/tenantRecord'
 import type { UserWrapper } from '../data/User'
 import { UserCacheService } from '../data/UserCacheService'
@@ -107,4 +110,18 @@ test.each([
   expect([all.allUsersFromServer.length, all.moreHitsAvailable]).toEqual([kept, moreHitsAvailable])
   const enabled = await UserSearchService.serverBasicSearch('x', true)
   expect([enabled.allUsersFromServer.length, enabled.moreHitsAvailable]).toEqual([kept / 2, moreHitsAvailable])
+})
+
+test('who is not listed is found by those who share a group, and not by all whose app holds the author of a post', async () => {
+  vi.spyOn(UserService, 'hasRoleAdmin').mockReturnValue(false)
+  await UserCacheService.getUser('u5')
+  const properties = vi.spyOn(TenantConfigurationService, 'getTenantProperties')
+  properties.mockReturnValue({ tenantKey: 'tellimora', userNotSearchable: true })
+  const find = () => idsOf(UserSearchService.findUsersInOwnGroups('weiß'))
+  expect(find()).toEqual([])
+  subjects.group = { peopleWithUser: () => new Set(['u5']) } as typeof subjects.group
+  expect(find()).toEqual(['u5'])
+  properties.mockReturnValue({ tenantKey: 'tellimora' })
+  subjects.group = undefined
+  expect(find()).toEqual(['u5'])
 })

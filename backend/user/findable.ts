@@ -1,0 +1,30 @@
+import type { User } from '@/user/data/User'
+import { isOwnerOrAllowedAuthor } from '../frame/membership'
+import { mayUse, ownsAny } from '../frame/rights'
+import { ownParts, type Tenant } from '../frame/tenant'
+import { directoryOf } from './userSearch'
+
+const pickersOf = ownParts(() => new Set<(me: User) => boolean>())
+/** Brings in where else somebody chooses people than for chats, groups and own records. */
+export const addPickers = (tenant: Tenant, mayPick: (me: User) => boolean) => void pickersOf(tenant).add(mayPick)
+
+function mayPick(tenant: Tenant, me: User) {
+  const { groupEnabled, createGroupProtection, rapidGroupEnabled, createRapidGroupProtection } = tenant.properties
+  return (
+    (groupEnabled && mayUse(createGroupProtection, me)) ||
+    (rapidGroupEnabled && mayUse(createRapidGroupProtection, me)) ||
+    ownsAny(tenant, me) ||
+    [...tenant.groups.values()].some(
+      (group) => !group.rapid && isOwnerOrAllowedAuthor(tenant, group, me, group.options?.groupInvitationByAnyUser),
+    ) ||
+    [...pickersOf(tenant)].some((picks) => picks(me))
+  )
+}
+
+/** Whom somebody finds by a search: without the right to the directory only who can be picked, by those who pick people. */
+export function findableBy(tenant: Tenant, me: User) {
+  const { userDirectoryEnabled, showUserDirectoryProtection } = tenant.properties
+  const seesAll = me.admin || (userDirectoryEnabled && mayUse(showUserDirectoryProtection, me))
+  if (seesAll) return directoryOf(tenant, me)
+  return mayPick(tenant, me) ? directoryOf(tenant, me).filter(({ enabled }) => enabled) : []
+}
