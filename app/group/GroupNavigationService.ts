@@ -98,13 +98,13 @@ function start() {
     isUnread: (id) => Boolean(getGroupWrapper(id)?.badges?.sum),
     find: getGroupWrapper,
     load: GroupCacheService.getOrLoadGroupWrapper,
-    peopleWithUser: () =>
-      new Set(GroupCacheService.getGroupWrappers().flatMap(({ group }) => getAllMemberUserIdsFlatted(toRaw(group)))),
     membersOf(id) {
       const group = getGroupWrapper(id)?.group
       if (!group) return { userIds: [], userGroupIds: [] }
       return { userIds: getAllMemberUserIdsFlatted(group), userGroupIds: getAllMemberUserGroupIdsFlatted(group) }
     },
+    peopleWithUser: () =>
+      new Set(GroupCacheService.getGroupWrappers().flatMap(({ group }) => getAllMemberUserIdsFlatted(toRaw(group)))),
   }
   ZvUpdateService.onChangeGroup('group-navigation', () =>
     setTimeout(() => ZvUpdateService.setSwitchingVerySoonToAnotherEntity()),

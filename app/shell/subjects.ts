@@ -39,10 +39,10 @@ export interface GroupAnswers extends Shown, WithNews {
   find(groupId: Id): { displayName: string; group: { rapid?: boolean }; isCurrentUserGroupOwner?: boolean } | undefined
   /** Loads the group when it isn't held yet; gives nothing when the user doesn't belong to it. */
   load(groupId: Id): Promise<unknown>
-  /** Everybody whom the user's groups and chats name. */
-  peopleWithUser(): Set<Id>
   /** Everybody who can see the group's documents. */
   membersOf(groupId: Id): { userIds: Id[]; userGroupIds: Id[] }
+  /** Everybody whom the user's groups and chats name. */
+  peopleWithUser(): Set<Id>
 }
 
 interface EventAnswers {
