@@ -139,3 +139,19 @@ test('before the app has loaded, the page has the colour of the last visit', asy
   await page.locator('#splash').waitFor()
   expect(await background()).toBe(dark)
 })
+
+test('a browser that is too old says so in its language, and the oldest that will do runs the app', async () => {
+  const page = await app.open('', { locale: 'de-DE' })
+  const tooOld = await page.addInitScript(() => Reflect.deleteProperty(Intl, 'Segmenter'))
+  await page.goto(app.origin, { waitUntil: 'commit' })
+  await page.getByRole('heading', { name: 'Bitte aktualisieren' }).waitFor()
+  await tooOld.dispose()
+
+  await page.addInitScript(() => {
+    Reflect.deleteProperty(URL, 'canParse')
+    Reflect.deleteProperty(Element.prototype, 'checkVisibility')
+  })
+  await page.goto(app.origin)
+  await page.waitForURL(START)
+  await page.getByRole('button', { name: 'Anmelden' }).first().waitFor()
+})

@@ -140,6 +140,8 @@ function completeIos() {
 function setIosVersion() {
   change(IOS_PROJECT, (text) =>
     text
+      // Older systems, which Capacitor would do with, have a web view that the app doesn't run in.
+      .replaceAll('IPHONEOS_DEPLOYMENT_TARGET = 15.0', 'IPHONEOS_DEPLOYMENT_TARGET = 16.4')
       .replace(/CURRENT_PROJECT_VERSION = [^;]+/g, `CURRENT_PROJECT_VERSION = ${versionNumber}`)
       .replace(/MARKETING_VERSION = [^;]+/g, `MARKETING_VERSION = ${version}`),
   )
