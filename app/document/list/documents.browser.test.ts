@@ -252,6 +252,21 @@ test('a photo of 12 megapixels arrives upright, small and sharp, and opens in th
   await page.locator('.pswp').waitFor({ state: 'detached' })
 })
 
+test('where the browser turns what is drawn into noise, no photo leaves, and its user learns what to do', async () => {
+  const photo = await dropPhoto()
+  const sent: string[] = []
+  page.on('request', (request) => isUpload(request.url()) && sent.push(request.url()))
+  await page.evaluate(() => {
+    CanvasRenderingContext2D.prototype.getImageData = (_x, _y, width, height) =>
+      new ImageData(crypto.getRandomValues(new Uint8ClampedArray(width * height * 4)), width, height)
+  })
+  await page.click('#pick')
+  await page.dispatchEvent('.upload', 'drop', { dataTransfer: photo })
+  const popup = page.locator('.zv-popup__box', { hasText: 'This browser hides your pictures' })
+  await popup.getByText('Photo.jpg').waitFor()
+  expect(sent).toEqual([])
+})
+
 test("a video that the browser can't play can be saved", async () => {
   await page.click('#pick')
   await drop([['Crane.MOV', 8]])

@@ -57,6 +57,8 @@ test('lines with signs that the fonts lack are drawn, all others stay text', () 
   const drawn: string[] = []
   const context = {
     scale: () => undefined,
+    fillRect: () => undefined,
+    getImageData: () => ({ data: [] }),
     measureText: (line: string) => ({ width: line.replace('\u200e', '').length * 10 }),
     fillText: (text: string) => void drawn.push(text),
   }

@@ -1,4 +1,5 @@
 import type { Content, ContentText, StyleDictionary } from 'pdfmake/interfaces'
+import { canReadDrawings } from '@/ui/utilities/drawnPicture'
 
 /** What the fonts of a file can write: Latin, Greek and Cyrillic letters with the usual signs. */
 const WRITABLE =
@@ -45,6 +46,7 @@ function linesOf(text: string, width: number, widthOf: (line: string) => number)
 /** Draws each line by itself, so that a long text goes on on the next page. */
 function draw(text: string, look: Look, width: number): Content[] {
   const { context } = openCanvas(look)
+  if (!canReadDrawings()) return [text] // as far as the fonts can write it
   const widthOf = (line: string) => context.measureText(line).width
   return linesOf(text, width, widthOf).map((line) => {
     if (WRITABLE.test(line)) return { text: line, noWrap: true }

@@ -1,6 +1,9 @@
+import { canReadDrawings } from '@/ui/utilities/drawnPicture'
+
 /** A picture in a form that fits into a PDF file; nothing when it can't be read. */
 export async function printableImage(dataUrl: string | undefined) {
   if (!dataUrl || /^data:image\/(png|jpeg);/.test(dataUrl)) return dataUrl
+  if (!canReadDrawings()) return undefined
   const image = new Image()
   image.src = dataUrl
   try {

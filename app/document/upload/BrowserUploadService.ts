@@ -5,7 +5,7 @@ import { ImageCropService } from '@/ui/image-crop/ImageCropService'
 import { toDataUrl } from '@/ui/utilities/blobs'
 import type { DocumentForUploadResult } from './DocumentForUploadResult'
 import { preparePicture, type PictureSize } from './preparePicture'
-import { tellNoPicture } from './uploadFailures'
+import { tellNoPicture, tellUnreadablePicture } from './uploadFailures'
 
 export const ACCEPTED_IMAGES = 'image/png,image/gif,image/jpeg,.jpg,.jpeg'
 
@@ -62,7 +62,7 @@ async function takePicture(
     return result ? { fileInfo, file: result } : undefined
   } catch (error) {
     zvRemoteLogger.error('BrowserUploadService: error transforming file to base64', error)
-    tellNoPicture(file)
+    tellUnreadablePicture(file, error)
     return undefined
   }
 }

@@ -1,3 +1,5 @@
+import { drawnPicture } from '@/ui/utilities/drawnPicture'
+
 export interface PictureSize {
   width: number
   height: number
@@ -28,8 +30,7 @@ export async function preparePicture(file: File, { width, height } = LARGEST): P
     }
     context.imageSmoothingQuality = 'high'
     context.drawImage(bitmap, 0, 0, canvas.width, canvas.height)
-    const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, file.type, 0.9))
-    if (!blob) throw new Error('The picture could not be written')
+    const blob = await drawnPicture(canvas, file.type, 0.9)
     return new File([blob], file.name, { type: blob.type })
   } finally {
     bitmap.close()

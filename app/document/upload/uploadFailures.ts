@@ -3,6 +3,7 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { HiddenDrawing } from '@/ui/utilities/drawnPicture'
 
 interface OpenFailure {
   filenames: string[]
@@ -67,3 +68,10 @@ export const tellNoPicture = ({ name }: File) =>
     t('common.imageupload.notification.body.error.invalid_image_format'),
     name,
   )
+
+/** The same for a picture that couldn't be prepared, unless the browser is the reason. */
+export function tellUnreadablePicture(file: File, error: unknown) {
+  if (!(error instanceof HiddenDrawing)) return tellNoPicture(file)
+  const [body, title] = error.texts
+  void showUploadFailure(t(title), t(body), file.name)
+}

@@ -1,7 +1,8 @@
 import { toDataUrl } from '../utilities/blobs'
+import { drawnPicture } from '../utilities/drawnPicture'
 import type { CropArea } from './cropArea'
 
-/** Cuts the area out in the picture's own resolution. A format that the browser can't write becomes PNG. */
+/** Cuts the area out in the picture's own resolution. */
 export async function cropImage(image: HTMLImageElement, area: CropArea, format: string) {
   const canvas = document.createElement('canvas')
   canvas.width = Math.max(1, Math.round(area.width))
@@ -13,7 +14,5 @@ export async function cropImage(image: HTMLImageElement, area: CropArea, format:
     context.fillRect(0, 0, canvas.width, canvas.height)
   }
   context.drawImage(image, -Math.round(area.x), -Math.round(area.y))
-  const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, format, 0.92))
-  if (!blob) throw new Error(`No picture of ${canvas.width} × ${canvas.height} pixels could be made`)
-  return toDataUrl(blob)
+  return toDataUrl(await drawnPicture(canvas, format, 0.92))
 }

@@ -1,0 +1,29 @@
+/** The browser keeps to itself what is drawn, which people can change. */
+export class HiddenDrawing extends Error {
+  /** The keys of what they are told. */
+  readonly texts: [body: string, title: string] = [
+    'common.imageupload.notification.body.error.hidden_by_browser',
+    'common.imageupload.notification.title.error.hidden_by_browser',
+  ]
+}
+
+const COLOUR = [224, 32, 16, 255]
+const SIZE = 4
+
+/** False where the protection against fingerprinting, as Firefox offers it, gives pages noise for what they have drawn. */
+export function canReadDrawings() {
+  const context = document.createElement('canvas').getContext('2d')!
+  context.fillStyle = `rgb(${COLOUR.slice(0, 3).join()})`
+  context.fillRect(0, 0, SIZE, SIZE)
+  const { data } = context.getImageData(0, 0, SIZE, SIZE)
+  // Milder protections change values a little, which nobody sees.
+  return data.every((value, at) => Math.abs(value - COLOUR[at % 4]!) < 8)
+}
+
+/** What is drawn, as a file. A format that the browser can't write becomes PNG. */
+export async function drawnPicture(canvas: HTMLCanvasElement, format: string, quality: number) {
+  if (!canReadDrawings()) throw new HiddenDrawing('The browser hides what is drawn')
+  const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, format, quality))
+  if (!blob) throw new Error(`No picture of ${canvas.width} × ${canvas.height} pixels could be made`)
+  return blob
+}
