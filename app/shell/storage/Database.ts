@@ -13,7 +13,7 @@ interface DatabaseRecord {
   time?: number
 }
 
-/** The store can't be used in this run. Reported once, when that was found out. */
+/** The store can't be used, at least for now. Reported once, when that was found out. */
 export class Unavailable extends Error {}
 
 let opening: Promise<IDBPDatabase> | undefined
@@ -32,6 +32,8 @@ async function openItems() {
   try {
     return await withinLimit(request)
   } catch (error) {
+    const useWhenThere = () => void (opening = request)
+    request.then(useWhenThere, () => undefined) // it can only be slow
     throw unavailable((error as Error).name)
   }
 }

@@ -4,7 +4,7 @@ import { upperLayers } from '../upperLayers'
 import { Database, Unavailable } from './Database'
 import { CACHES, isWritten, LATE_CACHES, SECRETS } from './keys'
 import { localStore, PREFIX, REMOVED } from './localStore'
-import { seal, sessionSecrets, unseal } from './secrets'
+import { canSeal, seal, sessionSecrets, unseal } from './secrets'
 import { loadWritten, removeWritten, storeWritten } from './writtenCopies'
 
 /** Separates the map's records in the database from the lasting copies, which carry the plain keys. */
@@ -18,6 +18,9 @@ const turns = new Map<string, number>()
 const unsealed = new Map<string, string>()
 let userWasTold = false
 
+/** So long after a failure a secret is encrypted anew, each time twice as long: the key lies in the database, which can be slow. */
+const FIRST_RETRY = 5000
+
 export const turnOf = (key: string) => turns.get(key)
 
 function takeTurn(key: string) {
@@ -27,7 +30,7 @@ function takeTurn(key: string) {
 }
 
 /** Stores the text of a key. Done on return, except for caches and secrets. Resolves to whether it is stored. */
-export async function store(key: string, text: string): Promise<boolean> {
+export async function store(key: string, text: string, retryAfter = FIRST_RETRY): Promise<boolean> {
   const isNewest = takeTurn(key)
   if (isWritten(key)) {
     const isStored = await storeWritten(key, text)
@@ -46,7 +49,9 @@ export async function store(key: string, text: string): Promise<boolean> {
     if (!isNewest()) return true
     localStore.remove(key) // an older secret must not come back
     sessionSecrets.set(PREFIX + key, text)
-    zvRemoteLogger.warn(`zvStorage: '${key}' cannot be encrypted here and is kept for this tab only`)
+    if (retryAfter === FIRST_RETRY)
+      zvRemoteLogger.warn(`zvStorage: '${key}' cannot be encrypted now and is kept for this tab only`)
+    if (canSeal()) setTimeout(() => isNewest() && void store(key, text, retryAfter * 2), retryAfter)
     return true
   } finally {
     if (isNewest()) unsealed.delete(key)

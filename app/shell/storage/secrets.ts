@@ -15,9 +15,11 @@ function secretKey() {
   return key
 }
 
+/** Browsers offer encryption to https and localhost only. */
+export const canSeal = () => Boolean(globalThis.crypto?.subtle)
+
 async function loadKey() {
-  // Browsers offer encryption to https and localhost only.
-  if (!globalThis.crypto?.subtle) throw new Unavailable('No web encryption for this address')
+  if (!canSeal()) throw new Unavailable('No web encryption for this address')
   const stored = await Database.get(KEY)
   if (stored) return stored.value as CryptoKey
   const created = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt'])

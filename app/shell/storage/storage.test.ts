@@ -278,6 +278,24 @@ test('without encryption the token lasts as long as the tab', async () => {
   expect((await restart()).zvStorage.p.auth_token).toBeUndefined()
 })
 
+test('who signs in while the database is slow stays signed in when the browser ends', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  try {
+    const { ZvNonvolatileStorage } = await restart()
+    database.broken = true
+    ZvNonvolatileStorage.setItem('auth_token', 'a.secret.c')
+    await settle()
+    expect(sessionStorage.length).toBe(1)
+    database.broken = false
+    await vi.advanceTimersByTimeAsync(5000)
+  } finally {
+    vi.useRealTimers()
+  }
+  await vi.waitFor(() => expect(localStorage.getItem('zv.auth_token')).not.toBeNull())
+  expect(sessionStorage.length).toBe(0)
+  expect((await restart()).zvStorage.p.auth_token).toBe('a.secret.c')
+})
+
 test('values are read layer by layer', async () => {
   const first = await restart({ onDevice: true })
   first.ZvNonvolatileStorage.setItem('hideUserGuidance', false)
