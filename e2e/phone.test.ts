@@ -220,3 +220,18 @@ test('a phone that starts without a line says so, and shows the faces and the ic
     .toBe(0)
   expect(await page.getByText('Error loading messages').count()).toBe(0)
 })
+
+test('at the first sign-in a phone leaves the pictures of events until somebody sees them, and keeps them', async () => {
+  const page = await app.open('', PHONE)
+  await providePhone(page)
+  await page.reload()
+  const asked: string[] = []
+  page.on('request', (request) => /event\/\w+\/preview/.test(request.url()) && asked.push(request.url()))
+  await app.signIn(page)
+  await page.getByRole('button', { name: /^To do/ }).waitFor()
+  await page.locator('[data-ready=home] li img').first().waitFor()
+  expect(asked).toEqual([])
+  await page.evaluate(() => void (location.hash = '/my-events'))
+  await page.getByText('Harbour tour by boat').scrollIntoViewIfNeeded()
+  await page.locator('.zv-event img[src*=_capacitor_file_]').first().waitFor()
+})

@@ -127,13 +127,16 @@ function downloadOrGetDocumentUrlInLocalFileSystem(
   return get(url, path, { root: 'cache', forPublicArea })
 }
 
+const EVENT = /^group\/([^/?]+)\/event\/([^/?]+)\/preview\?last_modified=(\d+)$/
 const PORTRAIT = /^(user|group)\/([^/?]+)\/(avatar|preview)\?last_modified=(\d+)$/
 
-/** The file of a picture that belongs to a person, a group or the organisation, by the picture's address. */
+/** The file of a picture that belongs to a person, a group, an event or the organisation, by the picture's address. */
 function findPicture(url: string): Promise<string> | undefined {
   if (!url.startsWith(BaseUrl.image)) return undefined
   const place = url.slice(BaseUrl.image.length)
   if (place.startsWith('app/')) return ZvFileCacheService.getMultiAttributeImageUrl(place, 'all', url)
+  const [, groupId, eventId, version] = EVENT.exec(place) ?? []
+  if (eventId) return ZvFileCacheService.getEventPreviewUrl(groupId!, eventId, Number(version))
   const [, owner, id, size, time] = PORTRAIT.exec(place) ?? []
   if (!id) return undefined
   const { getProfileAvatarUrl, getProfilePreviewUrl, getGroupSmallSquareUrl, getGroupPreviewUrl } = ZvFileCacheService

@@ -1,6 +1,6 @@
-import { reactive, toRaw } from 'vue'
-import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
+import { toRaw } from 'vue'
 import type { Iso } from '@/shell/records'
+import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { dateInfosOf, initPossibleEventDates } from '@/ui/date-choice/possibleEventDates'
 import { completeEnd, createRealDate } from '@/ui/date-choice/serverDates'
 import type { EditedEvent, Event, EventReminder, EventWrapper, PossibleLocation } from './Event'
@@ -8,16 +8,10 @@ import { getParticipationInfos } from './participation'
 
 /** Fills in everything that screens show of an event beside what the server sends. */
 function initEvent(event: EditedEvent) {
-  void findPicture(event)
-  initDates(event)
-}
-
-/** Finds the address of the picture. A live record gets it when it is known. */
-async function findPicture(event: EditedEvent) {
   const { id, groupId, lastModified, newEventOrUpdatedImageAndImageNotUploadedYet: isWaiting } = event
-  if (!id || isWaiting) return
-  const url = await ZvFileCacheService.getEventPreviewUrl(groupId, id, lastModified).catch(() => undefined)
-  if (url) reactive(event).imageUrl = url
+  // Nobody knows whether there is a picture: it is asked for when the event is seen.
+  if (id && !isWaiting) event.imageUrl = ImageUrlService.eventPreview(groupId, id, lastModified)
+  initDates(event)
 }
 
 /** Fills in the dates and their texts. Some, such as "Tomorrow", are to be renewed with the day and the language. */
