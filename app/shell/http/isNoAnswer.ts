@@ -18,12 +18,18 @@ function isForeignPage({ data, headers, config }: AxiosResponse<unknown>) {
   return isPage || (typeof data === 'string' && /^\s*</.test(data))
 }
 
-/** Firefox ends what a page still loads when it closes with the status that had come, and nothing in it. */
-const isCutOff = ({ data, headers, config }: AxiosResponse<unknown>) =>
-  data === '' &&
-  config.method?.toUpperCase() === 'GET' &&
-  String(headers['content-type']).startsWith('application/json') &&
-  headers['content-length'] !== '0'
+/** What nothing takes when it is compressed. */
+const COMPRESSED_NOTHING = 20
+
+/**
+ * Firefox ends what a page still loads when it closes with the status that had come, and nothing in it. Changes can have
+ * such an answer: only the length that was announced tells that there is more to it.
+ */
+function isCutOff({ data, headers, config }: AxiosResponse<unknown>) {
+  if (data !== '' || !String(headers['content-type']).startsWith('application/json')) return false
+  const length = headers['content-length'] as string | undefined
+  return config.method?.toUpperCase() === 'GET' ? length !== '0' : Number(length) > COMPRESSED_NOTHING
+}
 
 /** True for what has the status of a success, and doesn't come from the back end, or not whole. */
 export const isNoAnswer = (answer: AxiosResponse<unknown>) => isForeignPage(answer) || isCutOff(answer)
