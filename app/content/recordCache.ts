@@ -68,7 +68,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
   }
   /** Loads the records for callers that don't wait. */
   const reload = async () => {
-    if (hasReader()) await refresh().catch(() => undefined)
+    if (hasReader() && isEnabled()) await refresh().catch(() => undefined)
   }
 
   function reset() {
@@ -192,6 +192,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     )
     rootEvents.on('user:signin', dropOthers) // the loading itself begins a moment later
     ZvUpdateService.onChangedLanguage(name, store.derive)
+    watch(isEnabled, reload)
     // Who may send personal documents doesn't stand in the token.
     if (name !== 'documentDispatchDefinitions') {
       appEvents.on(`usertoken:${name}-have-changed`, reload)

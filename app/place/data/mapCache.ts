@@ -1,6 +1,6 @@
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
-import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { isInUse } from '@/tenant/inUse'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { recordCache } from '@/content/recordCache'
 import { recordCalls } from '@/content/recordCalls'
@@ -27,7 +27,7 @@ export const mapCache = recordCache<MapView, MapWrapper>({
   calls: MapDataService,
   wrap: wrapMap,
   recordOf: ({ map }) => map,
-  isEnabled: () => Boolean(TenantConfigurationService.getTenantProperties().mapEnabled),
+  isEnabled: () => isInUse('maps'),
   isOpen: (id) => openMapId() === id,
   isOwner: UserService.isMapOwner,
 })
