@@ -4,7 +4,7 @@ import { EventCacheService } from '@/event/data/EventCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { appEvents } from '@/shell/events'
 import { userServices } from '@/shell/subjects'
-import { groupParts, isInUse } from '@/tenant/inUse'
+import { groupParts, isInUse, isSwitchedOff } from '@/tenant/inUse'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { mayFindPeople } from '@/user/search/mayFindPeople'
 import { UserSearchService, type FoundUsers } from '@/user/search/UserSearchService'
@@ -32,7 +32,7 @@ export type ContentType = keyof typeof labels
 
 function isEnabled(type: ContentType) {
   if (type === 'forms' || type === 'campaigns' || type === 'surveys') return isInUse(type)
-  if (type === 'messages' || type === 'events') return isInUse(...groupParts)
+  if (type === 'messages' || type === 'events') return !isSwitchedOff(...groupParts)
   if (type === 'articles' || type === 'article-comments') return isInUse('channels')
   return type !== 'users' || mayFindPeople()
 }

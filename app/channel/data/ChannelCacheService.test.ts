@@ -505,3 +505,10 @@ it('leaves a reader in place also behind as many posts as one answer has', async
   expect(idsOf(lists().articleWrappers)).toEqual(read)
   channels.setActiveChannel(undefined)
 })
+
+it('has the present colours after a restart, also when these were told of before', () => {
+  const present = find().backgroundColor
+  find().backgroundColor = '#010203' // of the last run
+  channelLifecycle.start()
+  expect(find().backgroundColor).toBe(present)
+})

@@ -1,0 +1,76 @@
+// @vitest-environment node
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { TenantProperties } from '@/tenant/TenantProperties'
+import { useApp } from './support'
+
+const app = useApp()
+
+/** The app learns of these settings; its back end goes on as before, as that of a customer may do. */
+const tell = (page: Page, settings: Partial<TenantProperties>) =>
+  page.route('**/tenant/v1/config/app/search*', async (route) => {
+    const response = await route.fetch()
+    await route.fulfill({ response, json: { ...(await response.json()), ...settings } })
+  })
+
+const off = {
+  groupEnabled: false,
+  rapidGroupEnabled: false,
+  formEnabled: false,
+  campaignEnabled: false,
+  surveyEnabled: false,
+  calendarEnabled: false,
+  mapEnabled: false,
+  documentDispatchEnabled: false,
+}
+
+test('what is switched off is gone from the start page and the menu, and its addresses lead to the start page', async () => {
+  const page = await app.openHome({ as: 'mara' })
+  await page.getByText('Events to answer').waitFor()
+  await tell(page, off)
+  await page.reload()
+  const menu = page.locator('#home-sidemenu-left')
+  await expect
+    .poll(() => menu.locator('section').allInnerTexts())
+    .toEqual(['Favorites', 'Channels', 'Documents', 'Quick Links & Apps'])
+  await expect.poll(() => page.locator('[data-ready=home] li').count()).toBe(4) // the channels
+  expect(await page.getByText('Events to answer').count()).toBe(0)
+
+  for (const address of [
+    'group/messages?groupId=g1',
+    'my-events',
+    'instance/t4/list',
+    'calendar/k1',
+    'map/m1',
+    'dispatch-definition/dd1',
+    'app-admin/managed-groups',
+    'app-admin/form-templates/survey',
+  ]) {
+    await page.goto(`${app.origin}/#/my-documents`)
+    await page.waitForURL(/my-documents/)
+    await page.goto(`${app.origin}/#/${address}`)
+    await page.waitForURL(/#\/dashboard/)
+  }
+  await page.getByText('No access to this entry').first().waitFor()
+})
+
+test('a chat is gone while the organisation has groups alone', async () => {
+  const page = await app.openHome()
+  await tell(page, { rapidGroupEnabled: false })
+  await page.goto(`${app.origin}/#/group/messages?groupId=r3`)
+  await page.reload()
+  await page
+    .getByText(/not found|does not exist/i)
+    .first()
+    .waitFor()
+  await page.waitForURL(/#\/dashboard/)
+})
+
+test('without an address of the support nobody is offered to write to it', async () => {
+  const page = await app.open()
+  await page.getByRole('button', { name: 'Send inquiry' }).first().waitFor()
+  await tell(page, { supportEmail: '' })
+  await page.reload()
+  await page.getByRole('button', { name: 'Call us' }).waitFor()
+  await expect.poll(() => page.getByRole('button', { name: /Send inquiry|Request invitation/ }).count()).toBe(0)
+})
