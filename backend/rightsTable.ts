@@ -124,8 +124,9 @@ export const table = [
   ...part({ other: 'u9', userId: 'u9' }, 'groupEnabled')`
     401 404 400 ok   PUT group/:groupId/invitation/reminder
     401 404 400 ok   GET group/:groupId/member/:other/invitation/code`,
+  ...part()`
+    401 400 400 ok   GET group/admin`,
   ...part({ groupId: 'g11' }, 'groupEnabled')`
-    401 400 400 ok   GET group/admin
     401 404 400 ok   PUT group/:groupId/trash`,
   ...part({ groupId: 'g4' }, 'groupEnabled')`
     401 400 400 ok   PUT group/admin/:groupId{,/trash}`,

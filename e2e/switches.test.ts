@@ -25,7 +25,7 @@ const off = {
 }
 
 test('what is switched off is gone from the start page and the menu, and its addresses lead to the start page', async () => {
-  const page = await app.openHome({ as: 'mara' })
+  const page = await app.openHome()
   await page.getByText('Events to answer').waitFor()
   await tell(page, off)
   await page.reload()
@@ -43,8 +43,6 @@ test('what is switched off is gone from the start page and the menu, and its add
     'calendar/k1',
     'map/m1',
     'dispatch-definition/dd1',
-    'app-admin/managed-groups',
-    'app-admin/form-templates/survey',
   ]) {
     await page.goto(`${app.origin}/#/my-documents`)
     await page.waitForURL(/my-documents/)
@@ -54,16 +52,25 @@ test('what is switched off is gone from the start page and the menu, and its add
   await page.getByText('No access to this entry').first().waitFor()
 })
 
-test('a chat is gone while the organisation has groups alone', async () => {
-  const page = await app.openHome()
+test.each(['managed-groups', 'form-templates/survey', 'calendars'])(
+  'its page %s of the console leads to the start page, too',
+  async (name) => {
+    const page = await app.openHome({ as: 'mara' })
+    await tell(page, off)
+    await page.goto(`${app.origin}/#/app-admin/${name}`)
+    await page.reload()
+    await page.waitForURL(/#\/dashboard/)
+  },
+)
+
+test('whoever has a chat open leaves it when the organisation goes on with groups alone', async () => {
+  const page = await app.openGroup('r3')
   await tell(page, { rapidGroupEnabled: false })
-  await page.goto(`${app.origin}/#/group/messages?groupId=r3`)
   await page.reload()
-  await page
-    .getByText(/not found|does not exist/i)
-    .first()
-    .waitFor()
+  await page.getByText('No access to this entry').first().waitFor()
   await page.waitForURL(/#\/dashboard/)
+  await page.goto(`${app.origin}/#/group/messages?groupId=r3`)
+  await page.getByText('Group not found').first().waitFor()
 })
 
 test('without an address of the support nobody is offered to write to it', async () => {

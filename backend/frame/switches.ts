@@ -6,7 +6,6 @@ const closes = {
   calendarEnabled: /^\w+ content\/calendar\b/,
   mapEnabled: /^\w+ content\/mapview\b/,
   documentDispatchEnabled: /^\w+ (flow|document)\/dispatch\b/,
-  groupEnabled: /^GET group\/admin$/,
   languageTranslationEnabled: /\/translation(\/evaluate)?$/,
   dailyReportAppEnabled: /\/report\/daily$/,
   outboundAuthenticationLoginEnabled: /^POST authentication\/login\/outbound/,

@@ -176,9 +176,8 @@ function findChat(tenant: Tenant, me: Id, other: Id) {
 groupService.get('/admin', (call) => {
   const { tenant, me } = signedIn(call)
   if (!me.admin) refuse(400, 'for administrators only')
-  return call.json(
-    [...tenant.groups.values()].filter(({ managed }) => managed).map((group) => groupFor(tenant, me, group)),
-  )
+  const managed = [...tenant.groups.values()].filter((group) => group.managed && isGroupInUse(tenant, group))
+  return call.json(managed.map((group) => groupFor(tenant, me, group)))
 })
 
 groupService.put('/admin/:groupId', async (call) => {

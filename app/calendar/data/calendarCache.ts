@@ -1,6 +1,5 @@
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
-import { isInUse } from '@/tenant/inUse'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { recordCache } from '@/content/recordCache'
 import { recordCalls } from '@/content/recordCalls'
@@ -27,7 +26,7 @@ export const calendarCache = recordCache<Calendar, CalendarWrapper>({
   calls: CalendarDataService,
   wrap: wrapCalendar,
   recordOf: ({ calendar }) => calendar,
-  isEnabled: () => isInUse('calendars'),
+  part: 'calendars',
   isOpen: (id) => openCalendarId() === id,
   isOwner: UserService.isCalendarOwner,
 })

@@ -1,7 +1,6 @@
 import { orderOf } from '@/shell/orderOf'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
-import { isInUse } from '@/tenant/inUse'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { recordCache } from '@/content/recordCache'
 import { openDefinitionId } from '../menu/openDefinition'
@@ -25,7 +24,7 @@ const cache = recordCache<DocumentDispatchDefinition, DocumentDispatchDefinition
     documentDispatchDefinitionDisplayName: nameOf(definition.title),
   }),
   recordOf: ({ documentDispatchDefinition }) => documentDispatchDefinition,
-  isEnabled: () => isInUse('dispatch'),
+  part: 'dispatch',
   isOpen: (id) => openDefinitionId() === id,
 })
 

@@ -2,7 +2,9 @@ import { watch } from 'vue'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { Id } from '@/shell/records'
 import { appEvents, type PushMessage } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { BackgroundUpdateService } from '@/shell/update/BackgroundUpdateService'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
@@ -45,7 +47,14 @@ function renewList() {
 /** Nobody stays in a group whose kind has been switched off; what is switched on again is loaded. */
 function followSwitches(off: string, before: string) {
   const active = groupStore.metaData().activeGroupWrapper
-  if (active && groupStore.isOff(active)) void activeGroup.setActiveGroup()
+  if (active && groupStore.isOff(active)) {
+    void activeGroup.setActiveGroup()
+    // At the start the group of the last run needn't be on screen.
+    if (String(router.currentRoute.value.name).startsWith('home.main.group.')) {
+      NotificationFactory.info(t('navigation.notification.error.title.no_access_to_this_entry'))
+      appEvents.send('navigate-request:home', { lostId: active.group.id })
+    }
+  }
   if (off.length < before.length && UserService.signedIn()) void reloadList()
 }
 
