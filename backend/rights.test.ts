@@ -159,6 +159,34 @@ test('at home an administrator of another organisation finds nothing of this one
   expect(found).toEqual([])
 })
 
+const switches = [...new Set(table.flatMap(({ closedBy }) => closedBy ?? []))]
+const withoutSwitches = async (names: typeof switches, work: () => Promise<void>) => {
+  const { properties } = server.tenant()
+  const before = { ...properties }
+  for (const name of names) Object.assign(properties, { [name]: false })
+  await work().finally(() => Object.assign(properties, before))
+}
+
+test.each(switches)('while %s is off, the calls that it closes are refused to its administrator', (name) =>
+  withoutSwitches([name], async () => {
+    const answered: string[] = []
+    for (const { call, values } of table.filter(({ closedBy }) => closedBy === name)) {
+      const { status } = await make(call, values, { userId: 'u1' })
+      if (!['400', '404'].includes(status)) answered.push(`${status} ${call}`)
+    }
+    expect(answered).toEqual([])
+  }),
+)
+
+test('nobody reads elsewhere of what is switched off', () =>
+  withoutSwitches(switches, async () => {
+    const read = new Map<string, string>()
+    for (const { call, values } of table.filter(({ call }) => call.startsWith('GET')))
+      for (const found of wordsIn((await make(call, values, { userId: 'u1' })).text)) read.set(found, call)
+    const isOff = /-(calendar|map|template|group|message|event|draftEvent|document|answer|payslip)$/
+    expect([...read].filter(([found]) => isOff.test(found))).toEqual([])
+  }))
+
 test('nobody acts in the name of somebody else', async () => {
   const done: string[] = []
   for (const { call, values } of table.filter(({ call }) => call.includes(':userId'))) {

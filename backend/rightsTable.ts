@@ -1,4 +1,5 @@
 import { each } from './describedCalls'
+import type { TenantProperties } from '@/tenant/TenantProperties'
 import { people } from './frame/people'
 
 const day = { year: 2035, month: 4, day: 7 }
@@ -33,22 +34,27 @@ export const common = {
   ownerRestriction: people('u1', 'u3'),
 }
 
-/** A part of the table, with the records and values that its calls name. */
+/** A part of the table, with the records and values that its calls name, and the switch that closes them while it is off. */
 const part =
-  (values: object = {}) =>
+  (values: object = {}, closedBy?: keyof TenantProperties) =>
   ([lines = '']: TemplateStringsArray) =>
     lines
       .trim()
       .split('\n')
       .flatMap((line) => {
         const [visitor, removed, member, owner, ...call] = line.trim().split(/ +/)
-        return each(call.join(' ')).map((one) => ({ call: one, values, expected: { visitor, removed, member, owner } }))
+        return each(call.join(' ')).map((one) => ({
+          call: one,
+          values,
+          closedBy,
+          expected: { visitor, removed, member, owner },
+        }))
       })
 
 /**
  * Every call, and what it answers to a visitor, to Nina who was taken out of everything, to Tom who is a member, and to Mara
  * who owns and administers all of it. They make the calls in this order. Most records are Nina's own; `:userId` is the
- * caller, `:other` somebody else.
+ * caller, `:other` somebody else. Lists that no switch closes leave out what is off.
  */
 export const table = [
   // What is new
@@ -65,10 +71,12 @@ export const table = [
     401 ok  ok  ok   DELETE badge/user/:userId/template/:templateId/type/:type`,
 
   // Chats, and what lies in them
-  ...part({ id: 'g1', galleryId: 'gd3', page: 'new', content: 'A', meta: {} })`
-    401 ok  ok  ok   GET {group,message/group/latest,document/user/:userId}
+  ...part()`
+    401 ok  ok  ok   GET {group,message/group/latest,document/user/:userId}`,
+  ...part({}, 'languageTranslationEnabled')`
+    401 404 ok  ok   PUT message/group/:groupId/message/:messageId/translation`,
+  ...part({ id: 'g1', galleryId: 'gd3', page: 'new', content: 'A', meta: {} }, 'groupEnabled')`
     401 404 ok  ok   GET {group/:groupId,image/group/:groupId/:size,message/group/:groupId/:page}
-    401 404 ok  ok   PUT message/group/:groupId/message/:messageId/translation
     401 404 ok  ok   POST message/group/:groupId{,/user/:userId/cm/:cmId/document}
     401 404 400 ok   DELETE message/group/:groupId/user/:userId/message/:messageId
     401 404 ok  ok   GET document/group/{:groupId/gallery/metadata,:id/gallery/:galleryId/event/metadata}
@@ -77,24 +85,28 @@ export const table = [
     401 404 ok  ok   POST document/group/:groupId/message/gallery/user/:userId/multipart
     401 404 400 ok   POST document/group/:groupId/event/user/:userId/multipart
     401 404 400 ok   PUT document/group/:groupId/gallery/:galleryId{,/active,/read,/user/:userId}`,
-  ...part({ galleryId: 'gp10', size: 'small' })`
+  ...part({ galleryId: 'gp10', size: 'small' }, 'groupEnabled')`
     401 404 ok  ok   GET image/group/:groupId/gallery/{metadata,:galleryId/:size}
     401 404 ok  ok   POST image/group/:groupId/gallery/user/:userId/multipart`,
 
   // Events: a poll, then one with a date
-  ...part({
-    eventId: 'e1',
-    list: 'future',
-    possibleEventDates: [{ id: 'e1d1', date: day }, { date: day }],
-    possibleEventDateId: 'e1d1',
-    date: { date: day },
-  })`
-    401 ok  ok  ok   GET event/user/:userId
+  ...part()`
+    401 ok  ok  ok   GET event/user/:userId`,
+  ...part(
+    {
+      eventId: 'e1',
+      list: 'future',
+      possibleEventDates: [{ id: 'e1d1', date: day }, { date: day }],
+      possibleEventDateId: 'e1d1',
+      date: { date: day },
+    },
+    'groupEnabled',
+  )`
     401 404 ok  ok   GET event/{group/:groupId/:list,:eventId/group/:groupId}
     401 404 ok  ok   PUT event/:eventId/group/:groupId/voting
     401 404 400 ok   PUT event/:eventId/group/:groupId{,/finalization}
     401 404 400 ok   POST event/group/:groupId{,/final}`,
-  ...part({ eventId: 'e11', selectedDate: { date: day }, participationState: 'JOIN' })`
+  ...part({ eventId: 'e11', selectedDate: { date: day }, participationState: 'JOIN' }, 'groupEnabled')`
     401 404 ok  ok   GET {event/:eventId/group/:groupId/ical,image/group/:groupId/event/:eventId/preview}
     401 404 ok  ok   PUT event/:eventId/group/:groupId/userparticipation
     401 404 400 ok   POST image/group/:groupId/event/:eventId
@@ -102,24 +114,27 @@ export const table = [
     401 404 400 ok   PUT event/:eventId/group/:groupId/{cancellation,trash}`,
 
   // Groups; Nina has an old invitation
-  ...part({ code: 'NINA55' })`
+  ...part({ code: 'NINA55' }, 'groupEnabled')`
     401 ok  ok  ok   POST group
     401 404 404 404  PUT group/invitation/confirm/code
     401 404 ok  ok   PUT group/:groupId/member/favorite
     401 404 400 ok   PUT group/:groupId{,/member/restriction}
     401 404 400 ok   POST image/group/:groupId
     401 404 400 ok   DELETE group/:groupId/member/:other`,
-  ...part({ other: 'u9', userId: 'u9' })`
+  ...part({ other: 'u9', userId: 'u9' }, 'groupEnabled')`
     401 404 400 ok   PUT group/:groupId/invitation/reminder
     401 404 400 ok   GET group/:groupId/member/:other/invitation/code`,
-  ...part({ groupId: 'g11' })`
-    401 400 400 ok   GET group/admin
+  ...part()`
+    401 400 400 ok   GET group/admin`,
+  ...part({ groupId: 'g11' }, 'groupEnabled')`
     401 404 400 ok   PUT group/:groupId/trash`,
-  ...part({ groupId: 'g4' })`
+  ...part({ groupId: 'g4' }, 'groupEnabled')`
     401 400 400 ok   PUT group/admin/:groupId{,/trash}`,
-  ...part({ groupId: 'r3' })`
+  ...part({ rapid: true, ownerRestriction: people('u9') }, 'rapidGroupEnabled')`
+    401 ok  ok  ok   POST group`,
+  ...part({ groupId: 'r3' }, 'rapidGroupEnabled')`
     401 404 ok  ok   PUT group/:groupId/hide`,
-  ...part({ groupId: 'r4' })`
+  ...part({ groupId: 'r4' }, 'rapidGroupEnabled')`
     401 404 ok  400  PUT group/:groupId/change`, // it is a group by then
 
   // Channels: files of a post for members and of one for everybody, then posts
@@ -142,11 +157,14 @@ export const table = [
     401 404 ok  ok   GET content/channel/:channelId/article/{published,draft,:articleId,:articleId/comment}
     401 404 ok  ok   GET image/channel/:channelId/article/:articleId/preview
     404 404 404 404  GET image/channel/:channelId/article/:articleId/public`,
-  ...part({ reactionType: 'LIKE', score: 3, mark: 'pin', languages: {}, channelArticleOrders: [], channelOrders: [] })`
+  ...part({ score: 3 }, 'languageTranslationEnabled')`
+    401 404 ok  ok   PUT content/channel/:channelId/article/:articleId/translation{,/evaluate}
+    401 404 ok  ok   PUT content/channel/:channelId/article/:articleId/comment/:commentId/translation`,
+  ...part({ reactionType: 'LIKE', mark: 'pin', languages: {}, channelArticleOrders: [], channelOrders: [] })`
     401 404 ok  ok   PUT content/channel/:channelId/{favorite,article/:articleId/read,article/:articleId/notice}
-    401 404 ok  ok   PUT content/channel/:channelId/article/:articleId/{reaction,translation,translation/evaluate}
+    401 404 ok  ok   PUT content/channel/:channelId/article/:articleId/reaction
     401 404 ok  ok   POST content/channel/:channelId/article/:articleId/comment
-    401 404 ok  ok   PUT content/channel/:channelId/article/:articleId/comment/:commentId/{reaction,translation}
+    401 404 ok  ok   PUT content/channel/:channelId/article/:articleId/comment/:commentId/reaction
     401 404 400 ok   PUT content/channel/:channelId/article/:articleId/comment/:commentId
     401 404 400 ok   DELETE content/channel/:channelId/article/:articleId/comment/:commentId/user/:userId
     401 404 400 ok   POST {content/channel/:channelId/article,image/channel/:channelId/article/:articleId/multipart}
@@ -159,10 +177,11 @@ export const table = [
     401 404 400 ok   DELETE content/channel/:channelId`,
 
   // Forms; this one is Nina's, and its file Mara's
-  ...part({ id: 't4', actionType: 'ACCEPT' })`
+  ...part()`
     401 ok  ok  ok   GET flow/{template,form/assignment}
     ok  ok  ok  ok   GET flow/template/public
-    401 400 400 ok   GET flow/template/admin
+    401 400 400 ok   GET flow/template/admin`,
+  ...part({ id: 't4', actionType: 'ACCEPT' }, 'formEnabled')`
     401 404 ok  ok   PUT flow/template/:templateId/favorite
     401 ok  ok  ok   GET flow/form/template/:templateId{,/export,/user/:userId/state/init,/multiple}
     401 400 ok  ok   POST flow/form
@@ -177,26 +196,31 @@ export const table = [
     401 404 404 ok   GET document/template/:id/form/:formId/item/:itemId/gallery/:galleryId/metadata
     401 400 ok  ok   POST document/template/:templateId/{user/:other,form/:formId,form/:formId/item/:itemId}/multipart
     400 400 400 400  POST document/template/:templateId/{user/:other,form/:formId,form/:formId/item/:itemId}/multipart/public`,
-  ...part({ templateId: 't3' })`
+  ...part({ templateId: 't3' }, 'formEnabled')`
     ok  ok  ok  ok   POST {flow/form,document/template/:templateId/form/:formId/multipart}/public`, // a public one
-  ...part({ templateId: 't7', refId: 's7' })`
+  ...part({ templateId: 't7', refId: 's7' }, 'surveyEnabled')`
     401 ok  ok  ok   GET flow/form/template/:templateId/multiple/:refId
     401 400 400 ok   GET flow/form/template/:templateId/multiple/:refId/export`,
-  ...part({ type: 'form', flowType: 'LEVEL_ONE', templateOrders: [] })`
+  ...part({ templateOrders: [] })`
+    401 400 400 ok   PUT flow/template/order`,
+  ...part({ type: 'form', flowType: 'LEVEL_ONE' }, 'formEnabled')`
     401 400 400 ok   POST flow/template
-    401 400 400 ok   PUT flow/template/{order,:templateId}
+    401 400 400 ok   PUT flow/template/:templateId
     401 400 400 ok   DELETE flow/template/:templateId`,
 
   // Personal documents of somebody else, which Mara sends
-  ...part({
-    galleryId: 'pd3',
-    definitionId: 'dd1',
-    dispatchDefinitionId: 'dd1',
-    batchId: 'dm2',
-    dispatchMappingId: 'dm2',
-    entryId: 'de4',
-    dispatchDefinitionOrders: [],
-  })`
+  ...part(
+    {
+      galleryId: 'pd3',
+      definitionId: 'dd1',
+      dispatchDefinitionId: 'dd1',
+      batchId: 'dm2',
+      dispatchMappingId: 'dm2',
+      entryId: 'de4',
+      dispatchDefinitionOrders: [],
+    },
+    'documentDispatchEnabled',
+  )`
     401 404 404 ok   GET document/dispatch/document/:galleryId{,/stream}
     404 404 404 404  GET document/dispatch/document/:galleryId{,/stream}/public
     401 ok  ok  ok   GET flow/dispatch/definition
@@ -210,14 +234,17 @@ export const table = [
     401 400 400 ok   DELETE flow/dispatch/definition/:definitionId`,
 
   // Calendars, maps and links
-  ...part({
-    id: 'k1',
-    entryId: 'k1e1',
-    typeId: 'k1t1',
-    types: [{ typeId: 'k1t1', color: '#112233', names: text }],
-    start: '2035-04-07',
-    end: '2035-04-08',
-  })`
+  ...part(
+    {
+      id: 'k1',
+      entryId: 'k1e1',
+      typeId: 'k1t1',
+      types: [{ typeId: 'k1t1', color: '#112233', names: text }],
+      start: '2035-04-07',
+      end: '2035-04-08',
+    },
+    'calendarEnabled',
+  )`
     401 ok  ok  ok   GET content/calendar
     ok  ok  ok  ok   GET content/calendar/public{,/ical/appkey/:appKey/tenantkey/:tenantKey/all.ics}
     401 404 ok  ok   PUT content/calendar/:id/favorite
@@ -226,12 +253,15 @@ export const table = [
     401 404 400 ok   DELETE content/calendar/:id{/entry/:entryId,}
     401 400 400 ok   GET content/calendar/admin
     401 400 400 ok   POST content/calendar`,
-  ...part({
-    id: 'm1',
-    entryId: 'm1e1',
-    typeId: 'm1t1',
-    infos: { en: { title: 'A', address: 'A', latitude: 1, longitude: 1 } },
-  })`
+  ...part(
+    {
+      id: 'm1',
+      entryId: 'm1e1',
+      typeId: 'm1t1',
+      infos: { en: { title: 'A', address: 'A', latitude: 1, longitude: 1 } },
+    },
+    'mapEnabled',
+  )`
     401 ok  ok  ok   GET content/mapview
     ok  ok  ok  ok   GET content/mapview/public
     401 404 ok  ok   PUT content/mapview/:id/favorite
@@ -273,17 +303,23 @@ export const table = [
 
   // The own settings
   ...part({ timezone: 'Europe/Berlin', deviceId: 'A', tokenId: 'A' })`
-    401 ok  ok  ok   PUT user/:userId/{language,language/translation,timezone,tos,feed/calendar,report/daily}
+    401 ok  ok  ok   PUT user/:userId/{language,timezone,tos,feed/calendar}
     401 ok  ok  ok   PUT user/:userId/devicetoken{,/invalid}
     401 ok  ok  ok   PUT user/:userId/notification{,/rapidgroup,/channelarticle,/template/form,/group/:groupId}/{push,email}
-    401 ok  ok  ok   GET user/:userId/{feed/calendar,report/daily,notification,notification/group/:groupId}
+    401 ok  ok  ok   GET user/:userId/{feed/calendar,notification,notification/group/:groupId}`,
+  ...part({}, 'languageTranslationEnabled')`
+    401 ok  ok  ok   PUT user/:userId/language/translation
     401 ok  ok  ok   DELETE user/:userId/language/translation`,
+  ...part({}, 'dailyReportAppEnabled')`
+    401 ok  ok  ok   PUT user/:userId/report/daily
+    401 ok  ok  ok   GET user/:userId/report/daily`,
 
   // Ways in, which need a password or code
   ...part({ username: 'nobody@demo.example', password: 'A' })`
     401 401 401 401  POST authentication/login
-    400 400 400 400  POST authentication/login/outbound/authentication
     404 404 404 404  POST user/newpassword`,
+  ...part({}, 'outboundAuthenticationLoginEnabled')`
+    400 400 400 400  POST authentication/login/outbound/authentication`,
   ...part({ id: 'A', code: 'A', username: 'tom@demo.example' })`
     409 409 409 409  POST registration
     404 404 404 404  POST registration/confirmation/{code,:id/image,:id/password}

@@ -220,6 +220,14 @@ test('a link asks for the second factor that the organisation wants', async () =
   await finish(page)
 })
 
+test('who registers alone is asked for no second factor, which only people who were invited have', async () => {
+  app.tenant().properties.tenantConfigProfileFieldResponseList![0]!.multiFactorAuth = true
+  const body = { username: 'new@demo.example', language: 'en' }
+  await app.ask('/service/registration/v1/', { method: 'POST', body })
+  const page = await app.open(`#/external/register?code=${(await lastMessage()).code}`)
+  await page.getByText('is now verified').first().waitFor()
+})
+
 test('a link of the message ends the session of whoever is signed in; a wrong one says what to do', async () => {
   const page = await app.openHome()
   await page.goto(`${app.origin}/#/c?c=XXXXXX`)

@@ -1,5 +1,5 @@
-import { BASE_CONFIG } from '@/shell/config'
 import type { Subject } from '@/shell/Subject'
+import { isInUse } from '@/tenant/inUse'
 import { dialogs } from './dialogs'
 
 export const channel: Subject = {
@@ -13,7 +13,7 @@ export const channel: Subject = {
   menu: { channels: () => import('./menu/ChannelSection.vue') },
   favorites: { channels: () => import('./menu/ChannelFavorites.vue') },
   async servicesWhenSignedIn() {
-    if (!BASE_CONFIG.features.contentModule) return []
+    if (!isInUse('channels')) return []
     const [{ ChannelCacheService }, { commentSending }, { channelAnswers }, { channelNews }] = await Promise.all([
       import('./data/ChannelCacheService'),
       import('./data/commentSending'),

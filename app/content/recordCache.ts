@@ -8,6 +8,7 @@ import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { isInUse, isSwitchedOff, type Part } from '@/tenant/inUse'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { saveMerged } from '@/ui/modal/saveMerged'
 import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
@@ -23,8 +24,8 @@ type Entry = Pick<ContentRecord, 'id' | 'favorite'>
 interface Kind<Entity extends Entry, Wrapper> extends Wrapping<Entity, Wrapper> {
   name: 'calendars' | 'maps' | 'links' | 'documentDispatchDefinitions'
   calls: Omit<RecordCalls<Entity>, 'reorder' | `${string}Entry`>
-  /** Whether the organisation uses such records. */
-  isEnabled(): boolean
+  /** The part of the app that they are, if the organisation can do without. */
+  part?: Part
   /** Whether a record is on screen: when it is gone, its reader is led home. */
   isOpen(id: Id): boolean
   /** Whether the user owns a record. Some kinds have owners, who change them as administrators do. */
@@ -36,7 +37,8 @@ interface Kind<Entity extends Entry, Wrapper> extends Wrapping<Entity, Wrapper> 
  * something that they asked for has failed.
  */
 export function recordCache<Entity extends Entry, Wrapper extends object>(kind: Kind<Entity, Wrapper>) {
-  const { name, calls, recordOf, isEnabled, isOpen, isOwner = () => false } = kind
+  const { name, calls, recordOf, part, isOpen, isOwner = () => false } = kind
+  const isEnabled = () => !part || isInUse(part)
   const store = createRecordStore(kind)
   const log = (failure: string) => `Cache of ${name}: Error ${failure}`
 
@@ -68,7 +70,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
   }
   /** Loads the records for callers that don't wait. */
   const reload = async () => {
-    if (hasReader()) await refresh().catch(() => undefined)
+    if (hasReader() && isEnabled()) await refresh().catch(() => undefined)
   }
 
   function reset() {
@@ -150,8 +152,10 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
   }
 
   /** For administrators: all records that there are. Whoever shows them says by itself when they can't be loaded. */
-  const loadAll = (tell = false) =>
-    perform(calls.loadAll(), 'loading all of the organisation', tell, () => !tell || UserService.hasRoleAdmin())
+  const loadAll = async (tell = false) =>
+    part && isSwitchedOff(part)
+      ? []
+      : perform(calls.loadAll(), 'loading all of the organisation', tell, () => !tell || UserService.hasRoleAdmin())
 
   /** The record as the server has it now. Owners see theirs only among those that they read. */
   async function loadNewest(id: Id) {
@@ -192,6 +196,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     )
     rootEvents.on('user:signin', dropOthers) // the loading itself begins a moment later
     ZvUpdateService.onChangedLanguage(name, store.derive)
+    watch(isEnabled, reload)
     // Who may send personal documents doesn't stand in the token.
     if (name !== 'documentDispatchDefinitions') {
       appEvents.on(`usertoken:${name}-have-changed`, reload)

@@ -1,8 +1,8 @@
 import { reactive, shallowRef } from 'vue'
-import { BASE_CONFIG } from '@/shell/config'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { Restriction } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
+import { isInUse } from '@/tenant/inUse'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
@@ -87,7 +87,7 @@ export function useRecordEditor<T extends Edited, Result extends RecordEditorRes
     isNew: !record,
     record: copy,
     language,
-    hasPublicArea: BASE_CONFIG.switches.enablePublicArea,
+    hasPublicArea: isInUse('publicArea'),
     save,
     remove,
     cancel: work.cancel,

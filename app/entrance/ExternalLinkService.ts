@@ -103,14 +103,14 @@ async function confirmRegistration(code?: string) {
     return NotificationFactory.unexpectedError()
   }
   if (!(await RegistrationService.showExplicitConfirmationPopup())) return
-  // The link doesn't know the second factor: the person types it beside the code.
-  if (RegistrationService.getTwoFactorAuthDetails().twoFactorAuthRequired) return openRegistrationWith(code)
   try {
     const details = await RegistrationService.confirmCode(code)
     // Without an address nobody could sign in later: the registration asks for one.
     if (!details.emailExists && !details.mobilePhoneNumberExists) return openRegistrationWith(code)
     void finishRegistration(details, 'ExternalLinkService, error: Close register finish profile with error: ')
   } catch (error) {
+    // Who was invited with a second factor types it beside the code; who registers alone has none.
+    if (ServerErrorService.unauthorized(error)) return openRegistrationWith(code)
     const problem = ServerErrorService.conflict(error)
       ? 'registration_already_completed_error'
       : ServerErrorService.getDetailValue(error, 'isReplaced')

@@ -1,4 +1,5 @@
 import { mdiAccountGroupOutline } from '@quasar/extras/mdi-v7'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { groupNameOf } from '@/group/news'
 import type { KeyIn } from '@/shell/Badge'
 import { createNews } from '@/shell/News'
@@ -36,6 +37,7 @@ export const eventNews = createNews<KeyIn<'eventSum'>>({
     eventName: namedEvents.nameOf(topId, id),
   }),
   icon: () => mdiAccountGroupOutline,
+  isOff: ({ topId }) => GroupCacheService.isOff(topId),
   open: ({ topId, id }) => showHeldEvent(topId, id),
   load: (entries) =>
     namedEvents.load(

@@ -28,6 +28,7 @@ export const formNews = createNews<FormBadgeKey>({
     const template = templateOf(topId)
     return template && { formTitle: template.name }
   },
+  isOff: ({ topId }) => pastForms.isOff(topId),
   icon: ({ topId }) => formIcons[templateOf(topId)?.type ?? 'form'],
   open: ({ topId, id }) => templateOf(topId) && FormCacheService.showForm(id),
   load: (entries) =>

@@ -13,6 +13,7 @@ import { t } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { isSwitchedOff } from '@/tenant/inUse'
 import { GroupCacheService } from './data/GroupCacheService'
 import { GroupDataService } from './data/GroupDataService'
 import type { GroupWrapper } from './GroupWrapper'
@@ -82,6 +83,8 @@ async function toEventWithReload(groupId: Id, eventId: Id) {
 /** Opens the chat with one person. */
 async function toRapidGroup(userId: Id) {
   if (!UserService.signedIn()) return leadToSignIn()
+  if (isSwitchedOff('rapidGroups'))
+    return void NotificationFactory.info(t('navigation.notification.error.title.no_access_to_this_entry'))
   const chat = await withSpinner(() => GroupCacheService.startDirectMessage(userId))
   await toDefaultTab(chat.group.id)
   return chat
@@ -98,6 +101,7 @@ function start() {
     isUnread: (id) => Boolean(getGroupWrapper(id)?.badges?.sum),
     find: getGroupWrapper,
     load: GroupCacheService.getOrLoadGroupWrapper,
+    isOff: GroupCacheService.isOff,
     membersOf(id) {
       const group = getGroupWrapper(id)?.group
       if (!group) return { userIds: [], userGroupIds: [] }

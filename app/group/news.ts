@@ -29,6 +29,7 @@ export const groupNews = createNews<KeyIn<Exclude<keyof typeof newsSums.group, '
   },
   names: ({ topId }) => ({ groupName: groupNameOf(topId) }),
   icon: () => mdiAccountGroupOutline,
+  isOff: ({ topId }) => GroupCacheService.isOff(topId),
   open({ topId, type }) {
     if (type.startsWith('galleryDocument')) NavigationService.navigateToGroupDocumentsTab(topId)
     else NavigationService.navigateToGroup(topId)

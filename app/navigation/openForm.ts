@@ -6,12 +6,8 @@ import { reachArea } from './moves'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 
-function tellIfRefused(error: unknown) {
+function noneIfRefused(error: unknown) {
   if (!ServerErrorService.badRequest(error)) throw error
-  void ZvPopupService.alert(
-    t('navigation.notification.error.title.no_access_to_this_entry'),
-    t('navigation.notification.error.body.no_access_to_this_entry'),
-  )
 }
 
 /**
@@ -22,8 +18,14 @@ export async function openForm(formId: Id) {
   await userServices.started
   const forms = subjects.form
   if (!forms) throw new Error('Forms are not there yet.')
-  const form = await withSpinner(() => forms.loadForm(formId)).catch(tellIfRefused)
-  if (!form) return false
+  const form = await withSpinner(() => forms.loadForm(formId)).catch(noneIfRefused)
+  if (!form || form.isOff) {
+    void ZvPopupService.alert(
+      t('navigation.notification.error.title.no_access_to_this_entry'),
+      t('navigation.notification.error.body.no_access_to_this_entry'),
+    )
+    return false
+  }
   // The form comes after the list: the way out of the console closes all dialogs.
   await reachArea('formTemplate', { id: form.formTemplateId })
   forms.showAnswerInput(form)

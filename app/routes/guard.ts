@@ -1,12 +1,20 @@
-import type { RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
+import type { RouteLocation, RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
 import { afterSignIn } from '@/navigation/afterSignIn'
 import { sayNotSignedIn } from '@/navigation/signedOut'
 import { startState } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
+import { isOffScreen } from '@/tenant/inUse'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { isAdminState, isPublicState, isSignedOutState } from './states'
+
+/** Whether a screen isn't for its visitor: the console is for administrators, and what is switched off for nobody. */
+export const isClosed = (to: RouteLocation) =>
+  (isAdminState(String(to.name)) && !UserService.hasRoleAdmin()) || isOffScreen(to)
+export const tellClosed = () =>
+  NotificationFactory.info(t('navigation.notification.error.title.no_access_to_this_entry'))
+export const firstScreen = () => (UserService.signedIn() ? 'home.main.dashboard' : startState())
 
 /**
  * Addresses can be typed and links lead anywhere: nobody enters a state that isn't meant for them. What they get in its place
@@ -22,9 +30,8 @@ export async function guard(to: RouteLocationNormalized): Promise<RouteLocationR
     afterSignIn.keep(to.fullPath)
     return { name: startState(), replace: true }
   }
-  const notForAdmins = isAdminState(name) && !UserService.hasRoleAdmin()
-  if (signedIn && notForAdmins)
-    NotificationFactory.info(t('navigation.notification.error.title.no_access_to_this_entry'))
-  if (signedIn && (notForAdmins || isSignedOutState(name))) return { name: 'home.main.dashboard', replace: true }
-  return undefined
+  if (signedIn && isSignedOutState(name)) return { name: 'home.main.dashboard', replace: true }
+  if (!isClosed(to)) return undefined
+  tellClosed()
+  return { name: firstScreen(), replace: true }
 }

@@ -9,15 +9,14 @@ import { tellImpossible } from '@/ui/modal/tellIfImpossible'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { BASE_CONFIG, Config } from '@/shell/config'
-import { t } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { clearViewCache } from '@/shell/viewCache'
-import { guard } from './guard'
+import { firstScreen, guard, isClosed, tellClosed } from './guard'
 import { isLinkForUsers, linkRules } from './linkRules'
 import { rememberCacheVersions, startRule } from './startRule'
-import { isAdminState, isPublicState, isSignedOutState, states } from './states'
+import { isPublicState, isSignedOutState, states } from './states'
 import { tenantKeyRule } from './tenantKeyRule'
 
 /** Adds the states to the router, and the rules that every address passes first, in their order. */
@@ -48,14 +47,14 @@ export function startRoutes() {
     zvRemoteLogger.error(`AppConfig, routes: Error entering ${to.path}`, error)
     if (!lostCode.offerReload(router.resolve(to).href)) NotificationFactory.unexpectedError()
   })
-  // Who is no administrator any more leaves the console, also when that is known while it opens, but not what is being written
-  // there: the words can still be copied. The end of a session leads elsewhere by itself.
+  // Who is no administrator any more leaves the console, and everybody what is switched off, also when that is known while it
+  // opens, but not what is being written there: the words can still be copied. The end of a session leads elsewhere by itself.
   const isBusy = () => isWriting.value || ModalPresenterService.isModalDialogOpen()
-  watch([UserService.hasRoleAdmin, router.currentRoute, isBusy], ([isAdmin, { name }, stays]) => {
-    if (isAdmin || !isAdminState(String(name)) || !UserService.signedIn()) return
+  watch([() => isClosed(router.currentRoute.value), isBusy], ([isOver, stays]) => {
+    if (!isOver || (!UserService.signedIn() && !isPublicState(String(router.currentRoute.value.name)))) return
     if (stays) return tellImpossible()
-    NotificationFactory.info(t('navigation.notification.error.title.no_access_to_this_entry'))
-    void router.replace({ name: 'home.main.dashboard' })
+    tellClosed()
+    void router.replace({ name: firstScreen() })
   })
 }
 

@@ -5,6 +5,7 @@ import { ExternalLinkService } from '@/entrance/ExternalLinkService'
 import { afterSignIn } from '@/navigation/afterSignIn'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
+import { isInUse } from '@/tenant/inUse'
 import { startRule } from './startRule'
 
 type Values = Record<string, string | undefined>
@@ -53,9 +54,9 @@ export async function linkRules(
   if (!open) return undefined
   // The link itself doesn't stay in the history: "back" would carry it out again.
   const screen = await screenBelow(from)
-  const isPublicPost = path === '/publiclink' && values.channelId
-  if (!UserService.signedIn() && (isPublicPost || isLinkForUsers(path))) afterSignIn.keep(to.fullPath)
-  if (!UserService.signedIn() && isPublicPost) {
+  const isPost = path === '/publiclink' && values.channelId
+  if (!UserService.signedIn() && (isPost || isLinkForUsers(path))) afterSignIn.keep(to.fullPath)
+  if (!UserService.signedIn() && isPost && isInUse('publicArea')) {
     const { channelId, articleId } = values
     return { name: 'public.main.overview', params: { channelId }, query: { articleId }, replace: true }
   }

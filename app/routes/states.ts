@@ -1,6 +1,8 @@
 import type { RouteRecordRaw, RouteRecordSingleViewWithChildren } from 'vue-router'
 import { enterHome } from '@/home/enterHome'
+import type { FormType } from '@/form/data/Form'
 import { installed, type LoadScreen } from '@/shell/Subject'
+import { formParts, groupParts, type Part } from '@/tenant/inUse'
 
 /** The folders bring their screens. */
 function screenOf(name: string): LoadScreen {
@@ -15,6 +17,10 @@ const state = (name: string, path: string, props: object | true = true) =>
 /** What stands around the screens of several states. */
 const frame = (name: string) => screenOf(name) as RouteRecordSingleViewWithChildren['component']
 
+/** Screens of parts that an organisation or a build can do without: one of them is enough. */
+const of = (parts: Part[], ...screens: RouteRecordRaw[]) =>
+  screens.map((screen) => ({ ...screen, meta: { ...screen.meta, parts } }) as RouteRecordRaw)
+
 const legal = (name: string, path: string, type: string) => ({
   ...state(name, `/legal/${path}`, { type }),
   meta: { noSideMenu: true },
@@ -24,15 +30,22 @@ const legal = (name: string, path: string, type: string) => ({
 const publicArea = (): RouteRecordRaw => ({
   path: '/public',
   component: frame('public'),
+  meta: { parts: ['publicArea'] },
   children: [
     { name: 'public.main', path: '', redirect: { name: 'public.main.start' } },
     state('public.main.start', 'start'),
-    state('public.main.overview', 'overview/:channelId?'),
-    state('public.main.all-articles', 'all-articles'),
-    { ...state('public.main.form', 'form/:formTemplateId'), meta: { isPublicArea: true } },
-    state('public.main.form-confirmation', 'form/:formTemplateId/confirmation'),
-    state('public.main.calendar', 'calendar/:calendarId'),
-    state('public.main.map', 'map/:mapId'),
+    ...of(
+      ['channels'],
+      state('public.main.overview', 'overview/:channelId?'),
+      state('public.main.all-articles', 'all-articles'),
+    ),
+    ...of(
+      formParts,
+      { ...state('public.main.form', 'form/:formTemplateId'), meta: { isPublicArea: true } },
+      state('public.main.form-confirmation', 'form/:formTemplateId/confirmation'),
+    ),
+    ...of(['calendars'], state('public.main.calendar', 'calendar/:calendarId')),
+    ...of(['maps'], state('public.main.map', 'map/:mapId')),
     state('public.main.info_and_help', 'info_and_help'),
     state('public.main.quiz', 'quiz'),
     state('public.main.quiz_question', 'quiz_question'),
@@ -50,7 +63,7 @@ const adminConsole = (): RouteRecordRaw => ({
     state('app-admin.main.dashboard', 'dashboard'),
     state('app-admin.main.statistics-user', 'statistics-user'),
     state('app-admin.main.statistics-collaboration', 'statistics-collaboration'),
-    state('app-admin.main.statistics-communication', 'statistics-communication'),
+    ...of(['channels'], state('app-admin.main.statistics-communication', 'statistics-communication')),
     state('app-admin.main.user-groups', 'user-groups'),
     state('app-admin.main.user-import', 'user-import'),
     // The table of an import holds people's data: the address names only its id.
@@ -62,16 +75,20 @@ const adminConsole = (): RouteRecordRaw => ({
     state('app-admin.main.configuration', 'configuration'),
     state('app-admin.main.configuration-design', 'configuration-design'),
     state('app-admin.main.configuration-legal', 'configuration-legal'),
-    state('app-admin.main.channels', 'channels'),
-    state('app-admin.main.managed-groups', 'managed-groups'),
+    ...of(['channels'], state('app-admin.main.channels', 'channels')),
+    ...of(['groups'], state('app-admin.main.managed-groups', 'managed-groups')),
     state('app-admin.main.user-profile-fields', 'user-profile-fields'),
     state('app-admin.main.active-directory', 'active-directory'),
     // Texts and records go by the type as it is written here.
-    { ...state('app-admin.main.form-templates', 'form-templates/:type(form|campaign|survey)'), sensitive: true },
+    {
+      ...state('app-admin.main.form-templates', 'form-templates/:type(form|campaign|survey)'),
+      sensitive: true,
+      meta: { parts: ({ type }) => [`${type as FormType}s`] },
+    },
     state('app-admin.main.links', 'links'),
-    state('app-admin.main.calendar', 'calendars'),
-    state('app-admin.main.map', 'maps'),
-    state('app-admin.main.document-dispatch', 'document-dispatch'),
+    ...of(['calendars'], state('app-admin.main.calendar', 'calendars')),
+    ...of(['maps'], state('app-admin.main.map', 'maps')),
+    ...of(['dispatch'], state('app-admin.main.document-dispatch', 'document-dispatch')),
   ],
 })
 
@@ -80,6 +97,7 @@ const group = (): RouteRecordRaw => ({
   path: 'group',
   component: frame('home.main.group'),
   redirect: { name: 'home.main.group.messages' },
+  meta: { parts: groupParts },
   children: [
     state('home.main.group.messages', 'messages'),
     state('home.main.group.events', 'events'),
@@ -98,21 +116,27 @@ const home = (): RouteRecordRaw => ({
     state('home.main.dashboard', 'dashboard'),
     state('home.main.externalcontent', 'externalcontent/:linkId'),
     state('home.main.userdirectory', 'userdirectory'),
-    state('home.main.calendar', 'calendar/:calendarId'),
-    state('home.main.instance-list', 'instance/:formTemplateId/list'),
-    state('home.main.map', 'map/:mapId'),
+    ...of(['calendars'], state('home.main.calendar', 'calendar/:calendarId')),
+    ...of(formParts, state('home.main.instance-list', 'instance/:formTemplateId/list')),
+    ...of(['maps'], state('home.main.map', 'map/:mapId')),
     state('home.main.my-documents', 'my-documents'),
-    state('home.main.my-events', 'my-events'),
-    state('home.main.dispatch-definition', 'dispatch-definition/:dispatchDefinitionId'),
-    state(
-      'home.main.deliver-dispatch-mapping',
-      'dispatch-definition/:dispatchDefinitionId/dispatch-mapping/:dispatchMappingId',
+    ...of(groupParts, state('home.main.my-events', 'my-events')),
+    ...of(
+      ['dispatch'],
+      state('home.main.dispatch-definition', 'dispatch-definition/:dispatchDefinitionId'),
+      state(
+        'home.main.deliver-dispatch-mapping',
+        'dispatch-definition/:dispatchDefinitionId/dispatch-mapping/:dispatchMappingId',
+      ),
     ),
     state('home.main.quiz', 'quiz'),
     state('home.main.quiz_question', 'quiz_question'),
     state('home.main.quiz_result', 'quiz_result/:quizResult?'),
-    state('home.main.content', 'content/:channelId'),
-    state('home.main.my-articles', 'my-articles'),
+    ...of(
+      ['channels'],
+      state('home.main.content', 'content/:channelId'),
+      state('home.main.my-articles', 'my-articles'),
+    ),
     group(),
   ],
 })
@@ -125,7 +149,7 @@ export const states = (): RouteRecordRaw[] => [
   legal('show_legal_privacy', 'privacy', 'privacy'),
   legal('show_legal_terms', 'terms', 'terms'),
   legal('show_legal_notice', 'legal-notice', 'legal_notice'),
-  state('content_clean', '/content-clean/:channelId'),
+  ...of(['channels'], state('content_clean', '/content-clean/:channelId')),
   publicArea(),
   adminConsole(),
   home(),

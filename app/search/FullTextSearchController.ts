@@ -4,7 +4,7 @@ import { EventCacheService } from '@/event/data/EventCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { appEvents } from '@/shell/events'
 import { userServices } from '@/shell/subjects'
-import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { groupParts, isInUse, isSwitchedOff } from '@/tenant/inUse'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { mayFindPeople } from '@/user/search/mayFindPeople'
 import { UserSearchService, type FoundUsers } from '@/user/search/UserSearchService'
@@ -31,14 +31,10 @@ const labels = {
 export type ContentType = keyof typeof labels
 
 function isEnabled(type: ContentType) {
-  const { formEnabled, campaignEnabled, surveyEnabled } = TenantConfigurationService.getTenantProperties()
-  const switches: Partial<Record<ContentType, boolean>> = {
-    forms: formEnabled ?? false,
-    campaigns: campaignEnabled ?? false,
-    surveys: surveyEnabled ?? false,
-    users: mayFindPeople(),
-  }
-  return switches[type] ?? true
+  if (type === 'forms' || type === 'campaigns' || type === 'surveys') return isInUse(type)
+  if (type === 'messages' || type === 'events') return !isSwitchedOff(...groupParts)
+  if (type === 'articles' || type === 'article-comments') return isInUse('channels')
+  return type !== 'users' || mayFindPeople()
 }
 
 const nobody: FoundUsers = { allUsersFromServer: [], fullCount: 0, moreHitsAvailable: false }

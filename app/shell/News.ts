@@ -15,6 +15,8 @@ export interface News<Key extends string> {
   names(entry: Entry): Record<string, string> | undefined
   /** The icon stands where nobody is named who has done it. */
   icon(entry: Entry): string
+  /** Tells whether the entry is about what the organisation has switched off. */
+  isOff?(entry: Entry): boolean
   /** Leads to what the entry tells of. */
   open(entry: Entry): unknown
   /** Tells whether the entry hides who has done it. */

@@ -39,6 +39,8 @@ export interface GroupAnswers extends Shown, WithNews {
   find(groupId: Id): { displayName: string; group: { rapid?: boolean }; isCurrentUserGroupOwner?: boolean } | undefined
   /** Loads the group when it isn't held yet; gives nothing when the user doesn't belong to it. */
   load(groupId: Id): Promise<unknown>
+  /** Whether the group is of a kind that the organisation has switched off. */
+  isOff(groupId: Id): boolean
   /** Everybody who can see the group's documents. */
   membersOf(groupId: Id): { userIds: Id[]; userGroupIds: Id[] }
   /** Everybody whom the user's groups and chats name. */
@@ -72,6 +74,8 @@ interface ChannelAnswers extends Shown, WithNews {
 
 interface LoadedForm {
   formTemplateId: Id
+  /** The organisation has switched off what it is. */
+  isOff: boolean
   /** The subject's own record. */
   wrapper?: unknown
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { RouteRecordRaw } from 'vue-router'
+import { BASE_CONFIG } from '@/shell/config'
 import { rootEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -10,6 +11,7 @@ import { zvStorage } from '@/shell/storage/zvStorage'
 import { installed } from '@/shell/Subject'
 import { userServices } from '@/shell/subjects'
 import { states } from '@/routes/states'
+import { isOffScreen } from '@/tenant/inUse'
 import { later } from '@/testing/later'
 import { startSubjects, subjects } from './subjects'
 
@@ -101,4 +103,28 @@ test('every screen has an address that leads to it', () => {
   const reached = shown(states())
   const screens = subjects.flatMap((subject) => Object.entries(subject.screens ?? {}))
   expect(screens.filter(([, screen]) => !reached.includes(screen)).map(([name]) => name)).toEqual([])
+})
+
+test.each([
+  [
+    'news',
+    { ...BASE_CONFIG.features, contentModule: false },
+    BASE_CONFIG.switches,
+    ['/public/all-articles', '/app-admin/channels', '/content/c1', '/my-articles', '/content-clean/c1'],
+  ],
+  [
+    'a public area',
+    BASE_CONFIG.features,
+    { ...BASE_CONFIG.switches, enablePublicArea: false },
+    ['/public/start', '/public/all-articles', '/public/calendar/k1', '/public/quiz'],
+  ],
+])('a build without %s has none of its screens', (_, features, switches, closed) => {
+  for (const record of states()) router.addRoute(record)
+  const before = { ...BASE_CONFIG }
+  const isClosed = (path: string) => isOffScreen(router.resolve(path))
+  expect(closed.filter(isClosed)).toEqual([])
+  Object.assign(BASE_CONFIG, { features, switches })
+  const found = [...closed, '/dashboard', '/calendar/k1', '/switch'].filter(isClosed)
+  Object.assign(BASE_CONFIG, before)
+  expect(found).toEqual(closed)
 })

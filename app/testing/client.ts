@@ -51,6 +51,7 @@ export function quieten() {
     surveyEnabled: true,
     calendarEnabled: true,
     mapEnabled: true,
+    documentDispatchEnabled: true,
   }
   vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue(modules)
   return vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()

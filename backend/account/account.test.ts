@@ -6,6 +6,7 @@ import type { User } from '@/user/data/User'
 import { dispatchOf } from '../dispatch/dispatch'
 import { formsOf } from '../form/forms'
 import type { Tenant } from '../frame/tenant'
+import { settingsFor } from '@/shell/settings'
 import { claimsIn, PASSWORD, startTestServer } from '../testClient'
 import { fieldsOf } from '../user/profile'
 
@@ -71,6 +72,16 @@ test.each([
 ] as const)('with %s off, a stranger who registers %j gets %i', async (setting, address, status) => {
   server.tenant().properties[setting] = false
   expect((await call('POST', 'registration/v1/', address)).status).toBe(status)
+})
+
+test('an address at the exempt domain registers whatever the organisation allows', async () => {
+  const { settings } = settingsFor('tellimora', 'browser')
+  const register = async () =>
+    (await call('POST', 'registration/v1/', { username: 'new@Staff.example', language: 'en' })).status
+  expect(await register()).toBe(400)
+  settings.whitelistExemptMailDomain = 'staff.example'
+  expect(await register()).toBe(204)
+  delete settings.whitelistExemptMailDomain
 })
 
 test('invitations: an address can follow later, and a second factor is asked for', async () => {

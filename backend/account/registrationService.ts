@@ -42,6 +42,7 @@ import {
   slotOf,
   type Address,
 } from '../user/users'
+import { isAllowedAddress } from './allowedAddress'
 import { setPassword } from './passwords'
 
 export const registrationService = new Hono<CallEnv>()
@@ -96,8 +97,7 @@ function refuseUninvited({ properties }: Tenant, username: string) {
   // This setting counts for numbers too, despite its name.
   if (!properties.registrationWithEmailAllowed) refuse(400, 'registration only by invitation')
   if (!username && !properties.smsSelfRegistrationEnabled) refuse(400, 'no registration with a number')
-  if (username && properties.emailWhitelistRegex && !new RegExp(properties.emailWhitelistRegex, 'i').test(username))
-    refuse(400, 'address not allowed')
+  if (username && !isAllowedAddress(properties, username)) refuse(400, 'address not allowed')
 }
 
 function openRegistration(tenant: Tenant, id = ''): Registration {

@@ -75,6 +75,6 @@ commentCalls.put('/:commentId/reaction', async (call) => {
 
 commentCalls.put('/:commentId/translation', async (call) => {
   const language = textOf((await bodyOf(call)).isoCode639_1)
-  const { tenant, me, comment } = commentOfCall(call)
-  return call.json({ ...commentFor(me, comment), text: translate(tenant, comment.text, language) })
+  const { me, comment } = commentOfCall(call)
+  return call.json({ ...commentFor(me, comment), text: translate(comment.text, language) })
 })

@@ -43,7 +43,7 @@ readerCalls.put('/:articleId/reaction', async (call) => {
 readerCalls.put('/:articleId/translation', async (call) => {
   const { language, isoCode639_1: target } = await bodyOf(call)
   const { tenant, me, post } = postOfCall(call)
-  return call.json(translateArticle(tenant, articleFor(tenant, me, post), textOf(language), textOf(target)))
+  return call.json(translateArticle(articleFor(tenant, me, post), textOf(language), textOf(target)))
 })
 
 /** How good the translation was: nobody evaluates it here. */

@@ -159,7 +159,7 @@ messageService.get('/group/latest', (call) => {
 messageService.put('/group/:groupId/message/:messageId/translation', async (call) => {
   const language = textOf((await bodyOf(call)).isoCode639_1)
   const { tenant, group } = groupOfCall(call)
-  if (!tenant.properties.languageTranslationEnabled || !/^[a-z]{2}$/i.test(language)) refuse(400, 'no translation')
+  if (!/^[a-z]{2}$/i.test(language)) refuse(400, 'no translation')
   const message = messagesOf(tenant, group.id).find(({ id }) => id === call.req.param('messageId'))
   if (!message) refuse(404, 'no such message')
   return call.json({ content: message.content.replace(/^(?:<[^>]+>)*/, `$&[${language}] `) })

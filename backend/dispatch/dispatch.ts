@@ -10,7 +10,7 @@ import { dropFile, fileOf } from '../document/files'
 import { NEVER, noteEdit } from '../frame/edits'
 import { addWins, isIn, isNamed } from '../frame/rights'
 import { ownRecords, type Tenant } from '../frame/tenant'
-import { forgetTop, withdrawBadge } from '../notification/badges'
+import { badgesOfUser, forgetTop, listTops, withdrawBadge } from '../notification/badges'
 import { NO_FIELD, onDeletedField } from '../user/profile'
 import { userFor } from '../user/users'
 
@@ -74,6 +74,7 @@ function placeOf(tenant: Tenant, { id, title }: StoredDefinition): DocumentPlace
   }
   return {
     name: title,
+    isInUse: () => isInUse(tenant),
     mayRead: (user, file) => isFor(user, file) || maySend(tenant, user, id),
     isListed: isFor,
     mayAdd: (user) => maySend(tenant, user, id),
@@ -96,8 +97,12 @@ const hasReceived = (tenant: Tenant, user: User, definitionId: Id) =>
       [...entries.values()].some(({ state, userId }) => state === 'DELIVERED' && userId === user.id),
   )
 
+const isInUse = ({ properties }: Tenant) => Boolean(properties.documentDispatchEnabled)
+
 /** Documents of an earlier run have their places again. */
 export function startDispatch(tenant: Tenant) {
+  const newsOf = (user: User) => [...badgesOfUser(tenant, user.id).dispatch.keys()].map((id): [Id, string] => [id, ''])
+  listTops(tenant, 'dispatch', newsOf, () => isInUse(tenant))
   addWins(tenant, (me, other) =>
     allDefinitions(tenant).flatMap(({ id, ownerRestriction }) => {
       if (maySend(tenant, me, id)) return []

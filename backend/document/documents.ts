@@ -15,6 +15,8 @@ export type PlaceKind = 'channel' | 'template' | 'dispatch'
 /** What a channel, form template or kind of personal documents says about its documents. */
 export interface DocumentPlace {
   name: Multilingual
+  /** The organisation can have switched its kind off. */
+  isInUse?(): boolean
   mayRead(user: User, file: StoredFile): boolean
   mayAdd(user: User): boolean
   /** Whether it stands among the user's documents; all that they may read do when absent. */
@@ -41,7 +43,10 @@ const placesOf = ownParts(() => new Map<string, DocumentPlace>())
 export const addPlace = (tenant: Tenant, kind: PlaceKind, id: Id, place: DocumentPlace) =>
   void placesOf(tenant).set(`${kind} ${id}`, place)
 export const removePlace = (tenant: Tenant, kind: PlaceKind, id: Id) => void placesOf(tenant).delete(`${kind} ${id}`)
-export const findPlace = (tenant: Tenant, kind: PlaceKind, id: Id) => placesOf(tenant).get(`${kind} ${id}`)
+export function findPlace(tenant: Tenant, kind: PlaceKind, id: Id) {
+  const place = placesOf(tenant).get(`${kind} ${id}`)
+  return (place?.isInUse?.() ?? true) ? place : undefined
+}
 
 export const kindOf = ({ type }: Pick<FileOwner, 'type'>): PlaceKind | 'group' => {
   if (type === 'event') return 'group'

@@ -49,6 +49,9 @@ export const calendarFeed = new Hono<CallEnv>().get('/:file', (call) => {
   const { tenant, user, groupEnabled, companyEnabled } =
     findFeed(call.get('tenants'), call.req.path) ?? refuse(404, 'no such feed')
   const events = groupEnabled ? eventsFor(tenant, user).map(fileEntryOf) : []
-  const entries = companyEnabled ? fileEntriesOf(calendarsOfUser(tenant, user), user.language) : []
+  const entries =
+    companyEnabled && tenant.properties.calendarEnabled
+      ? fileEntriesOf(calendarsOfUser(tenant, user), user.language)
+      : []
   return answerFile(call, calendarFile([...events, ...entries]))
 })

@@ -3,6 +3,7 @@ import type { User } from '@/user/data/User'
 import { mayRead, type DocumentPlace } from '../document/documents'
 import { allFiles, type StoredFile } from '../document/files'
 import { refuse } from '../frame/call'
+import { isFormInUse } from '../frame/switches'
 import type { Tenant } from '../frame/tenant'
 import {
   asShown,
@@ -80,6 +81,7 @@ export function filePlaceOf(tenant: Tenant, { id, title, type }: StoredTemplate)
   return {
     name: title,
     formType: type === 'form' ? undefined : type,
+    isInUse: () => isFormInUse(tenant, { type }),
     mayRead(user, file) {
       if (isPartOfSomething(user, file)) return true
       if (file.uploadBy === user.id) return templates.has(id)
@@ -99,10 +101,10 @@ export function filePlaceOf(tenant: Tenant, { id, title, type }: StoredTemplate)
       if (!template || user.admin || seesTemplate(tenant, user, template)) return template !== undefined
       return [...forms.values()].some((form) => form.templateId === id && isWith(tenant, user, form))
     },
-    isPublic: (file) => templatesWith(tenant, file.galleryId).some(isPublicTemplate),
+    isPublic: (file) => templatesWith(tenant, file.galleryId).some((template) => isPublicTemplate(tenant, template)),
     get publicUploads() {
       const template = templates.get(id)
-      return template !== undefined && isPublicTemplate(template)
+      return template !== undefined && isPublicTemplate(tenant, template)
     },
   }
 }

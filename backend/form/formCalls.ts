@@ -4,6 +4,7 @@ import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { bodyOf, refuse, signedIn, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
 import { restrictionFrom } from '../frame/rights'
+import { isFormInUse } from '../frame/switches'
 import { newId, now, secretId, type Tenant } from '../frame/tenant'
 import { withdrawBadge } from '../notification/badges'
 import { exportForms, exportSending } from './exportData'
@@ -95,7 +96,7 @@ const isForVisitors = (call: Call) => call.req.path.endsWith('/public')
 const callerOf = (call: Call) => (isForVisitors(call) ? undefined : signedIn(call).me)
 
 function mustBeOpen(tenant: Tenant, me: User | undefined, template: StoredTemplate) {
-  if (!(me ? mayStart(tenant, me, template) : isPublicTemplate(template))) refuse(400, 'not open to you')
+  if (!(me ? mayStart(tenant, me, template) : isPublicTemplate(tenant, template))) refuse(400, 'not open to you')
 }
 
 async function create(call: Call) {
@@ -121,7 +122,7 @@ function formInWork(tenant: Tenant, me: User | undefined, id: Id, stage: unknown
   const sending = sendings.get(id)
   if (sending && sending.original.startedBy === me?.id) refuse(409, 'already sent')
   const form = forms.get(id)
-  if (!form || (!me && form.startedBy)) refuse(404, 'no such form')
+  if (!form || !isFormInUse(tenant, form) || (!me && form.startedBy)) refuse(404, 'no such form')
   const isOther = stage !== undefined && stage !== form.flowState
   if (!isOther && (me ? isWith(tenant, me, form) : form.flowState === 'INIT')) return form
   const hadIt = !me || form.startedBy === me.id || hasReceived(tenant, me, form)

@@ -1,15 +1,27 @@
 import { Hono } from 'hono'
-import type { CallEnv } from '../frame/call'
+import { refuse, type CallEnv } from '../frame/call'
 import { addWins, isIn, isNamed } from '../frame/rights'
+import { isFormInUse } from '../frame/switches'
 import type { Tenant } from '../frame/tenant'
 import { addPickers } from '../user/findable'
 import { keepReceivers } from './flow'
 import { formCalls } from './formCalls'
+import { formsOf } from './forms'
 import { templateCalls } from './templateCalls'
 import { allTemplates, listTemplates, picksReceivers, storeTemplate } from './templates'
 
 /** Templates, and the forms, campaigns and surveys that are made from them. */
-export const formService = new Hono<CallEnv>().route('/template', templateCalls).route('/form', formCalls)
+export const formService = new Hono<CallEnv>()
+
+/** What an address names is not there while the organisation doesn't use its kind. */
+formService.use(async (call, next) => {
+  const tenant = call.get('tenant')
+  const { templates, forms, sendings } = formsOf(tenant)
+  const named = call.req.path.split('/').map((id) => templates.get(id) ?? forms.get(id) ?? sendings.get(id)?.original)
+  if (named.some((record) => record && !isFormInUse(tenant, record))) refuse(404, 'not in use')
+  await next()
+})
+formService.route('/template', templateCalls).route('/form', formCalls)
 
 export function startForms(tenant: Tenant) {
   for (const template of allTemplates(tenant)) storeTemplate(tenant, template)

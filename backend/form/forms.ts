@@ -2,6 +2,7 @@ import type { FlowState, FormAnswer, FormInstance, FormTemplate } from '@/form/d
 import type { Id, Iso, Restriction, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { isIn } from '../frame/rights'
+import { isFormInUse } from '../frame/switches'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { onlyDayOf } from '../frame/wallClock'
 
@@ -38,10 +39,15 @@ export const formsOf = ownRecords('forms', () => ({
   holders: new Map<Id, Set<Id>>(),
 }))
 
-export const seesTemplate = (tenant: Tenant, user: User, { published, config, selectRestriction }: StoredTemplate) =>
-  published && config.activeInInternalArea && (!selectRestriction || isIn(tenant, selectRestriction, user))
+const isPublished = (tenant: Tenant, template: StoredTemplate) => template.published && isFormInUse(tenant, template)
 
-export const isPublicTemplate = ({ published, config }: StoredTemplate) => published && config.activeInPublicArea
+export const seesTemplate = (tenant: Tenant, user: User, template: StoredTemplate) =>
+  isPublished(tenant, template) &&
+  template.config.activeInInternalArea &&
+  (!template.selectRestriction || isIn(tenant, template.selectRestriction, user))
+
+export const isPublicTemplate = (tenant: Tenant, template: StoredTemplate) =>
+  isPublished(tenant, template) && template.config.activeInPublicArea
 
 /** An empty form. Who may see and start the template isn't the business of those who get it. */
 export function draftOf(template: StoredTemplate, id: Id, startedBy: Id | undefined): StoredForm {
@@ -64,6 +70,7 @@ export const isFinished = ({ flowState }: StoredForm) => flowState === 'CONFIRM'
 
 /** Whether a form waits for the user, who has started or received it. */
 export function isWith(tenant: Tenant, user: User, form: StoredForm) {
+  if (!isFormInUse(tenant, form)) return false
   if (form.flowState === 'INIT') return form.startedBy === user.id
   return !isFinished(form) && isIn(tenant, form.receivers[form.flowState], user)
 }
@@ -80,6 +87,7 @@ const seesAll = (tenant: Tenant, user: User, templateId: Id) =>
  * writes has told nothing.
  */
 export function maySee(tenant: Tenant, user: User, form: StoredForm) {
+  if (!isFormInUse(tenant, form)) return false
   if (hasReceived(tenant, user, form)) return true
   if (form.flowState === 'INIT') return form.startedBy === user.id
   if (form.sendingId && form.flowState !== 'CONFIRM') return false

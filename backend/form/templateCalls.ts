@@ -2,6 +2,7 @@ import { Hono } from 'hono'
 import { bodyOf, refuse, signedIn, signedInAdmin, type Call, type CallEnv } from '../frame/call'
 import { arrange, edit } from '../frame/edits'
 import { createdByClients } from '../frame/sentBefore'
+import { isFormInUse } from '../frame/switches'
 import { newId } from '../frame/tenant'
 import { forgetTop } from '../notification/badges'
 import { formsOf, isPublicTemplate, seesTemplate, type StoredTemplate } from './forms'
@@ -19,13 +20,14 @@ templateCalls.get('/', (call) => {
 
 templateCalls.get('/public', (call) => {
   const tenant = call.get('tenant')
-  const templates = allTemplates(tenant).filter(isPublicTemplate)
+  const templates = allTemplates(tenant).filter((template) => isPublicTemplate(tenant, template))
   return call.json(templates.map((template) => templateFor(tenant, undefined, template)))
 })
 
 templateCalls.get('/admin', (call) => {
   const { tenant, me } = signedInAdmin(call)
-  return call.json(allTemplates(tenant).map((template) => templateFor(tenant, me, template)))
+  const templates = allTemplates(tenant).filter((template) => isFormInUse(tenant, template))
+  return call.json(templates.map((template) => templateFor(tenant, me, template)))
 })
 
 const store = (call: Call, template: StoredTemplate) => {
@@ -43,6 +45,7 @@ templateCalls.post('/', async (call) => {
   const id = sentBefore?.version === 1 ? sentBefore.id : newId('t')
   const position = sentBefore?.position ?? templates.size + 1
   const template: StoredTemplate = { ...templateOf(body), id, version: 1, position }
+  if (!isFormInUse(tenant, template)) refuse(400, 'not in use')
   created.note(tenant, me, body.cmId, id, template)
   return store(call, template)
 })

@@ -1,5 +1,6 @@
 import { createMiddleware } from 'hono/factory'
 import { refuse, type CallEnv } from './call'
+import { closedBy } from './switches'
 import { readToken } from './tokens'
 
 /** Calls that work without a signed-in user, as "METHOD service/path". An invalid token is ignored there. */
@@ -31,6 +32,8 @@ export const access = createMiddleware<CallEnv>(async (c, next) => {
   if (!session && !open) refuse(401)
   if (tenant) c.set('tenant', tenant)
   else if (!name.startsWith('GET tenant/config/app/search')) refuse(400, 'unknown organisation')
+  const closing = tenant && closedBy(tenant, name)
+  if (closing) refuse(400, `${closing} is off`)
   c.set('me', session?.user)
   await next()
   // Browsers keep pictures: two organisations can have the same ids, and most are for nobody who has signed out.

@@ -3,6 +3,7 @@ import type { User } from '@/user/data/User'
 import type { Group } from '@/group/Group'
 import { refuse, signedIn, type Call } from './call'
 import { isIn, userIdsOf, type Shared } from './rights'
+import { isGroupInUse } from './switches'
 import type { Tenant } from './tenant'
 
 /* Groups, and whatever else has owners, authors and readers: */
@@ -11,8 +12,9 @@ const restrictionsOf = (group: Shared) => [group.readerRestriction, group.author
 
 export const isOwner = (tenant: Tenant, group: Shared, user: User) => isIn(tenant, group.ownerRestriction, user)
 
+/** Nobody is in a group or chat while the organisation uses none. */
 export const isMember = (tenant: Tenant, group: Shared, user: User) =>
-  restrictionsOf(group).some((restriction) => isIn(tenant, restriction, user))
+  isGroupInUse(tenant, group) && restrictionsOf(group).some((restriction) => isIn(tenant, restriction, user))
 
 /** Whether the user is an owner, or a member with extended rights whom the group's option lets. */
 export const isOwnerOrAllowedAuthor = (tenant: Tenant, group: Shared, user: User, allowed: boolean | undefined) =>
@@ -51,5 +53,5 @@ export function ownGroupOfCall(call: Call) {
 export function managedGroupOfCall(call: Call) {
   const { tenant, me } = signedIn(call)
   const group = tenant.groups.get(call.req.param('groupId') ?? '')
-  return me.admin && group?.managed ? { tenant, me, group } : undefined
+  return me.admin && group?.managed && isGroupInUse(tenant, group) ? { tenant, me, group } : undefined
 }

@@ -26,6 +26,7 @@ import {
 } from '../frame/membership'
 import { mayUse, restrictionFrom, userIdsOf } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
+import { isGroupInUse } from '../frame/switches'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
 import { codeFor, registrationOf, remind } from '../user/registrations'
 import { invitationsOf } from './invitations'
@@ -95,6 +96,7 @@ groupService.get('/', (call) => {
 groupService.post('/', async (call) => {
   const body = await bodyOf(call)
   const { tenant, me } = signedIn(call)
+  if (!isGroupInUse(tenant, { rapid: body.rapid === true })) refuse(400, 'not in use')
   const group = body.rapid === true ? createChat(tenant, me, body) : createGroup(tenant, me, body)
   return call.json(groupFor(tenant, me, group))
 })
@@ -174,9 +176,8 @@ function findChat(tenant: Tenant, me: Id, other: Id) {
 groupService.get('/admin', (call) => {
   const { tenant, me } = signedIn(call)
   if (!me.admin) refuse(400, 'for administrators only')
-  return call.json(
-    [...tenant.groups.values()].filter(({ managed }) => managed).map((group) => groupFor(tenant, me, group)),
-  )
+  const managed = [...tenant.groups.values()].filter((group) => group.managed && isGroupInUse(tenant, group))
+  return call.json(managed.map((group) => groupFor(tenant, me, group)))
 })
 
 groupService.put('/admin/:groupId', async (call) => {
@@ -198,7 +199,7 @@ groupService.put('/invitation/confirm/code', async (call) => {
   const { tenant, me } = signedInAs(call, textOf(userId))
   const invitation = invitationsOf(tenant).get(textOf(code))
   const group = tenant.groups.get(invitation?.groupId ?? '')
-  if (!group || invitation?.userId !== me.id) return refuse(404, 'no such invitation')
+  if (!group || !isGroupInUse(tenant, group) || invitation?.userId !== me.id) return refuse(404, 'no such invitation')
   if (!isMember(tenant, group, me)) {
     if (invitation.isUsed) refuse(404, 'left or removed since')
     const { userIds, userGroupIds } = group.readerRestriction
@@ -300,7 +301,8 @@ const namedBy = (tenant: Tenant, { readerRestriction, authorRestriction, ownerRe
 groupService.put('/:groupId/change', async (call) => {
   const body = await bodyOf(call)
   const { tenant, me, group } = ownGroupOfCall(call)
-  if (!group.rapid || !mayUse(tenant.properties.createGroupProtection, me)) refuse(400, 'may not become a group')
+  const mayCreate = isGroupInUse(tenant, { rapid: false }) && mayUse(tenant.properties.createGroupProtection, me)
+  if (!group.rapid || !mayCreate) refuse(400, 'may not become a group')
   if (group.ownerRestriction.userIds.length <= 2) refuse(400, 'the two are among themselves')
   const name = nameFrom(body.name)
   if (!name) refuse(400, 'name is missing')

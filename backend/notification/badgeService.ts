@@ -43,10 +43,7 @@ const groupLists = (tenant: Tenant, groupId: Id, lists: Top['lists']): Top['list
 const otherTops = Object.keys(otherNews) as OtherTop[]
 const otherLists = (tenant: Tenant, me: User) =>
   Object.fromEntries(
-    otherTops.map((topType) => {
-      const tops = badgesOfUser(tenant, me.id)[topType].values()
-      return [otherNews[topType].lists, Array.from(tops, ({ lists }) => lists)]
-    }),
+    otherTops.map((topType) => [otherNews[topType].lists, topsOf(tenant, me, topType).map(([, { lists }]) => lists)]),
   )
 
 /** All badge lists of a user, with an entry for each group: its date decides the order on the start page. */

@@ -89,7 +89,9 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
     }
     if (ServerErrorService.unauthorized(error) && twoFactorAuthRequired && panel.value === 'code') {
       const fieldName = twoFactorAuthPlaceholder
-      serverErrors.value.twoFactorAuth = t('register.error.code.two-factor-auth-not-valid', { fieldName })
+      serverErrors.value.twoFactorAuth = twoFactorAuthentication.value.trim()
+        ? t('register.error.code.two-factor-auth-not-valid', { fieldName })
+        : t('common.error.required')
     } else serverErrors.value.code = explainFailure(error, 'RegisterstartController: Unexpected error confirming code')
   }
 

@@ -78,4 +78,7 @@ async function currentSender(): Promise<Sender> {
   }
 }
 
-export const SendEmailService = { sendEmail, sendEmailWithFiles, sendFeedback }
+/** Whether the organisation has an address for such mails: without one nobody is offered to write any. */
+const hasRecipient = () => Boolean(TenantConfigurationService.getTenantProperties().supportEmail)
+
+export const SendEmailService = { hasRecipient, sendEmail, sendEmailWithFiles, sendFeedback }

@@ -21,7 +21,6 @@ import {
   mdiScaleBalance,
   mdiViewDashboardOutline,
 } from '@quasar/extras/mdi-v7'
-import type { TenantProperties } from '@/tenant/TenantProperties'
 
 interface AdminEntry {
   /** The name of the state without "app-admin.main.". */
@@ -30,8 +29,6 @@ interface AdminEntry {
   type?: 'form' | 'campaign' | 'survey'
   label: string
   icon: string
-  /** The entry is there while the organisation has this module. */
-  module?: keyof TenantProperties
 }
 
 /** All screens of the console, as its menu shows them. */
@@ -68,42 +65,36 @@ export const adminMenu: { title: string; entries: AdminEntry[] }[] = [
         state: 'managed-groups',
         label: 'app-admin-sidemenu.link.label.managed_groups',
         icon: mdiAccountGroupOutline,
-        module: 'groupEnabled',
       },
       {
         state: 'form-templates',
         type: 'form',
         label: 'common.label.forms',
         icon: mdiClipboardTextOutline,
-        module: 'formEnabled',
       },
       {
         state: 'form-templates',
         type: 'campaign',
         label: 'common.label.campaigns',
         icon: mdiBullhornOutline,
-        module: 'campaignEnabled',
       },
       {
         state: 'form-templates',
         type: 'survey',
         label: 'common.label.surveys',
         icon: mdiPoll,
-        module: 'surveyEnabled',
       },
       {
         state: 'calendar',
         label: 'app-admin-sidemenu.link.label.calendars',
         icon: mdiCalendarMonthOutline,
-        module: 'calendarEnabled',
       },
-      { state: 'map', label: 'app-admin-sidemenu.link.label.maps', icon: mdiMapOutline, module: 'mapEnabled' },
+      { state: 'map', label: 'app-admin-sidemenu.link.label.maps', icon: mdiMapOutline },
       { state: 'links', label: 'app-admin-sidemenu.link.label.links', icon: mdiLinkVariant },
       {
         state: 'document-dispatch',
         label: 'common.label.document-dispatch',
         icon: mdiFileMoveOutline,
-        module: 'documentDispatchEnabled',
       },
     ],
   },

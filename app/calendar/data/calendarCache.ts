@@ -1,6 +1,5 @@
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
-import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { recordCache } from '@/content/recordCache'
 import { recordCalls } from '@/content/recordCalls'
@@ -27,7 +26,7 @@ export const calendarCache = recordCache<Calendar, CalendarWrapper>({
   calls: CalendarDataService,
   wrap: wrapCalendar,
   recordOf: ({ calendar }) => calendar,
-  isEnabled: () => Boolean(TenantConfigurationService.getTenantProperties().calendarEnabled),
+  part: 'calendars',
   isOpen: (id) => openCalendarId() === id,
   isOwner: UserService.isCalendarOwner,
 })

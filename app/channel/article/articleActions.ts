@@ -1,6 +1,7 @@
-import { BASE_CONFIG, Config } from '@/shell/config'
+import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
+import { isInUse } from '@/tenant/inUse'
 import type { IconName } from '@/ui/directives/ZvIcon.vue'
 import type { SheetAction } from '@/ui/modal/showActions'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
@@ -37,7 +38,7 @@ function markActions(wrapper: ChannelWrapper, articleWrapper: ArticleWrapper, ma
 }
 
 function publicAction(wrapper: ChannelWrapper, articleWrapper: ArticleWrapper): Offer {
-  if (!UserService.hasRoleAdmin() || !BASE_CONFIG.switches.enablePublicArea) return false
+  if (!UserService.hasRoleAdmin() || !isInUse('publicArea')) return false
   return articleWrapper.article.publicEnabled
     ? action('channel.label.dont_show_post_in_public_area', 'globeSmall', () =>
         ArticleService.makeArticlePrivate(wrapper, articleWrapper),

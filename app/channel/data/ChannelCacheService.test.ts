@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { channelsOf } from '../../../backend/channel/channels'
 import { messageDrafts } from '@/chat/composer/messageDrafts'
 import { appEvents } from '@/shell/events'
+import { tenant } from '@/tenant/tenantRecord'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -504,4 +505,13 @@ it('leaves a reader in place also behind as many posts as one answer has', async
   await channels.refreshChannelArticles(find())
   expect(idsOf(lists().articleWrappers)).toEqual(read)
   channels.setActiveChannel(undefined)
+})
+
+it('has the present colours after a restart, also when these were told of before', () => {
+  const present = find().backgroundColor
+  find().backgroundColor = '#010203' // of the last run
+  tenant.value = { tenantKey: 'tellimora' }
+  channelLifecycle.start()
+  tenant.value = {}
+  expect(find().backgroundColor).toBe(present)
 })

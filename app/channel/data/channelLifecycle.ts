@@ -91,7 +91,8 @@ function listen() {
   ZvUpdateService.onResumeOrOnline('channels', loadAgainIfFailed)
   ZvUpdateService.onChangedLanguage('channels', changedLanguage)
   ZvUpdateService.onNewChannel('channels', channelLoading.reload)
-  TenantConfigurationService.getAndNotifyTenantProperties('channels', deriveAll, true, true)
+  // At once, too: the organisation's colours can have changed since the last run, and have been told of before.
+  TenantConfigurationService.getAndNotifyTenantProperties('channels', deriveAll, true)
   for (const name of [
     'userprofile:changed-own-userprofile',
     'usertoken:channels-have-changed',

@@ -1,6 +1,7 @@
 import { mdiEyeOffOutline } from '@quasar/extras/mdi-v7'
 import { t } from '@/shell/languages/texts'
 import type { Id, Restriction } from '@/shell/records'
+import { isInUse } from '@/tenant/inUse'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { isVeryLimited, type Areas } from '@/user/roles/PermissionService'
 import type { RecordWithEntries } from '../ContentRecord'
@@ -26,7 +27,8 @@ export interface RowTexts {
 }
 
 /** Where a record shows: to users, to visitors, to both or nowhere. */
-export function areaTexts({ activeInInternalArea, activeInPublicArea }: Areas) {
+export function areaTexts({ activeInInternalArea, ...areas }: Areas) {
+  const activeInPublicArea = areas.activeInPublicArea && isInUse('publicArea')
   if (activeInInternalArea && activeInPublicArea) return { status: t('common.label.public_and_internal_enabled') }
   if (activeInInternalArea) return { status: t('common.label.internal_enabled') }
   if (activeInPublicArea) return { status: t('common.label.public_enabled'), hasNoPage: true }

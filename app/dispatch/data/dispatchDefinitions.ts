@@ -1,7 +1,6 @@
 import { orderOf } from '@/shell/orderOf'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
-import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { recordCache } from '@/content/recordCache'
 import { openDefinitionId } from '../menu/openDefinition'
@@ -25,17 +24,15 @@ const cache = recordCache<DocumentDispatchDefinition, DocumentDispatchDefinition
     documentDispatchDefinitionDisplayName: nameOf(definition.title),
   }),
   recordOf: ({ documentDispatchDefinition }) => documentDispatchDefinition,
-  isEnabled: () => true,
+  part: 'dispatch',
   isOpen: (id) => openDefinitionId() === id,
 })
 
 const inOrder = <T extends { position: number }>(a: T, b: T) => a.position - b.position
 
-/** The kinds for menus: in their order, and none when the organisation doesn't use them. */
+/** The kinds for menus, in their order. */
 const getCachedDocumentDispatchDefinitions = () =>
-  TenantConfigurationService.getTenantProperties().documentDispatchEnabled
-    ? cache.list().toSorted((a, b) => inOrder(a.documentDispatchDefinition, b.documentDispatchDefinition))
-    : []
+  cache.list().toSorted((a, b) => inOrder(a.documentDispatchDefinition, b.documentDispatchDefinition))
 
 /**
  * Gives a kind; nothing when there is no such one. Waits for a load when it isn't held: links also come right after the

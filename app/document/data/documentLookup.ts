@@ -2,6 +2,8 @@ import { reactive, toRaw } from 'vue'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { sameSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
+import { subjects } from '@/shell/subjects'
+import { isSwitchedOff } from '@/tenant/inUse'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { Id } from '@/shell/records'
 import { attachProfiles, enrichDocument } from './documentDisplay'
@@ -96,12 +98,20 @@ async function loadArticleDocuments(
   }
 }
 
+/** Whether the organisation uses what the document belongs to. */
+export function isOfPartInUse({ type, groupId, firstLevelKey = groupId }: ServerDocument) {
+  if (type === 'dispatch_mapping') return !isSwitchedOff('dispatch')
+  if (type === 'article') return !isSwitchedOff('channels')
+  if (type === 'form' || type === 'campaign' || type === 'survey') return !isSwitchedOff(`${type}s`)
+  return !subjects.group?.isOff(firstLevelKey ?? '')
+}
+
 /**
  * Prepares the answers of the searches. What concerns the reading comes in a record of its own there, and stays for who
  * looks there.
  */
 const found = (documents: ServerDocument[]) =>
-  documents.map((document, index) => {
+  documents.filter(isOfPartInUse).map((document, index) => {
     const { meta } = document
     return enrichDocumentData({ ...document, ...(meta && { ...meta, active: meta.active ?? true }), index })
   })

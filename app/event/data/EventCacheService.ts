@@ -29,7 +29,11 @@ const refreshInBackground = (reason: string) => ZvTaskPoolService.runWithLowPrio
 
 /** The events of all groups, the next first. */
 const getAllUpcomingAndCanceledEventWrappers = () =>
-  arrange(Object.values(eventStore.events).flat(), false, 'isFirstEventInMonthAcrossGroups')
+  arrange(
+    Object.entries(eventStore.events).flatMap(([groupId, events]) => (GroupCacheService.isOff(groupId) ? [] : events)),
+    false,
+    'isFirstEventInMonthAcrossGroups',
+  )
 
 function reset() {
   eventLoading.forget()

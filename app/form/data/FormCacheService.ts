@@ -1,6 +1,7 @@
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
+import { isSwitchedOff } from '@/tenant/inUse'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { FlowState, FormTemplate, FormWrapper } from './Form'
 import { formAssignments } from './formAssignments'
@@ -39,7 +40,8 @@ function answerOthers() {
     isUnread: (templateId) => Boolean(find(templateId)?.badges?.sum),
     async loadForm(formId) {
       const wrapper = await formInstances.loadForm(formId)
-      return { formTemplateId: wrapper.form.templateId, wrapper }
+      const { templateId: formTemplateId, type } = wrapper.form
+      return { formTemplateId, isOff: isSwitchedOff(`${type}s`), wrapper }
     },
     showAnswerInput: ({ wrapper }) => formDialogs.showAnswerInput(wrapper as FormWrapper),
     badges: { wrappers: visible, wrappersChanged: changed, getBadgeCountSum: formTemplates.getBadgeCountSum },

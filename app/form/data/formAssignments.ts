@@ -1,9 +1,10 @@
-import { reactive, toRaw } from 'vue'
+import { computed, reactive, toRaw } from 'vue'
 import { sameSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
 import { isListOf, storedState } from '@/shell/storage/storedState'
 import type { Id } from '@/shell/records'
+import { isInUse } from '@/tenant/inUse'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { FormInstance, FormWrapper } from './Form'
 import { FormDataService } from './FormDataService'
@@ -31,6 +32,8 @@ function save() {
 function restore() {
   state.wrappers = stored.restore()?.assigned.forms.map((form) => formWrappers.initForm(form)) ?? []
 }
+
+const visible = computed(() => state.wrappers.filter(({ form }) => isInUse(`${form.type}s`)))
 
 function countPerTemplate() {
   for (const wrapper of formTemplateStore.all())
@@ -73,7 +76,7 @@ function take(form: FormInstance) {
 
 /** The forms that wait for the user. */
 export const formAssignments = {
-  list: () => state.wrappers,
+  list: () => visible.value,
   loadingState: () => state.loadingState,
   /** Never fails: the loading state tells. */
   refresh: () => loads.join(),

@@ -1,10 +1,10 @@
 import { computed, reactive, toRaw } from 'vue'
 import type { Id } from '@/shell/records'
 import { isListOf, storedState } from '@/shell/storage/storedState'
-import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { isInUse } from '@/tenant/inUse'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { reader } from '@/content/readers'
-import type { FormItem, FormOption, FormTemplate, FormTemplateWrapper, FormType } from './Form'
+import type { FormItem, FormOption, FormTemplate, FormTemplateWrapper } from './Form'
 
 interface FormTemplateMetaData {
   /** Whose templates these are; `reader` gives it. */
@@ -95,17 +95,11 @@ function take(templates: FormTemplate[]) {
 }
 
 /** The templates of the kinds that the organisation uses, in the order that it has given them. */
-const visible = computed(() => {
-  const { formEnabled, campaignEnabled, surveyEnabled } = TenantConfigurationService.getTenantProperties()
-  const isEnabled: Record<FormType, boolean | undefined> = {
-    form: formEnabled,
-    campaign: campaignEnabled,
-    survey: surveyEnabled,
-  }
-  return metaData.cachedFormTemplateWrappers
-    .filter(({ formTemplate }) => isEnabled[formTemplate.type])
-    .toSorted((a, b) => a.formTemplate.position - b.formTemplate.position)
-})
+const visible = computed(() =>
+  metaData.cachedFormTemplateWrappers
+    .filter(({ formTemplate }) => isInUse(`${formTemplate.type}s`))
+    .toSorted((a, b) => a.formTemplate.position - b.formTemplate.position),
+)
 
 function translate() {
   for (const wrapper of metaData.cachedFormTemplateWrappers)

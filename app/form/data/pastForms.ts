@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
+import { formParts, isSwitchedOff } from '@/tenant/inUse'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { FormInstance } from './Form'
@@ -46,4 +47,11 @@ function templateOf(templateId: Id) {
   return form && { name: nameOf(form.title), type: form.type }
 }
 
-export const pastForms = { templateOf, load, reset: () => forms.clear() }
+/** Whether the organisation has switched off what such a template makes. */
+function isOff(templateId: Id) {
+  const held = formTemplateStore.all().find(({ formTemplate }) => formTemplate.id === templateId)
+  const type = held?.formTemplate.type ?? forms.get(templateId)?.type
+  return type ? isSwitchedOff(`${type}s`) : isSwitchedOff(...formParts)
+}
+
+export const pastForms = { templateOf, isOff, load, reset: () => forms.clear() }

@@ -1,5 +1,6 @@
 import { caches } from '@/shell/caches'
 import type { Id } from '@/shell/records'
+import { groupParts, isInUse, isSwitchedOff } from '@/tenant/inUse'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { BASE_CONFIG } from '@/shell/config'
@@ -27,16 +28,17 @@ import { newestEntries } from './newestEntries'
 
 const tenant = () => TenantConfigurationService.getTenantProperties()
 
-/** Whether the organisation uses groups, or chats if it is one. */
-const isInUse = ({ group }: GroupWrapper) => Boolean(tenant()[group.rapid ? 'rapidGroupEnabled' : 'groupEnabled'])
-
 /** The groups and chats that the user's lists show. Templates and computed values follow changes of the list. */
-const getGroupWrappers = () => groupStore.list().filter((wrapper) => !wrapper.isHidden && isInUse(wrapper))
+const getGroupWrappers = () =>
+  groupStore.list().filter(({ isHidden, group }) => !isHidden && isInUse(group.rapid ? 'rapidGroups' : 'groups'))
 
 /** Live, as are the wrappers. Empty when the organisation uses neither groups nor chats. */
-function getGroupsMetaData(): Partial<GroupsMetaData> {
-  const { groupEnabled, rapidGroupEnabled } = tenant()
-  return groupEnabled || rapidGroupEnabled ? groupStore.metaData() : {}
+const getGroupsMetaData = (): Partial<GroupsMetaData> => (isInUse(...groupParts) ? groupStore.metaData() : {})
+
+/** Whether a group is of a kind that the organisation has switched off. */
+function isOff(groupId: Id) {
+  const wrapper = groupStore.find(groupId)
+  return wrapper ? groupStore.isOff(wrapper) : isSwitchedOff(...groupParts)
 }
 
 /** The tab that a group opens on. */
@@ -66,9 +68,9 @@ function start() {
 export const GroupCacheService = {
   start,
 
-  getGroupWrapper: groupStore.find,
+  getGroupWrapper: groupStore.findInUse,
   getGroupWrappers,
-  isInUse,
+  isOff,
   existsCachedGroup: (groupId: Id) => Boolean(groupStore.find(groupId)),
   getGroupsMetaData,
   getBadgeCountSum: () => badgeCountSum(getGroupWrappers()),

@@ -5,6 +5,7 @@ import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { t } from '@/shell/languages/texts'
+import { isSwitchedOff } from '@/tenant/inUse'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -36,13 +37,14 @@ async function reloadGroup(groupId: Id, replace = true): Promise<GroupWrapper | 
 
 async function loadMissingGroup(groupId: Id) {
   await groupLoading.loadGroupList()
-  return loadHiddenChat(groupId)
+  await loadHiddenChat(groupId)
+  return groupStore.findInUse(groupId)
 }
 
 /** Gives a group that is held, or a chat that no list names since the user has hidden it. */
 async function loadHiddenChat(groupId: Id) {
   const held = groupStore.find(groupId)
-  if (held || !UserService.isGroupOwner(groupId)) return held
+  if (held || !UserService.isGroupOwner(groupId) || isSwitchedOff('rapidGroups')) return held
   const reading = groupStore.startReading()
   try {
     return mergeGroup(await sameSession(GroupDataService.load(groupId)), { reading, isHidden: true })
@@ -61,7 +63,8 @@ function handleFailedReload(groupId: Id, error: unknown) {
 
 /** The group, loaded when it is forced or not yet held; nothing when the user doesn't have it. */
 async function getOrLoadGroupWrapper(groupId: Id, force = false) {
-  return (!force && groupStore.find(groupId)) || reloadGroup(groupId)
+  if (force || !groupStore.find(groupId)) await reloadGroup(groupId)
+  return groupStore.findInUse(groupId)
 }
 
 /** Nothing tells of a new name or of other settings: whoever has the group open asks for them. */
@@ -79,10 +82,10 @@ const isListLoaded = () => groupStore.metaData().groupsLoadingState === 'groups_
 async function setActiveGroup(groupId?: Id | null): Promise<void> {
   const mine = ++wantedGroups
   if (groupId && groupId === groupStore.activeId()) return
-  if (!groupId || groupStore.find(groupId)) return activate(groupId)
+  if (!groupId || groupStore.findInUse(groupId)) return activate(groupId)
   const open = () => mine === wantedGroups && setActiveGroup(groupId)
   // Any load can bring the group: the one before must not stand under its address until the last load is over.
-  const stopWaiting = watch(() => groupStore.find(groupId), open, { once: true })
+  const stopWaiting = watch(() => groupStore.findInUse(groupId), open, { once: true })
   loadMissingGroup(groupId).then(
     (wrapper) => {
       stopWaiting()

@@ -1,11 +1,15 @@
+import { watch } from 'vue'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { Id } from '@/shell/records'
 import { appEvents, type PushMessage } from '@/shell/events'
+import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { BackgroundUpdateService } from '@/shell/update/BackgroundUpdateService'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { groupParts, isSwitchedOff } from '@/tenant/inUse'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { GroupWrapper } from '../GroupWrapper'
 import { activeGroup } from './activeGroup'
@@ -38,6 +42,20 @@ function nameAnew() {
 function renewList() {
   nameAnew()
   return reloadList()
+}
+
+/** Nobody stays in a group whose kind has been switched off; what is switched on again is loaded. */
+function followSwitches(off: string, before: string) {
+  const active = groupStore.metaData().activeGroupWrapper
+  if (active && groupStore.isOff(active)) {
+    void activeGroup.setActiveGroup()
+    // At the start the group of the last run needn't be on screen.
+    if (String(router.currentRoute.value.name).startsWith('home.main.group.')) {
+      NotificationFactory.info(t('navigation.notification.error.title.no_access_to_this_entry'))
+      appEvents.send('navigate-request:home', { lostId: active.group.id })
+    }
+  }
+  if (off.length < before.length && UserService.signedIn()) void reloadList()
 }
 
 function firstLoad(restored: boolean) {
@@ -104,6 +122,7 @@ function loadAgainIfFailed() {
 }
 
 function listenToHub(restored: boolean) {
+  watch(() => groupParts.filter((part) => isSwitchedOff(part)).join(), followSwitches)
   ZvUpdateService.onStartup('groups', () => firstLoad(restored))
   ZvUpdateService.onSignInAndSignOut(
     'groups',

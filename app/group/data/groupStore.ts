@@ -5,6 +5,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { isListOf, storedState } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { isSwitchedOff } from '@/tenant/inUse'
 import type { Group } from '../Group'
 import type { GroupsMetaData, GroupWrapper } from '../GroupWrapper'
 
@@ -103,6 +104,15 @@ function setActive(wrapper: GroupWrapper | undefined) {
   stored.changed('metaData') // says it for the next start; the list is as it was, and can be long
 }
 
+/** Whether the organisation has no such groups, or no chats if it is one. The server can send them all the same. */
+const isOff = ({ group }: GroupWrapper) => isSwitchedOff(group.rapid ? 'rapidGroups' : 'groups')
+
+/** A group for whoever wants to show it. */
+function findInUse(id?: Id | null) {
+  const wrapper = id ? byId.get(id) : undefined
+  return wrapper && !isOff(wrapper) ? wrapper : undefined
+}
+
 /** To be called after a change of a wrapper. */
 const changed = () => stored.changed('groups')
 
@@ -127,6 +137,8 @@ export const groupStore = {
   list: () => groups,
   metaData: () => metaData,
   find: (id?: Id | null) => (id ? byId.get(id) : undefined),
+  findInUse,
+  isOff,
   activeId: () => metaData.activeGroupWrapper?.group.id,
   createWrapper: (group: Group): GroupWrapper => reactive({ group, displayName: '' }),
   /** The ids of the groups opened last, the newest last. */

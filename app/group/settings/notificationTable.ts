@@ -1,3 +1,4 @@
+import { formParts, isInUse } from '@/tenant/inUse'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { UserNotificationDataService as Data, type NotificationSettings } from '@/user/data/UserNotificationDataService'
 import { savingSwitch } from './savingSwitch'
@@ -56,12 +57,11 @@ const groups = row(
 
 /** What the organisation can tell this user of. */
 export function notificationTable(hasGroups: boolean) {
-  const { dailyReportAppEnabled, formEnabled, campaignEnabled, surveyEnabled } =
-    TenantConfigurationService.getTenantProperties()
   return [
-    ...(dailyReportAppEnabled ? [dailyReport] : []),
-    channels,
-    ...(formEnabled || campaignEnabled || surveyEnabled ? [forms] : []),
-    ...(hasGroups ? [chats, groups] : []),
+    ...(TenantConfigurationService.getTenantProperties().dailyReportAppEnabled ? [dailyReport] : []),
+    ...(isInUse('channels') ? [channels] : []),
+    ...(isInUse(...formParts) ? [forms] : []),
+    ...(hasGroups && isInUse('rapidGroups') ? [chats] : []),
+    ...(hasGroups && isInUse('groups') ? [groups] : []),
   ]
 }

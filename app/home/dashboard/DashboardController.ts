@@ -1,13 +1,13 @@
 import { computed, nextTick, onScopeDispose, ref, shallowRef, useTemplateRef, watch } from 'vue'
 import type { Appearance } from '@/account/appearance/appearance'
 import { channelStore } from '@/channel/data/channelStore'
-import { BASE_CONFIG } from '@/shell/config'
 import { StartService } from '@/shell/session/StartService'
 import { userServices } from '@/shell/subjects'
 import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { appEvents } from '@/shell/events'
 import { useViewEvents } from '@/shell/useViewEvents'
+import { groupParts, isInUse, isSwitchedOff } from '@/tenant/inUse'
 import { listState } from '@/ui/blocks/listState'
 import { LOOK_FOR_DELETED } from '@/group/data/findDeleted'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
@@ -37,7 +37,7 @@ function useLaterParts(appearance: () => Appearance | undefined) {
   const parts = computed(() => (appearance() ? loadedParts.value : undefined))
   const { heights, isKnown, measure } = useKeptRoom({
     todoBox: 0,
-    postBox: (appearance()?.showArticles ?? BASE_CONFIG.features.contentModule) ? postRoom() : 0,
+    postBox: (appearance()?.showArticles ?? isInUse('channels')) ? postRoom() : 0,
   })
   async function load() {
     const [loaded] = await Promise.all([import('./later'), userServices.started])
@@ -65,7 +65,7 @@ export function useDashboardController() {
   const { dateOf, arrange } = useCalmOrder(() => entries.value)
   const recentList = computed(() => byActivity(entries.value, dateOf))
   const states = computed(() => [
-    listState(GroupCacheService.getGroupsMetaData().groupsLoadingState),
+    ...(isSwitchedOff(...groupParts) ? [] : [listState(GroupCacheService.getGroupsMetaData().groupsLoadingState)]),
     ...(showsChannels.value ? [listState(channelStore.metaData().channelsLoadingState)] : []),
   ])
   const clearSearch = () => void (searchInput.value = '')

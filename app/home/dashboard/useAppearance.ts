@@ -1,9 +1,9 @@
 import { shallowRef, watch } from 'vue'
 import { readAppearance, type Appearance } from '@/account/appearance/appearance'
-import { BASE_CONFIG } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { newestOnly } from '@/shell/newestOnly'
 import { zvStorage } from '@/shell/storage/zvStorage'
+import { isInUse } from '@/tenant/inUse'
 import { useTenant } from '@/tenant/tenantRecord'
 
 /** The device's own store answers too late for the first screen: there the last answer counts. */
@@ -16,7 +16,7 @@ export function useAppearance() {
   async function refresh() {
     const chosen = await read()
     if (!chosen) return
-    if (!BASE_CONFIG.features.contentModule) chosen.showArticles = chosen.showChannels = false
+    if (!isInUse('channels')) chosen.showArticles = chosen.showChannels = false
     appearance.value = chosen
     zvStorage.set(KEY, chosen)
   }

@@ -26,7 +26,6 @@ const cache = recordCache<QuickLink, LinkWrapper>({
   calls: LinkDataService,
   wrap: wrapLink,
   recordOf: ({ link }) => link,
-  isEnabled: () => true,
   isOpen: (id) => activeLinkId.value === id,
 })
 

@@ -3,6 +3,7 @@ import type { Id } from '@/shell/records'
 import { appEvents } from '@/shell/events'
 import { subjects } from '@/shell/subjects'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { isSwitchedOff } from '@/tenant/inUse'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import {
   newsSums,
@@ -76,8 +77,13 @@ function announceNews(groupId: Id, badges: ServerBadges, held?: ServerBadges) {
 
 function announceGroup([groupId, badges]: [Id, ServerBadges]) {
   const held = GroupCacheService.getGroupWrapper(groupId)
-  // A group that is held but not shown is of a kind that the organisation has switched off, or a hidden chat that is back.
-  if ((held && !held.isHidden) || is.deepEqual(announcedGroups.get(groupId), badges)) return
+  // One that is held but not shown is a hidden chat that is back.
+  if (
+    GroupCacheService.isOff(groupId) ||
+    (held && !held.isHidden) ||
+    is.deepEqual(announcedGroups.get(groupId), badges)
+  )
+    return
   announcedGroups.set(groupId, badges)
   const isListLoaded = Boolean(GroupCacheService.getGroupsMetaData().userId)
   if (isListLoaded) joinedGroups.add(groupId)
@@ -111,7 +117,7 @@ function addNew(announced: Set<Id>, unknown: [Id, ServerBadges][]) {
 
 function mergeOthers(top: OtherTop, answer: Pick<UserBadges, (typeof otherNews)[OtherTop]['lists']>) {
   const { keys, lists } = otherNews[top]
-  const all = answer[lists] ?? []
+  const all = (!isSwitchedOff(top) && answer[lists]) || []
   const entriesOfKind = (key: (typeof keys)[number]) => all.flatMap((badges) => entriesOf(badges, key))
   badgeTotals.setOthers(
     top,

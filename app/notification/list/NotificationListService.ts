@@ -28,8 +28,12 @@ function lacksPlace({ topType, topId }: NotificationHistoryEntry) {
   return topType === 'channel' && subjects.channel?.nameOf(topId) === undefined
 }
 
+function isTold(entry: NotificationHistoryEntry) {
+  const news = newsOf(keyOf(entry))
+  return news && !news.isOff?.(entry)
+}
 /** Those of which a subject can tell; nothing before the first has started. */
-const entries = computed(() => (allNews.size ? state.entries?.filter((entry) => newsOf(keyOf(entry))) : undefined))
+const entries = computed(() => (allNews.size ? state.entries?.filter(isTold) : undefined))
 const wanted = computed(() => (state.showOnlyUnseen ? entries.value?.filter(({ seen }) => !seen) : entries.value))
 const shown = computed(() => (state.showAll ? wanted.value : wanted.value?.slice(0, SHOWN_FIRST)))
 

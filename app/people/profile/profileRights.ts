@@ -1,3 +1,4 @@
+import { mayStartChat } from '@/group/create/mayStartChat'
 import { UserService } from '@/shell/session/UserService'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -20,7 +21,7 @@ export function profileRights({ user, smallProfile }: UserWrapper) {
     showsAdmin: user.admin || (isOwn && isAdmin),
     showsSuperior: user.superior || (isOwn && isSuperior),
     seesLogin: isOwn || isAdmin,
-    mayChat: !isOwn && !deleted && Boolean(tenant.rapidGroupEnabled) && isAllowed(tenant.createRapidGroupProtection),
+    mayChat: !isOwn && !deleted && mayStartChat(),
     maySendCode: (isCreated || isInvited) && isAllowed(tenant.inviteNotRegisteredUsersProtection),
     maySendCodeAgain: isInvited && isAdmin,
     mayEdit: isOwn || isAdmin || (isLeading && Boolean(tenant.editUserProfileSuperiorEnabled)),

@@ -1,6 +1,5 @@
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
-import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { recordCache } from '@/content/recordCache'
 import { recordCalls } from '@/content/recordCalls'
@@ -27,7 +26,7 @@ export const mapCache = recordCache<MapView, MapWrapper>({
   calls: MapDataService,
   wrap: wrapMap,
   recordOf: ({ map }) => map,
-  isEnabled: () => Boolean(TenantConfigurationService.getTenantProperties().mapEnabled),
+  part: 'maps',
   isOpen: (id) => openMapId() === id,
   isOwner: UserService.isMapOwner,
 })

@@ -2,11 +2,13 @@ import type { ArticleWrapper } from '@/channel/ChannelWrapper'
 import type { Comment } from '@/channel/data/Channel'
 import { ChannelCacheService } from '@/channel/data/ChannelCacheService'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { isOfPartInUse } from '@/document/data/documentLookup'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import type { EventRecord, EventWrapper } from '@/event/data/Event'
 import { EventCacheService } from '@/event/data/EventCacheService'
 import type { FormWrapper, MultipleIdValueWrapper } from '@/form/data/Form'
 import { FormCacheService } from '@/form/data/FormCacheService'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { FoundSending, FullTextSearchResult } from './FullTextSearchService'
 
@@ -56,11 +58,13 @@ const canBeOpened = ({ templateId, formWrapper }: FoundForm) =>
 
 /** Prepares an answer for the lists. */
 export const foundRecords = (result: FullTextSearchResult): FoundRecords => ({
-  messages: result.messages ?? [],
+  messages: (result.messages ?? []).filter(({ groupId }) => !GroupCacheService.isOff(groupId)),
   articles: (result.articles ?? []).map(ChannelCacheService.initInternalArticle),
   'article-comments': (result.comments ?? []).map(checkChannel),
-  documents: (result.documents ?? []).map(({ entry }) => ZvDocumentCacheService.enrichDocumentData(entry, true)),
-  events: (result.events ?? []).map(eventOf),
+  documents: (result.documents ?? [])
+    .filter(({ entry }) => isOfPartInUse(entry))
+    .map(({ entry }) => ZvDocumentCacheService.enrichDocumentData(entry, true)),
+  events: (result.events ?? []).filter(({ groupId }) => !GroupCacheService.isOff(groupId)).map(eventOf),
   forms: (result.forms ?? []).map(formOf).filter(canBeOpened),
   campaigns: (result.campaigns ?? []).map(formOf).filter(canBeOpened),
   surveys: (result.surveys ?? []).map(formOf).filter(canBeOpened),

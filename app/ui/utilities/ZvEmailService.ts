@@ -28,7 +28,7 @@ function isEmailAddressInWhitelist(address: string) {
   const pattern = whitelistPattern()
   if (!pattern) return true
   const exempt = BASE_CONFIG.settings.whitelistExemptMailDomain
-  return Boolean(exempt && address.endsWith(`@${exempt}`)) || pattern.test(address)
+  return Boolean(exempt && address.toLowerCase().endsWith(`@${exempt.toLowerCase()}`)) || pattern.test(address)
 }
 
 export const ZvEmailService = { isValidEmailAddress, isEmailAddressInWhitelist }

@@ -5,6 +5,7 @@ import {
   mdiHomeOutline,
   mdiInformationOutline,
 } from '@quasar/extras/mdi-v7'
+import { SendEmailService } from '@/account/support/SendEmailService'
 import { NavigationService } from '@/navigation/NavigationService'
 import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
@@ -26,9 +27,11 @@ export const otherPages = () => [
   ...(quiz()?.activeInPublicArea
     ? [{ name: nameOf(quiz()!.names), icon: mdiHeadQuestionOutline, ...page('quiz') }]
     : []),
-  ...(Config.IsBuildTargetBrowser
+  ...(Config.IsBuildTargetBrowser || !SendEmailService.hasRecipient()
     ? []
     : [{ name: t('public-area.link.label.send_photo'), icon: mdiCameraOutline, isOpen: false, open: openPhotoMail }]),
-  { name: t('public-area.link.label.send_inquiry'), icon: mdiEmailOutline, isOpen: false, open: openInquiry },
+  ...(SendEmailService.hasRecipient()
+    ? [{ name: t('public-area.link.label.send_inquiry'), icon: mdiEmailOutline, isOpen: false, open: openInquiry }]
+    : []),
   { name: t('common.label.info'), icon: mdiInformationOutline, ...page('info_and_help') },
 ]

@@ -3,6 +3,7 @@ import type { ArticleWrapper } from '@/channel/ChannelWrapper'
 import { ContentDataService } from '@/channel/data/ContentDataService'
 import { initPublicArticle } from '@/channel/data/publicArticle'
 import { BASE_CONFIG } from '@/shell/config'
+import { isInUse } from '@/tenant/inUse'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
 type State = 'posts_loading' | 'posts_loaded' | 'posts_loading_error'
@@ -26,7 +27,7 @@ async function loadArticles(load: number) {
   const isNewest = () => load === loads
   state.value = 'posts_loading'
   try {
-    const loaded = (await ContentDataService.loadPublicArticles()).map(initPublicArticle)
+    const loaded = isInUse('channels') ? (await ContentDataService.loadPublicArticles()).map(initPublicArticle) : []
     if (isNewest()) {
       articles.value = loaded
       state.value = 'posts_loaded'

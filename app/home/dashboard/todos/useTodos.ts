@@ -33,13 +33,11 @@ export function useTodos() {
   const refreshDocuments = () => void documentLoads.joinNext()
 
   const assigned = (type: FormType) => FormCacheService.getFormAssignments().filter(({ form }) => form.type === type)
-  const isOfGroupInUse = ({ event }: EventWrapper) => {
-    const group = GroupCacheService.getGroupWrapper(event.groupId)
-    return group !== undefined && GroupCacheService.isInUse(group)
-  }
   const events = computed(() =>
     EventCacheService.getAllUpcomingAndCanceledEventWrappers().filter(
-      (wrapper) => (wrapper.needsUsersVote || wrapper.needsUsersParticipationDecision) && isOfGroupInUse(wrapper),
+      (wrapper) =>
+        (wrapper.needsUsersVote || wrapper.needsUsersParticipationDecision) &&
+        GroupCacheService.getGroupWrapper(wrapper.event.groupId),
     ),
   )
 
