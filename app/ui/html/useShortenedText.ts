@@ -4,7 +4,7 @@ import { ZvHtmlTruncateService } from './ZvHtmlTruncateService'
 import { ZvLinkifyService, type EmbeddedTypes } from './ZvLinkifyService'
 
 /** `room`: far more than the characters and lines take, so that the rest needn't be read (`beginningOf`). */
-const SHORT = { characters: 600, lines: 5, room: 10_000 }
+const SHORT = { characters: 600, lines: 5, room: 6000 }
 const MORE = { characters: 10_000, lines: 1000, room: 60_000 }
 
 /** A rich text for `UserText`, cut until the reader asks for more; very long ones open in several steps. */
