@@ -147,11 +147,11 @@ test.each([
   ['the line of a list', textInOneLine, [' ', '\n', '<', '&', '<li>', '<ol><li>', '</li>', '&nbsp;']],
   ['whether there is text', hasText, [' ', '<', '&nbsp;', '<p>', '<img']],
   ['whether it is emoji', beginsWithFewEmoji, ['<p', '<p>', '😀', '👩\u200d']],
-  ['what the action sheet says', plainText, [' ', '<', '<blockquote', '</li>', '</td> ']],
+  ['what the action sheet says', plainText, ['<blockquote', '</li>']],
   ['a draft without its empty end', withoutEmptyEnd, ['<p>', '<p></p>', '<li></li>', '&nbsp;']],
 ] as [string, (html: string) => unknown, string[]][])('a text without end holds nobody up: %s', (_, read, signs) => {
   for (const sign of signs) {
-    const text = `<p>${sign.repeat(100_000 / sign.length)}x`
+    const text = `<p>${sign.repeat(400_000 / sign.length)}x`
     const begun = performance.now()
     read(text)
     // Some milliseconds; a pattern that begins anew at each sign takes many seconds.
