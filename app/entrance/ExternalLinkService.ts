@@ -102,6 +102,7 @@ async function confirmRegistration(code?: string) {
     zvRemoteLogger.error('ExternalLinkService, confirmRegistration: Missing code in deep link url')
     return NotificationFactory.unexpectedError()
   }
+  if (!RegistrationService.hasPasswords()) return RegistrationService.handleSignIn()
   if (!(await RegistrationService.showExplicitConfirmationPopup())) return
   // The link doesn't know the second factor: the person types it beside the code.
   if (RegistrationService.getTwoFactorAuthDetails().twoFactorAuthRequired) return openRegistrationWith(code)
@@ -129,6 +130,7 @@ function openRegistrationWith(optionalCode: string) {
 /** Takes the code of a password reset, from a mail or text message. */
 async function gotoStateForgotpassword(code?: string) {
   if (!code) return
+  if (!RegistrationService.hasPasswords()) return RegistrationService.handleSignIn()
   const confirmationId = await checkResetCode(code, 'ExternalLinkService')
   if (!confirmationId || !(await askToSignOut())) return
   const parameters = { confirmationId, isAwaited: true }

@@ -42,13 +42,14 @@ import {
   slotOf,
   type Address,
 } from '../user/users'
-import { setPassword } from './passwords'
+import { needPasswords, setPassword } from './passwords'
 
 export const registrationService = new Hono<CallEnv>()
 const created = createdByClients('invited')
 
 registrationService.post('/', async (call) => {
   const tenant = call.get('tenant')
+  needPasswords(tenant)
   const body = await bodyOf(call)
   const username = textOf(body.username).trim()
   const phone = plainPhone(textOf(body.mobilePhoneNumber))
@@ -121,6 +122,7 @@ function registeredAs(tenant: Tenant, own: Registration, { username, mobilePhone
 
 registrationService.post('/confirmation/code', async (call) => {
   const tenant = call.get('tenant')
+  needPasswords(tenant) // who registers chooses one
   const body = await bodyOf(call)
   const countWrongCode = admitTry(call, 'code')
   const sent = plainCode(textOf(body.code)).toUpperCase()
