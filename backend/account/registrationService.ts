@@ -34,6 +34,7 @@ import {
   displayName,
   findByAddress,
   findByPhone,
+  isAllowed,
   isAddressOf,
   newUser,
   plainPhone,
@@ -55,8 +56,11 @@ registrationService.post('/', async (call) => {
   const phone = plainPhone(textOf(body.mobilePhoneNumber))
   if (username ? !/^[^\s@]+@[^\s@]+$/.test(username) : !/^\+\d{7,15}$/.test(phone)) refuse(400, 'invalid address')
   const known = body.registrationId ? openRegistration(tenant, textOf(body.registrationId)) : undefined
-  if (!known) refuseUninvited(tenant, username)
-  else if (codeAddress(known.user)) refuse(400, 'this registration has its address')
+  if (known && codeAddress(known.user)) refuse(400, 'this registration has its address')
+  // This setting counts for numbers too, despite its name.
+  if (!known && !tenant.properties.registrationWithEmailAllowed) refuse(400, 'registration only by invitation')
+  if (!username && !tenant.properties.smsSelfRegistrationEnabled) refuse(400, 'no registration with a number')
+  if (!isAllowed(tenant, username)) refuse(400, 'address not allowed')
   const taken = username ? findByAddress(tenant, username) : findByPhone(tenant, phone)
   const begun = known ?? unfinishedOf(tenant, username || phone, taken)
   if (taken && taken !== begun?.user) refuse(409, 'address or number taken')
@@ -91,15 +95,6 @@ const unfinishedOf = (tenant: Tenant, address: string, holder: User | undefined)
   allRegistrations(tenant).find(
     ({ user, completed }) => !completed && (!holder || user === holder) && isAddressOf(user, address),
   )
-
-/** Refuses people who may not register by themselves, as the organisation has decided. */
-function refuseUninvited({ properties }: Tenant, username: string) {
-  // This setting counts for numbers too, despite its name.
-  if (!properties.registrationWithEmailAllowed) refuse(400, 'registration only by invitation')
-  if (!username && !properties.smsSelfRegistrationEnabled) refuse(400, 'no registration with a number')
-  if (username && properties.emailWhitelistRegex && !new RegExp(properties.emailWhitelistRegex, 'i').test(username))
-    refuse(400, 'address not allowed')
-}
 
 function openRegistration(tenant: Tenant, id = ''): Registration {
   const registration = findById(tenant, id) ?? refuse(404, 'no such registration')
@@ -225,6 +220,7 @@ registrationService.get('/confirmation/code/user/:userId', (call) => {
 registrationService.post('/appinvitation', async (call) => {
   const { tenant, me } = inviter(call)
   const body = await bodyOf(call)
+  if (body.mobilePhoneNumber && !tenant.properties.smsInvitationEnabled) refuse(400, 'no invitation of a number')
   const sentId = created.find(tenant, me, body.cmId)
   const sentBefore = allRegistrations(tenant).find(({ user: { id }, completed }) => id === sentId && !completed)
   if (sentBefore && wouldWin(tenant, me, sentBefore.user)) refuse(400, 'this person may do more than you')

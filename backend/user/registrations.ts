@@ -195,12 +195,16 @@ export function replaceListedCode(tenant: Tenant, user: User) {
   if (wasSent) sendCode(tenant, registration)
 }
 
+/** Where an invitation can go: to a number only if the organisation sends text messages. */
+export const invitationAddress = ({ properties }: Tenant, { username, mobilePhoneNumber }: Address) =>
+  username ?? (properties.smsInvitationEnabled ? mobilePhoneNumber : undefined)
+
 /** Invites a created user, or reminds an invited one. */
 export function remind(tenant: Tenant, user: User) {
   const registration = registrationOf(tenant, user.id)
   if (!registration || registration.completed) refuse(400, 'not waiting for a registration')
   if (registration.reminders >= REMINDERS) refuse(409, 'too many reminders')
-  sendCode(tenant, registration)
+  sendCode(tenant, registration, invitationAddress(tenant, user) ?? refuse(400, 'no address for an invitation'))
   registration.reminders++
   user.invitationSent = true
   touch(user)

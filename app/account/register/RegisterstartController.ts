@@ -124,6 +124,11 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
       code.value = ''
       panel.value = 'sent'
     } catch (error) {
+      // The organisation can have changed whom it lets in: the field itself says so then.
+      if (ServerErrorService.badRequest(error)) {
+        await TenantConfigurationService.refreshTenantProperties().catch(() => undefined) // has been logged
+        if (!(await form.submit())) return
+      }
       const kind = smsSelfRegistrationEnabled ? 'email_or_phone_number' : 'email'
       serverErrors.value.address = ServerErrorService.conflict(error)
         ? t(`register.error.email.${kind}_not_available`)
