@@ -52,6 +52,7 @@ test('a directory that is for others stays closed, also to those who type its ad
 })
 
 test('on a phone the button for inviting makes way for whoever scrolls down or types', async () => {
+  app.tenant().properties.inviteNotRegisteredUsersProtection = []
   const page = await app.openLink('/userdirectory', { ...PHONE, viewport: { width: 390, height: 500 } })
   const button = page.getByRole('button', { name: 'Add user', exact: true })
   await button.waitFor()

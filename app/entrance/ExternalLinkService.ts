@@ -14,6 +14,7 @@ import { finishRegistration } from '@/account/registration/finishRegistration'
 import { openDialog } from '@/ui/modal/openDialog'
 import { RegistrationService } from '@/account/registration/RegistrationService'
 import { explainFailure } from '@/account/registration/explainFailure'
+import { replacedCode } from '@/account/registration/replacedCode'
 import { showError } from '@/account/registration/showError'
 import { userServices } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
@@ -114,9 +115,7 @@ async function confirmRegistration(code?: string) {
   } catch (error) {
     const problem = ServerErrorService.conflict(error)
       ? 'registration_already_completed_error'
-      : ServerErrorService.getDetailValue(error, 'isReplaced')
-        ? 'registration_old_code_used'
-        : ServerErrorService.notFound(error) && 'no_code_in_link_error'
+      : (replacedCode(error) ?? (ServerErrorService.notFound(error) && 'no_code_in_link_error'))
     if (!problem) return void explainFailure(error, 'ExternalLinkService, confirmRegistration: Unexpected error')
     showError(problem)
   }

@@ -6,7 +6,7 @@ import { setPicture, uploadedPicture } from '../document/ownPictures'
 import { noteAct } from '../frame/acts'
 import { bodyOf, isRecord, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
 import { noteEdit } from '../frame/edits'
-import { allWinsOf, mayUse, wouldWin } from '../frame/rights'
+import { mayUse, wouldWin } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
@@ -18,15 +18,13 @@ import {
   allRegistrations,
   askForProof,
   codeAddress,
-  codeFor,
   findByCode,
   findById,
-  keepProof,
   noteWrongFactor,
-  readCode,
   registrationOf,
   remind,
   sendCode,
+  showCode,
   type Registration,
 } from '../user/registrations'
 import { settingsOf } from '../user/settings'
@@ -140,7 +138,6 @@ registrationService.post('/confirmation/code', async (call) => {
     return refuse(401, 'wrong second factor')
   }
   if (proved) writeAddress(user, proved)
-  keepProof(tenant, meant, sent, proved ?? registration.user)
   const { username, emailExists, mobilePhoneNumberExists, firstname, lastname } = user
   const values = fieldsOf(tenant).map(({ customFieldId }) => [slotOf(customFieldId), user[slotOf(customFieldId)]])
   return call.json({
@@ -167,12 +164,10 @@ function secondFactorFits(tenant: Tenant, user: User, answers: Record<string, un
 
 registrationService.put('/confirmation/:id', async (call) => {
   const tenant = call.get('tenant')
-  const { user, readBy = {} } = openRegistration(tenant, call.req.param('id'))
+  const { user } = openRegistration(tenant, call.req.param('id'))
   // The address was proved by the code; a form cannot replace it.
   const { username: _, mobilePhoneNumber: __, ...sent } = await bodyOf(call)
   writeProfile(tenant, user, sent, user)
-  // What people choose for themselves, whoever has read their code could have chosen too.
-  for (const id in readBy) readBy[id] = allWinsOf(tenant, user)
   noteEdit(user)
   return call.body(null, 204)
 })
@@ -214,7 +209,7 @@ registrationService.get('/confirmation/code/user/:userId', (call) => {
   const { tenant, me } = inviter(call)
   const registration = registrationOf(tenant, call.req.param('userId'))
   if (!registration || registration.completed) refuse(404, 'not invited')
-  return call.json({ code: codeFor(tenant, me, registration) })
+  return call.json({ code: showCode(tenant, me, registration) })
 })
 
 registrationService.post('/appinvitation', async (call) => {
@@ -238,7 +233,7 @@ registrationService.post('/appinvitation', async (call) => {
     tenant.users.set(user.id, user)
     created.note(tenant, me, body.cmId, user.id, user)
   }
-  const code = readCode(tenant, me, sentBefore ?? addRegistration(tenant, user))
+  const code = showCode(tenant, me, sentBefore ?? addRegistration(tenant, user))
   return call.json({ userId: user.id, code })
 })
 

@@ -99,11 +99,10 @@ const hasReceived = (tenant: Tenant, user: User, definitionId: Id) =>
 /** Documents of an earlier run have their places again. */
 export function startDispatch(tenant: Tenant) {
   addWins(tenant, (me, other) =>
-    allDefinitions(tenant).flatMap(({ id, ownerRestriction }) => {
-      if (maySend(tenant, me, id)) return []
-      const sends = isNamed(tenant, ownerRestriction, other)
-      return [...(sends ? [`${id} sender`] : []), ...(hasReceived(tenant, other, id) ? [id] : [])]
-    }),
+    allDefinitions(tenant).some(
+      ({ id, ownerRestriction }) =>
+        !maySend(tenant, me, id) && (isNamed(tenant, ownerRestriction, other) || hasReceived(tenant, other, id)),
+    ),
   )
   onDeletedField(tenant, (fieldId) => {
     const { definitions, batches } = dispatchOf(tenant)

@@ -10,6 +10,7 @@ import type { RegistrationDetails } from '../registration/records'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
 import { RegistrationService } from '../registration/RegistrationService'
 import { explainFailure } from '../registration/explainFailure'
+import { replacedCode } from '../registration/replacedCode'
 import { showError } from '../registration/showError'
 import { submitAddress } from '../registration/submitAddress'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -80,7 +81,8 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
   }
 
   async function refused(error: unknown) {
-    if (ServerErrorService.getDetailValue(error, 'isReplaced')) return showError('registration_old_code_used')
+    const problem = replacedCode(error)
+    if (problem) return showError(problem)
     if (ServerErrorService.notFound(error)) return tryAsResetCode()
     if (ServerErrorService.conflict(error)) {
       closeModal()
