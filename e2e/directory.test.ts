@@ -9,6 +9,7 @@ const people = (page: Page) => page.locator('.zv-person')
 const press = (page: Page, name: string) => page.getByRole('button', { name }).first().click()
 
 test('a colleague is found by a few letters, and others by what their profiles say', async () => {
+  app.tenant().properties.inviteNotRegisteredUsersProtection = []
   const page = await app.openHome()
   await press(page, 'User Directory')
   await expect.poll(() => people(page).count()).toBeGreaterThan(5)

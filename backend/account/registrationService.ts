@@ -12,6 +12,7 @@ import { newId, now, touch, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
 import { admitTry, isTooOften } from '../frame/tries'
 import { announceRegistered } from '../group/memberChanges'
+import { isAllowedAddress } from '../user/allowedAddress'
 import { fieldsOf, writeProfile } from '../user/profile'
 import {
   addRegistration,
@@ -32,7 +33,6 @@ import {
   displayName,
   findByAddress,
   findByPhone,
-  isAllowed,
   isAddressOf,
   newUser,
   plainPhone,
@@ -58,7 +58,7 @@ registrationService.post('/', async (call) => {
   // This setting counts for numbers too, despite its name.
   if (!known && !tenant.properties.registrationWithEmailAllowed) refuse(400, 'registration only by invitation')
   if (!username && !tenant.properties.smsSelfRegistrationEnabled) refuse(400, 'no registration with a number')
-  if (!isAllowed(tenant, username)) refuse(400, 'address not allowed')
+  if (!isAllowedAddress(tenant, username)) refuse(400, 'address not allowed')
   const taken = username ? findByAddress(tenant, username) : findByPhone(tenant, phone)
   const begun = known ?? unfinishedOf(tenant, username || phone, taken)
   if (taken && taken !== begun?.user) refuse(409, 'address or number taken')

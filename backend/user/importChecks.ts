@@ -3,7 +3,8 @@ import { wordsOfName } from '@/ui/utilities/normalForm'
 import type { User } from '@/user/data/User'
 import type { ImportError } from '@/user/data/UserImport'
 import type { Tenant } from '../frame/tenant'
-import { displayName, findPresent, isAllowed, plainPhone, slotOf } from './users'
+import { isAllowedAddress } from './allowedAddress'
+import { displayName, findPresent, plainPhone, slotOf } from './users'
 import type { ImportColumn } from './userImport'
 
 type Sent = Record<string, string>
@@ -21,7 +22,7 @@ export function mistakeIn(
 ): Reason | undefined {
   if (username && !/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(username)) return { value: 'no_email', about: username }
   const isNew = username?.toLowerCase() !== user?.username?.toLowerCase()
-  if (username && isNew && !isAllowed(tenant, username)) return { value: 'address_not_allowed', about: username }
+  if (username && isNew && !isAllowedAddress(tenant, username)) return { value: 'address_not_allowed', about: username }
   // Only a whole number signs in. A spreadsheet that is saved as text makes "4,91716E+11" of one.
   if (mobilePhoneNumber && !/^\+\d{5,15}$/.test(plainPhone(mobilePhoneNumber)))
     return { value: 'no_phone_number', about: mobilePhoneNumber }

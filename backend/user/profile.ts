@@ -7,8 +7,9 @@ import { isRecord, nameFrom, refuse, textOf } from '../frame/call'
 import { NEVER } from '../frame/edits'
 import { mayUse, wouldWin } from '../frame/rights'
 import { ownFollowers, type Tenant } from '../frame/tenant'
+import { isAllowedAddress } from './allowedAddress'
 import { endStrayCodes } from './registrations'
-import { findByAddress, findByPhone, findPresent, isAllowed, plainPhone, setAddress, setPhone, slotOf } from './users'
+import { findByAddress, findByPhone, findPresent, plainPhone, setAddress, setPhone, slotOf } from './users'
 
 export const fieldsOf = (tenant: Tenant) => tenant.properties.tenantConfigProfileFieldResponseList ?? []
 
@@ -103,7 +104,7 @@ function writeAddresses(tenant: Tenant, user: User, sent: Record<string, unknown
   if (user.state === 'CONFIRMED' && !username.trim() && !plainPhone(phone)) refuse(400, 'nothing left to sign in with')
   const isNewAddress = username.trim() !== (user.username ?? '')
   const isChanged = isNewAddress || plainPhone(phone) !== (user.mobilePhoneNumber ?? '')
-  if (isNewAddress && !isAllowed(tenant, username.trim(), writer)) refuse(400, 'address not allowed')
+  if (isNewAddress && !isAllowedAddress(tenant, username.trim(), writer)) refuse(400, 'address not allowed')
   if (isChanged && wouldWin(tenant, writer, user)) refuse(400, 'the code would go to another address')
   setAddress(user, username)
   setPhone(user, phone)

@@ -67,13 +67,6 @@ export type Address = Pick<User, 'username' | 'mobilePhoneNumber'>
 export const isAddressOf = ({ username, mobilePhoneNumber }: Address, address: string) =>
   [username, mobilePhoneNumber].some((own) => own?.toLowerCase() === address.toLowerCase())
 
-/**
- * Whether people may come in with a mail address: one that the organisation's list has, or any that an administrator or
- * superior enters by hand.
- */
-export const isAllowed = ({ properties: { emailWhitelistRegex: list } }: Tenant, address: string, enteredBy?: User) =>
-  Boolean(!address || !list || enteredBy?.admin || enteredBy?.superior || new RegExp(list, 'i').test(address))
-
 export function setAddress(user: User, username: string) {
   const address = username.trim() || undefined
   Object.assign(user, { username: address, email: address, emailExists: Boolean(address) })
