@@ -9,6 +9,7 @@ import { dispatchOf } from '../dispatch/dispatch'
 import { formsOf } from '../form/forms'
 import type { Tenant } from '../frame/tenant'
 import { claimsIn, PASSWORD, startTestServer } from '../testClient'
+import { fieldsOf } from '../user/profile'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeEach(async () => {
