@@ -8,6 +8,7 @@ const app = useApp()
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
 
 test('somebody is invited, registers with the code in another browser and is found', async () => {
+  app.tenant().properties.inviteNotRegisteredUsersProtection = []
   const inviter = await app.openLink('/userdirectory', PHONE)
   await press(inviter, 'Add user')
   const form = inviter.getByRole('dialog', { name: 'Add user' })
@@ -64,6 +65,7 @@ test('somebody is invited, registers with the code in another browser and is fou
 })
 
 test('a code that fails to load can be asked for again, and never stands in a document', async () => {
+  app.tenant().properties.inviteNotRegisteredUsersProtection = []
   const page = await app.openLink('/userdirectory')
   await press(page, 'Advanced')
   await page.locator('.zv-filter', { hasText: 'Onboarding' }).click()

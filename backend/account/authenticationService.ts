@@ -4,7 +4,7 @@ import { ownRecords } from '../frame/tenant'
 import { answerSignedIn, issueToken } from '../frame/tokens'
 import { findByAddress, findByPhone } from '../user/users'
 import { userOfAccessToken } from './idp'
-import { checkPassword } from './passwords'
+import { checkPassword, needPasswords } from './passwords'
 
 export const authenticationService = new Hono<CallEnv>()
 
@@ -14,6 +14,7 @@ const companySignIns = ownRecords('companySignIns', () => new Set<string>())
 authenticationService.post('/login', async (call) => {
   const tenant = call.get('tenant')
   if (tenant.otherEnvironment) refuse(403, 'message: [ZAMVEL_API_3100] Unsupported context')
+  needPasswords(tenant)
   const body = await bodyOf(call)
   const user =
     findByAddress(tenant, textOf(body.username)) ?? findByPhone(tenant, textOf(body.mobilePhoneNumber)) ?? refuse(401)

@@ -3,10 +3,11 @@ import { html } from 'hono/html'
 import { HTTPException } from 'hono/http-exception'
 import type { Id, Ms } from '@/shell/records'
 import { settingsFor } from '@/shell/settings'
+import { takesPasswords } from '@/tenant/takesPasswords'
 import { refuse, textOf, type Call, type CallEnv } from '../frame/call'
 import { now, ownRecords, secretId, type Tenant } from '../frame/tenant'
 import { webPage } from '../frame/webPage'
-import { presentUsers } from '../user/users'
+import { canSignIn, presentUsers } from '../user/users'
 import { checkPassword } from './passwords'
 
 const LIFETIME = 10 * 60_000
@@ -58,7 +59,10 @@ function readCall(call: Call) {
   const address = ownAddress(call.req.query('redirect_uri'), new URL(call.req.url).origin)
   return {
     tenant,
-    accounts: presentUsers(tenant).filter((user) => user.outboundAuthenticationEnabled),
+    // Where there is no other way in, everybody has one.
+    accounts: presentUsers(tenant).filter(
+      (user) => canSignIn(user) && (user.outboundAuthenticationEnabled || !takesPasswords(tenant.properties)),
+    ),
     answer: (values: Record<string, string>) =>
       `${address.href}#${new URLSearchParams({ ...values, state: call.req.query('state') ?? '' })}`,
   }

@@ -104,11 +104,10 @@ export function startDispatch(tenant: Tenant) {
   const newsOf = (user: User) => [...badgesOfUser(tenant, user.id).dispatch.keys()].map((id): [Id, string] => [id, ''])
   listTops(tenant, 'dispatch', newsOf, () => isInUse(tenant))
   addWins(tenant, (me, other) =>
-    allDefinitions(tenant).flatMap(({ id, ownerRestriction }) => {
-      if (maySend(tenant, me, id)) return []
-      const sends = isNamed(tenant, ownerRestriction, other)
-      return [...(sends ? [`${id} sender`] : []), ...(hasReceived(tenant, other, id) ? [id] : [])]
-    }),
+    allDefinitions(tenant).some(
+      ({ id, ownerRestriction }) =>
+        !maySend(tenant, me, id) && (isNamed(tenant, ownerRestriction, other) || hasReceived(tenant, other, id)),
+    ),
   )
   onDeletedField(tenant, (fieldId) => {
     const { definitions, batches } = dispatchOf(tenant)

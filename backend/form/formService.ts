@@ -29,12 +29,10 @@ export function startForms(tenant: Tenant) {
   keepReceivers(tenant)
   addPickers(tenant, (me) => picksReceivers(tenant, me))
   addWins(tenant, (me, other) =>
-    allTemplates(tenant).flatMap(({ id, recipients }) =>
-      Object.entries(recipients ?? {}).flatMap(([stage, lists]) =>
-        lists.some(({ restriction }) => isNamed(tenant, restriction, other) && !isIn(tenant, restriction, me))
-          ? [`${id} ${stage}`]
-          : [],
-      ),
+    allTemplates(tenant).some(({ recipients }) =>
+      Object.values(recipients ?? {})
+        .flat()
+        .some(({ restriction }) => isNamed(tenant, restriction, other) && !isIn(tenant, restriction, me)),
     ),
   )
 }

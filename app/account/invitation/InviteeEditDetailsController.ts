@@ -74,6 +74,8 @@ export function useInviteeEditDetailsController(closeModal: CloseModal<Invited>)
     const fieldId = ServerErrorService.conflict(error) && ServerErrorService.getDetailValue(error, 'customFieldId')
     if (fieldId) return void (takenFieldId.value = Number(fieldId))
     if (await tellIfImpossible(error, mayStillInvite)) return
+    // With the settings that were loaded anew the field itself can say that this address may not come in.
+    if (!(await form.submit())) return
     reportFailure(error, 'AppInvitationService: Error inviting the user', {
       tell: ['userdirectory.notification.body.invite_user_error', 'userdirectory.notification.title.invite_user_error'],
     })

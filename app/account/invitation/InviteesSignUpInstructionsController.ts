@@ -6,6 +6,7 @@ import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { showActions } from '@/ui/modal/showActions'
 import { inviteeOf, isUnregistered, loadCode, type InviteeWithCode } from './codes'
+import { isPhoneAllowed } from './inviteeForm'
 import { InviteeSignUpInstructionsService } from './InviteeSignUpInstructionsService'
 import type { InviteesParameters } from './records'
 import type { Invitee } from './signUpSheet'
@@ -51,7 +52,7 @@ export function useInviteesSignUpInstructionsController({ invitedUserWrappers }:
       [
         UserService.hasRoleAdmin() &&
           isUnregistered(userWrapper) &&
-          (byEmail || byPhone) && {
+          (byEmail || (byPhone && isPhoneAllowed())) && {
             text: info(`send_invitation_via_${byEmail ? 'email' : 'sms'}`),
             icon: 'unread',
             run: () => sendAppInvitationReminder(userWrapper),

@@ -89,6 +89,11 @@ test('a sheet tells the way in that the organisation has', () => {
   ])
     expect(open).toContain(text)
 
+  setTenant({ outboundAuthenticationLoginEnabled: true, outboundAuthenticationUrlAuthorize: 'https://id.example' })
+  const atCompany = textOf(wrapperOf({}))
+  expect(atCompany).toContain('Tap “Sign in with company account”')
+  expect(atCompany).not.toContain('ABC123')
+
   setTenant({})
   vi.spyOn(BASE_CONFIG, 'features', 'get').mockReturnValue({ ...BASE_CONFIG.features, tenantKeyRequired: true })
   const byKey = textOf(wrapperOf({}))

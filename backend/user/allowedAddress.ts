@@ -1,0 +1,18 @@
+import { settingsFor } from '@/shell/settings'
+import type { User } from '@/user/data/User'
+import { mayUse } from '../frame/rights'
+import type { Tenant } from '../frame/tenant'
+
+/** People at this domain may come in everywhere, as the app's own form says. */
+const exemptDomain = () => settingsFor(process.env.PROFILE || 'tellimora', 'browser').settings.whitelistExemptMailDomain
+
+/**
+ * Whether people may come in with a mail address: one that the organisation's list has, or any that an administrator or
+ * superior enters by hand.
+ */
+export function isAllowedAddress({ properties }: Tenant, address: string, enteredBy?: User) {
+  const exempt = exemptDomain()
+  if (!address || !properties.emailWhitelistRegex || (enteredBy && mayUse(['SUPERIOR'], enteredBy))) return true
+  if (exempt && address.toLowerCase().endsWith(`@${exempt.toLowerCase()}`)) return true
+  return new RegExp(properties.emailWhitelistRegex, 'i').test(address)
+}
