@@ -1,0 +1,105 @@
+// @vitest-environment node
+import { readFileSync } from 'node:fs'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { messagesOf } from '../backend/chat/messages'
+import { formsOf } from '../backend/form/forms'
+import { providePhone, SYSTEMS } from './deviceStandIns'
+import { useApp } from './support'
+
+const app = useApp('dist-test/device')
+
+const atHome = (page: Page) => page.locator('[data-ready=home] li').first().waitFor()
+
+test.each([
+  ['link', { url: 'tellimora://group/messages?groupId=g1' }],
+  ['notification', { notification: { groupId: 'g1', messageId: 'm1' } }],
+])('Android: a %s opens what it names once, however often the system ends the app', async (_kind, opening) => {
+  const page = await app.openHome(SYSTEMS.Android)
+  const phone = await providePhone(page)
+  const opened = () => page.waitForURL(/group\/messages.*groupId=g1/)
+  await phone.end()
+  await phone.start(opening)
+  await opened()
+
+  const seen: string[] = []
+  page.on('framenavigated', (frame) => seen.push(frame.url()))
+  await phone.end()
+  await phone.start()
+  await atHome(page)
+  await app.signOut(page)
+  await phone.end()
+  await phone.start(undefined, { phoneWasOff: true })
+  await app.signIn(page, 'lea')
+  await atHome(page)
+  expect(seen.filter((address) => address.includes('g1'))).toEqual([])
+
+  await phone.end()
+  await phone.start(opening) // tapped once more
+  await opened()
+})
+
+/** A phone whose camera answers when `shoot` is called. */
+async function openWithCamera(link: string) {
+  const page = await app.openLink(link, SYSTEMS.Android)
+  const photo = { webPath: `${app.origin}/_capacitor_file_/CACHE/1.png`, format: 'png' }
+  let answer: ((taken: typeof photo) => void) | undefined
+  const getPhoto = () => new Promise((resolve) => (answer = resolve))
+  const phone = await providePhone(page, { Camera: { getPhoto } })
+  phone.files.set('file:///CACHE/1.png', readFileSync('public/images/logo.png'))
+  await page.reload()
+  const openCamera = async (way: RegExp) => {
+    answer = undefined
+    await page.getByRole('button', { name: way }).click()
+    await page.getByRole('button', { name: /Camera|Kamera/ }).click()
+    await expect.poll(() => answer).toBeDefined()
+  }
+  return { page, phone, openCamera, shoot: () => answer!(photo) }
+}
+
+test('Android: a photo that is taken while the system ends the app waits in its chat, for nobody else', async () => {
+  const { page, phone, openCamera, shoot } = await openWithCamera('/group/messages?groupId=g1')
+  const waiting = page.locator('.composer li img')
+  const openChat = async () => {
+    await page.evaluate(() => void (location.hash = '#/group/messages?groupId=g1'))
+    await page.locator('.composer .ProseMirror').waitFor()
+  }
+  await openCamera(/Attach files|Dateien anhängen/)
+  await phone.end()
+  shoot()
+  await phone.start()
+  await openChat()
+  await waiting.waitFor()
+  await page.locator('.composer__send').click()
+  await expect.poll(() => messagesOf(app.tenant(), 'g1').at(-1)?.imageEmbeddedGalleryIds).toHaveLength(1)
+  await waiting.waitFor({ state: 'detached' })
+
+  await openCamera(/Attach files|Dateien anhängen/)
+  await app.cause('token', { userId: 'u4', action: 'expire' })
+  const ended = page.getByRole('alertdialog', { name: 'Please sign in again' })
+  await phone.leave()
+  await phone.comeBack()
+  await ended.waitFor()
+  await phone.end()
+  shoot()
+  await phone.start()
+  await app.signIn(page, 'lea')
+  await openChat()
+  await openCamera(/Attach files|Dateien anhängen/)
+  shoot()
+  await waiting.waitFor()
+  expect(await waiting.count()).toBe(1)
+})
+
+test('Android: a photo that is taken for a form while the system ends the app belongs to its answer', async () => {
+  const { phone, openCamera, shoot } = await openWithCamera('/external/form?formId=f22')
+  await openCamera(/Add image/)
+  await phone.end()
+  shoot()
+  await phone.start()
+  const photos = () =>
+    formsOf(app.tenant())
+      .forms.get('f22')!
+      .items.find(({ id }) => id === 't2photo')!.values
+  await expect.poll(photos).toHaveLength(1)
+})
