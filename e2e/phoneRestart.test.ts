@@ -41,13 +41,14 @@ test.each([
 
 /** A phone whose camera answers when `shoot` is called. */
 async function openWithCamera(link: string) {
-  const page = await app.openLink(link, SYSTEMS.Android)
+  const page = await app.openHome(SYSTEMS.Android)
   const photo = { webPath: `${app.origin}/_capacitor_file_/CACHE/1.png`, format: 'png' }
   let answer: ((taken: typeof photo) => void) | undefined
   const getPhoto = () => new Promise((resolve) => (answer = resolve))
   const phone = await providePhone(page, { Camera: { getPhoto } })
   phone.files.set('file:///CACHE/1.png', readFileSync('public/images/logo.png'))
-  await page.reload()
+  await page.goto('about:blank')
+  await page.goto(`${app.origin}/#${link}`)
   const openCamera = async (way: RegExp) => {
     answer = undefined
     await page.getByRole('button', { name: way }).click()
@@ -57,38 +58,43 @@ async function openWithCamera(link: string) {
   return { page, phone, openCamera, shoot: () => answer!(photo) }
 }
 
-test('Android: a photo that is taken while the system ends the app waits in its chat, for nobody else', async () => {
+const waitingPhotos = (page: Page) => page.locator('.composer li img')
+
+async function openChat(page: Page) {
+  await page.evaluate(() => void (location.hash = '#/group/messages?groupId=g1'))
+  await page.locator('.composer .ProseMirror').waitFor()
+}
+
+test('Android: a photo that is taken while the system ends the app waits in its chat', async () => {
   const { page, phone, openCamera, shoot } = await openWithCamera('/group/messages?groupId=g1')
-  const waiting = page.locator('.composer li img')
-  const openChat = async () => {
-    await page.evaluate(() => void (location.hash = '#/group/messages?groupId=g1'))
-    await page.locator('.composer .ProseMirror').waitFor()
-  }
-  await openCamera(/Attach files|Dateien anhängen/)
+  await openCamera(/Attach files/)
   await phone.end()
   shoot()
   await phone.start()
-  await openChat()
-  await waiting.waitFor()
+  await openChat(page)
+  await waitingPhotos(page).waitFor()
   await page.locator('.composer__send').click()
   await expect.poll(() => messagesOf(app.tenant(), 'g1').at(-1)?.imageEmbeddedGalleryIds).toHaveLength(1)
-  await waiting.waitFor({ state: 'detached' })
+})
 
-  await openCamera(/Attach files|Dateien anhängen/)
+test.each([
+  ['tom', 2],
+  ['lea', 1],
+])('Android: of Tom’s photo and a new one, %s finds %i when his session has ended, too', async (name, count) => {
+  const { page, phone, openCamera, shoot } = await openWithCamera('/group/messages?groupId=g1')
+  await openCamera(/Attach files/)
   await app.cause('token', { userId: 'u4', action: 'expire' })
-  const ended = page.getByRole('alertdialog', { name: 'Please sign in again' })
   await phone.leave()
   await phone.comeBack()
-  await ended.waitFor()
+  await page.getByRole('alertdialog', { name: 'Please sign in again' }).waitFor()
   await phone.end()
   shoot()
   await phone.start()
-  await app.signIn(page, 'lea')
-  await openChat()
+  await app.signIn(page, name)
+  await openChat(page)
   await openCamera(/Attach files|Dateien anhängen/)
   shoot()
-  await waiting.waitFor()
-  expect(await waiting.count()).toBe(1)
+  await expect.poll(() => waitingPhotos(page).count()).toBe(count)
 })
 
 test('Android: a photo that is taken for a form while the system ends the app belongs to its answer', async () => {
