@@ -42,8 +42,8 @@ test.each([
 /** A phone whose camera answers when `shoot` is called. */
 async function openWithCamera(link: string) {
   const page = await app.openHome(SYSTEMS.Android)
-  const photo = { webPath: `${app.origin}/_capacitor_file_/CACHE/1.png`, format: 'png' }
-  let answer: ((taken: typeof photo) => void) | undefined
+  const webPath = `${app.origin}/_capacitor_file_/CACHE/1.png`
+  let answer: ((photo: object) => void) | undefined
   const getPhoto = () => new Promise((resolve) => (answer = resolve))
   const phone = await providePhone(page, { Camera: { getPhoto } })
   phone.files.set('file:///CACHE/1.png', readFileSync('public/images/logo.png'))
@@ -55,7 +55,7 @@ async function openWithCamera(link: string) {
     await page.getByRole('button', { name: /Camera|Kamera/ }).click()
     await expect.poll(() => answer).toBeDefined()
   }
-  return { page, phone, openCamera, shoot: () => answer!(photo) }
+  return { page, phone, openCamera, shoot: (format = 'png') => answer!({ webPath, format }) }
 }
 
 const waitingPhotos = (page: Page) => page.locator('.composer li img')
@@ -78,9 +78,9 @@ test('Android: a photo that is taken while the system ends the app waits in its 
 })
 
 test.each([
-  ['tom', 2],
-  ['lea', 1],
-])('Android: of Tom’s photo and a new one, %s finds %i when his session has ended, too', async (name, count) => {
+  ['tom', ['Image.png', 'Image.jpeg']],
+  ['lea', ['Image.jpeg']],
+])('Android: when Tom’s session has ended as well, %s finds %j', async (name, found) => {
   const { page, phone, openCamera, shoot } = await openWithCamera('/group/messages?groupId=g1')
   await openCamera(/Attach files/)
   await app.cause('token', { userId: 'u4', action: 'expire' })
@@ -93,8 +93,9 @@ test.each([
   await app.signIn(page, name)
   await openChat(page)
   await openCamera(/Attach files|Dateien anhängen/)
-  shoot()
-  await expect.poll(() => waitingPhotos(page).count()).toBe(count)
+  shoot('jpeg')
+  const names = () => waitingPhotos(page).evaluateAll((images) => images.map((image) => image.getAttribute('alt')))
+  await expect.poll(names).toEqual(found)
 })
 
 test('Android: a photo that is taken for a form while the system ends the app belongs to its answer', async () => {
