@@ -29,9 +29,9 @@ test('somebody is invited, registers with the code in another browser and is fou
   await inviter.getByLabel('Berlin').check()
   await press(inviter, 'Done')
 
-  // The answer is lost: everything stays as it was typed, and the next try makes no second person.
+  // Two answers are lost: everything stays as it was typed, and the next try makes no second person.
   await inviter.route('**/appinvitation', async (route) => void (await route.fetch(), await route.abort()), {
-    times: 1,
+    times: 2,
   })
   await done.click()
   await inviter.getByText('the user could not be invited').waitFor()
