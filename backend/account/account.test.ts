@@ -529,9 +529,9 @@ describe('a session ends', () => {
     expect(await own(await server.signIn('tom'))).toBe(200)
   })
 
-  test('also while one of its calls takes long: the answer brings no new token', async () => {
+  test('also while one of its calls is on its way: it is refused, and brings no new token', async () => {
     const [token, admin] = [await server.signIn('tom'), await server.signIn('mara')]
-    const body = JSON.stringify({ language: 'en' })
+    const body = JSON.stringify({ language: 'de' })
     const headers = { 'X-TENANT-KEY': 'tellimora', 'X-AUTH-TOKEN': token, 'Content-Length': body.length }
     const slow = request(`${server.origin}/service/user/v1/u4/language`, { method: 'PUT', headers })
     const answered = new Promise<IncomingMessage>((done) => slow.on('response', done))
@@ -542,6 +542,10 @@ describe('a session ends', () => {
     for (const enabled of [true, false]) await call('PUT', 'user/v1/u4/lock', { enabled }, admin)
     slow.end(body.slice(5))
     const { statusCode, headers: answer } = (await answered).resume()
-    expect([statusCode, answer['x-auth-token']]).toEqual([204, undefined])
+    expect([statusCode, answer['x-auth-token'], server.tenant().users.get('u4')!.language]).toEqual([
+      401,
+      undefined,
+      'en',
+    ])
   })
 })

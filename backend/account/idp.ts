@@ -103,7 +103,8 @@ identityProvider.get('/authorize', (call) => signInPage(call))
 
 identityProvider.post('/authorize', async (call) => {
   const { tenant, accounts, answer } = readCall(call)
-  const { userId, password } = await call.req.parseBody()
+  const sent = new URLSearchParams(await call.req.text())
+  const [userId, password] = [sent.get('userId'), sent.get('password')]
   const { id } = accounts.find((user) => user.id === userId) ?? refuse(400, 'no company account')
   call.set('tenant', tenant)
   try {

@@ -4,8 +4,10 @@ import { bodyOf, isRecord, nameFrom, refuse, signedInAs, textOf, textsOf, type C
 import { edit, noteEdit } from '../frame/edits'
 import { chatOfCall, groupOfCall, isOwner, mayMakeEvents, membersOf } from '../frame/membership'
 import { now, secretId, type Tenant } from '../frame/tenant'
+import { checkRoom, takeRoom } from '../frame/unsent'
 import { withdrawBadge } from '../notification/badges'
 import { remindersIn } from '../notification/reminders'
+import { bytesOf } from './content'
 import {
   findPlace,
   isInLists,
@@ -18,7 +20,17 @@ import {
 } from './documents'
 import { feedFor } from './feeds'
 import { answerWithFile } from './fileAnswer'
-import { addOnce, allFiles, filesOfGroup, findFile, readUpload, touchFile, trashFile, type StoredFile } from './files'
+import {
+  addOnce,
+  allFiles,
+  fileOf,
+  filesOfGroup,
+  findFile,
+  readUpload,
+  touchFile,
+  trashFile,
+  type StoredFile,
+} from './files'
 import { imageFormatOf } from './imageFormat'
 
 const MB = 1024 * 1024
@@ -42,8 +54,12 @@ function fileOfCall(call: Call) {
   const { id = '', galleryId } = call.req.param() as { id?: Id; galleryId: Id }
   const path = call.req.path.split('/v1/')[1]!
   const kind = path.split('/')[0]!
-  const file = allFiles(tenant).find((entry) => entry.galleryId === galleryId && isDocument(entry))
-  if (!file || !(kind === 'dispatch' ? file.owner?.type === 'dispatch_mapping' : liesIn(file, kind, id)))
+  const file = fileOf(tenant, galleryId)
+  if (
+    !file ||
+    !isDocument(file) ||
+    !(kind === 'dispatch' ? file.owner?.type === 'dispatch_mapping' : liesIn(file, kind, id))
+  )
     refuse(404, 'no such document')
   const isVisible = path.endsWith('/public') ? isPublic(tenant, file) : me && mayRead(tenant, me, file)
   return isVisible ? { tenant, me, file } : refuse(404, 'no such document')
@@ -84,7 +100,7 @@ async function answerPriorities(call: Call) {
   const [tenant, me] = [call.get('tenant'), call.get('me')]
   const forVisitors = call.req.path.endsWith('/public')
   const files = textsOf(galleryIds).flatMap((id) => {
-    const file = allFiles(tenant).find(({ galleryId }) => galleryId === id)
+    const file = fileOf(tenant, id)
     if (!file || !isDocument(file) || !liesIn(file, 'channel', call.req.param('channelId')!)) return []
     return (forVisitors ? isPublic(tenant, file) : me && mayRead(tenant, me, file)) ? [file] : []
   })
@@ -240,9 +256,14 @@ documentService.post('/channel/:channelId/article/comment/user/:userId/multipart
 const uploadToForm = (call: Call) => {
   const { templateId, formId, itemId } = call.req.param() as { templateId: Id; formId?: Id; itemId?: Id }
   const keys = { firstLevelKey: templateId, secondLevelKey: formId, thirdLevelKey: itemId }
-  return takeUpload(call, tenantLimit(call.get('tenant')), () => {
+  const isVisitors = call.req.path.endsWith('/public')
+  const check = (): Pick<StoredFile, 'owner' | 'unsent'> => {
     const { formType = 'form' } = openPlace(call, 'template', templateId)
-    return { owner: { type: formType, ...keys } }
+    if (isVisitors) checkRoom(call)
+    return { owner: { type: formType, ...keys }, unsent: isVisitors || undefined }
+  }
+  return takeUpload(call, tenantLimit(call.get('tenant')), check, (file) => {
+    if (isVisitors) takeRoom(call, file.galleryId, bytesOf(file).length)
   })
 }
 for (const below of ['user/:userId', 'form/:formId', 'form/:formId/item/:itemId'])
