@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { once } from 'node:events'
 import { request } from 'node:http'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { fileOf } from './document/files'
 import { drawPng } from './document/png'
 import { formsOf } from './form/forms'
@@ -132,4 +132,18 @@ test('what visitors write and upload has a limit, and goes when they never send 
   expect((await upload(path, note, '')).status).toBe(429)
   freeRoom(tenant, 'much')
   expect((await upload(path, note, '')).status).toBe(200)
+})
+
+test('a pattern for addresses that takes years for some of them ends the call of nobody else', async () => {
+  server.tenant().properties.emailWhitelistRegex = '^(([a-z])+.?)+@demo.example$'
+  vi.spyOn(console, 'error').mockReturnValue()
+  const register = (username: string) => send('POST', 'registration/v1', { username }, '')
+  expect(await register('new@demo.example')).toBe(204)
+  expect(await register(`${'a'.repeat(50)}@other.example`)).toBe(400)
+})
+
+test('the terminal shows what visitors write without the signs that steer it', async () => {
+  const printed = vi.spyOn(console, 'warn').mockReturnValue()
+  await server.ask('/service/unbuilt/v1/%1b%5d0;title%07%0aTo%20boss', { token })
+  expect(printed.mock.lastCall![0]).toMatch(/^GET \/service\/unbuilt\/v1\/\P{Cc}+To boss\P{Cc}+$/u)
 })

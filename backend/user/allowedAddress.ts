@@ -1,5 +1,6 @@
 import { settingsFor } from '@/shell/settings'
 import type { User } from '@/user/data/User'
+import { fitsPattern } from '../frame/ownPattern'
 import { mayUse } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
 
@@ -14,5 +15,5 @@ export function isAllowedAddress({ properties }: Tenant, address: string, entere
   const exempt = exemptDomain()
   if (!address || !properties.emailWhitelistRegex || (enteredBy && mayUse(['SUPERIOR'], enteredBy))) return true
   if (exempt && address.toLowerCase().endsWith(`@${exempt.toLowerCase()}`)) return true
-  return new RegExp(properties.emailWhitelistRegex, 'i').test(address)
+  return fitsPattern(address, properties.emailWhitelistRegex)
 }
