@@ -90,6 +90,7 @@ test('an address at the exempt domain registers whatever the organisation allows
 test.each([
   ['a member invites', { username: 'new@else.example' }, 'tom', 400],
   ['a superior invites', { username: 'new@else.example' }, 'jonas', 200],
+  ['a member invites', { username: 'new@else.example new@partner.example' }, 'tom', 400],
   ['a member invites', { username: 'new@partner.example' }, 'tom', 200],
   ['a superior invites', { mobilePhoneNumber: '+491713920008' }, 'jonas', 400],
   ['somebody invited gives', { username: 'new@else.example' }, undefined, 400],
@@ -103,7 +104,7 @@ test.each([
   expect(answer.status).toBe(status)
 })
 
-test('company accounts only: nobody signs in by a password, gets a new one or registers with one', async () => {
+test('company accounts only: no password signs in, is reset or chosen, and invited people come in without one', async () => {
   await call('POST', 'user/v1/newpassword', { username: 'tom@demo.example' })
   const { confirmationId } = (await call('PUT', 'user/v1/changepassword/check', { code: await lastCode() })).data
   const { id } = (await enter('ABC123')).data
@@ -121,6 +122,15 @@ test('company accounts only: nobody signs in by a password, gets a new one or re
   ]
   const answers = await Promise.all(ways.map(([path, body]) => call('POST', path, body)))
   expect(answers.map(({ status, token }) => [status, token])).toEqual(ways.map(() => [400, null]))
+
+  const body = new URLSearchParams({ userId: 'u9', password: PASSWORD })
+  const page = `${server.origin}/idp/authorize?tenant=tellimora&redirect_uri=${server.origin}`
+  const { headers } = await fetch(page, { method: 'POST', body, redirect: 'manual' })
+  const [token] = /(?<=access_token=)[^&]+/.exec(headers.get('Location') ?? '') ?? []
+  const invited = await call('POST', 'authentication/v1/login/outbound/authentication', { token })
+  expect(claimsIn(invited.data.token).id).toBe('u9')
+  expect(server.tenant().users.get('u9')!.state).toBe('CONFIRMED')
+
   // Nobody is locked out where the company's sign-in page isn't set up.
   properties.outboundAuthenticationUrlAuthorize = ''
   expect((await call('POST', ...ways[0]!)).status).toBe(204)

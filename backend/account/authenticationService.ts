@@ -3,6 +3,7 @@ import { bodyOf, refuse, textOf, type CallEnv } from '../frame/call'
 import { ownRecords } from '../frame/tenant'
 import { answerSignedIn, issueToken } from '../frame/tokens'
 import { findByAddress, findByPhone } from '../user/users'
+import { completeRegistration } from './completeRegistration'
 import { userOfAccessToken } from './idp'
 import { checkPassword, needPasswords } from './passwords'
 
@@ -26,7 +27,11 @@ authenticationService.post('/login', async (call) => {
 authenticationService.post('/login/outbound/authentication', async (call) => {
   const tenant = call.get('tenant')
   const user = userOfAccessToken(tenant, textOf((await bodyOf(call)).token))
-  if (!user?.enabled || user.state !== 'CONFIRMED') refuse(400, 'sign-in with the company account failed')
+  if (!user?.enabled || user.state === 'DELETED') refuse(400, 'sign-in with the company account failed')
+  if (user.state === 'INVITED') {
+    user.outboundAuthenticationEnabled = true // there is no password of the person's own
+    completeRegistration(tenant, user)
+  }
   const signIns = companySignIns(tenant)
   const firstLogin = !signIns.has(user.id)
   signIns.add(user.id)

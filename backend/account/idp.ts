@@ -7,7 +7,7 @@ import { takesPasswords } from '@/tenant/takesPasswords'
 import { refuse, textOf, type Call, type CallEnv } from '../frame/call'
 import { now, ownRecords, secretId, type Tenant } from '../frame/tenant'
 import { webPage } from '../frame/webPage'
-import { canSignIn, presentUsers } from '../user/users'
+import { presentUsers } from '../user/users'
 import { checkPassword } from './passwords'
 
 const LIFETIME = 10 * 60_000
@@ -59,9 +59,10 @@ function readCall(call: Call) {
   const address = ownAddress(call.req.query('redirect_uri'), new URL(call.req.url).origin)
   return {
     tenant,
-    // Where there is no other way in, everybody has one.
+    // Where there is no other way in everybody has one, also who has only been invited.
     accounts: presentUsers(tenant).filter(
-      (user) => canSignIn(user) && (user.outboundAuthenticationEnabled || !takesPasswords(tenant.properties)),
+      ({ enabled, outboundAuthenticationEnabled }) =>
+        enabled && (outboundAuthenticationEnabled || !takesPasswords(tenant.properties)),
     ),
     answer: (values: Record<string, string>) =>
       `${address.href}#${new URLSearchParams({ ...values, state: call.req.query('state') ?? '' })}`,

@@ -7,10 +7,14 @@ import { endSessions } from '../frame/socket'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { admitTry, forgetTries } from '../frame/tries'
 
-const passwordsOf = ownRecords('passwords', () => ({
-  hashes: new Map<Id, string>(),
-  locked: new Set<Id>(),
-}))
+interface Passwords {
+  hashes: Map<Id, string>
+  locked: Set<Id>
+  /** Of people who have chosen none, and come in with the company account that they got with the invitation. */
+  first?: string
+}
+
+const passwordsOf = ownRecords('passwords', (): Passwords => ({ hashes: new Map(), locked: new Set() }))
 
 const derive = (password: string, salt: Buffer) => scryptSync(password, salt, 32, { N: 4096 })
 
@@ -23,11 +27,14 @@ export function hashPassword(password: string) {
 export const setPasswordHash = (tenant: Tenant, userId: Id, hash: string) =>
   void passwordsOf(tenant).hashes.set(userId, hash)
 
+export const setFirstPasswordHash = (tenant: Tenant, hash: string) => void (passwordsOf(tenant).first = hash)
+
 /** Keeps somebody out until there is a new password. */
 export const lockSignIn = (tenant: Tenant, userId: Id) => void passwordsOf(tenant).locked.add(userId)
 
 export function isPassword(tenant: Tenant, userId: Id, password: string) {
-  const [salt = '', hash = ''] = (passwordsOf(tenant).hashes.get(userId) ?? '').split(':')
+  const { hashes, first = '' } = passwordsOf(tenant)
+  const [salt = '', hash = ''] = (hashes.get(userId) ?? first).split(':')
   return hash !== '' && timingSafeEqual(derive(password, Buffer.from(salt, 'hex')), Buffer.from(hash, 'hex'))
 }
 

@@ -3,15 +3,13 @@ import { plainCode } from '@/account/registration/records'
 import type { User } from '@/user/data/User'
 import { readUpload } from '../document/files'
 import { setPicture, uploadedPicture } from '../document/ownPictures'
-import { noteAct } from '../frame/acts'
 import { bodyOf, isRecord, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
 import { noteEdit } from '../frame/edits'
 import { mayUse, wouldWin } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
-import { newId, now, touch, type Tenant } from '../frame/tenant'
+import { newId, touch, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
 import { admitTry, isTooOften } from '../frame/tries'
-import { announceRegistered } from '../group/memberChanges'
 import { isAllowedAddress } from '../user/allowedAddress'
 import { fieldsOf, writeProfile } from '../user/profile'
 import {
@@ -28,7 +26,6 @@ import {
   showCode,
   type Registration,
 } from '../user/registrations'
-import { settingsOf } from '../user/settings'
 import {
   displayName,
   findByAddress,
@@ -41,6 +38,7 @@ import {
   slotOf,
   type Address,
 } from '../user/users'
+import { completeRegistration } from './completeRegistration'
 import { needPasswords, setPassword } from './passwords'
 
 export const registrationService = new Hono<CallEnv>()
@@ -52,7 +50,7 @@ registrationService.post('/', async (call) => {
   const body = await bodyOf(call)
   const username = textOf(body.username).trim()
   const phone = plainPhone(textOf(body.mobilePhoneNumber))
-  if (username ? !/^[^\s@]+@[^\s@]+$/.test(username) : !/^\+\d{7,15}$/.test(phone)) refuse(400, 'invalid address')
+  if (!username && !/^\+\d{7,15}$/.test(phone)) refuse(400, 'invalid address')
   const known = body.registrationId ? openRegistration(tenant, textOf(body.registrationId)) : undefined
   if (known && codeAddress(known.user)) refuse(400, 'this registration has its address')
   // This setting counts for numbers too, despite its name.
@@ -182,19 +180,10 @@ registrationService.post('/confirmation/:id/image', async (call) => {
 
 registrationService.post('/confirmation/:id/password', async (call) => {
   const tenant = call.get('tenant')
-  const registration = openRegistration(tenant, call.req.param('id'))
-  const { user } = registration
+  const { user } = openRegistration(tenant, call.req.param('id'))
   if (!user.emailExists && !user.mobilePhoneNumberExists) refuse(400, 'no address to sign in with')
   setPassword(call, user, textOf((await bodyOf(call)).password))
-  registration.completed = true
-  registration.completedAt = new Date(now()).toISOString()
-  user.state = 'CONFIRMED'
-  user.alias ??= displayName(user.firstname, user.lastname)
-  touch(user)
-  tenant.users.set(user.id, user)
-  settingsOf(tenant, user.id).dailyReport = Boolean(tenant.properties.dailyReportUserEnabled)
-  announceRegistered(tenant, user)
-  noteAct(tenant, user.id, 'confirmedCount')
+  completeRegistration(tenant, user)
   return answerSignedIn(call, tenant, user)
 })
 
