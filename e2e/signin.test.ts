@@ -172,7 +172,12 @@ test('cancelling at the company leads back to the start, with nothing to close',
 
 test('where only company accounts count, links of mails lead there as well, and nobody is offered a password', async () => {
   app.tenant().properties.appLoginEnabled = false
-  const page = await app.open('#/switch')
+  const organisation = await app.hold('GET /service/tenant/v1/config/app/search')
+  const page = await app.open('#/external/register?code=ABC123') // the first that an invited person sees of the app
+  await organisation.asked()
+  await organisation.release()
+  await page.getByRole('button', { name: /^Eva Novak/ }).waitFor()
+  await page.goto(`${app.origin}/#/switch`)
   await page.getByRole('button', { name: 'Use your company account' }).waitFor()
   expect(await page.getByRole('button', { name: 'Use your own password' }).count()).toBe(0)
   for (const link of ['forgotpassword', 'register']) {

@@ -103,7 +103,7 @@ async function confirmRegistration(code?: string) {
     zvRemoteLogger.error('ExternalLinkService, confirmRegistration: Missing code in deep link url')
     return NotificationFactory.unexpectedError()
   }
-  if (!RegistrationService.hasPasswords()) return RegistrationService.handleSignIn()
+  if (await RegistrationService.leadToCompany()) return
   if (!(await RegistrationService.showExplicitConfirmationPopup())) return
   try {
     const details = await RegistrationService.confirmCode(code)
@@ -129,7 +129,7 @@ function openRegistrationWith(optionalCode: string) {
 /** Takes the code of a password reset, from a mail or text message. */
 async function gotoStateForgotpassword(code?: string) {
   if (!code) return
-  if (!RegistrationService.hasPasswords()) return RegistrationService.handleSignIn()
+  if (await RegistrationService.leadToCompany()) return
   const confirmationId = await checkResetCode(code, 'ExternalLinkService')
   if (!confirmationId || !(await askToSignOut())) return
   const parameters = { confirmationId, isAwaited: true }

@@ -54,6 +54,16 @@ async function showExplicitConfirmationPopup(): Promise<boolean> {
 /** Whether people can have passwords of their own here: registrations end with one. Templates follow its changes. */
 const hasPasswords = () => takesPasswords(getTenantProperties())
 
+/**
+ * Leads whoever follows a link of a mail to the company's sign-in, if that is the only way in. The link can open the app for
+ * the first time: the organisation's record comes later then.
+ */
+async function leadToCompany() {
+  if (takesPasswords(await tenantProperties())) return false
+  await handleSignIn()
+  return true
+}
+
 /** The one way to the registration, so that nobody gets past the question for consent. */
 async function openRegistration(failure = 'RegistrationService: Close register modal with error') {
   if (!hasPasswords()) {
@@ -82,6 +92,7 @@ export const RegistrationService = {
   getTwoFactorAuthDetails,
   showExplicitConfirmationPopup,
   hasPasswords,
+  leadToCompany,
   openRegistration,
   signInWithCompanyAccount,
   handleSignIn,
