@@ -1,4 +1,4 @@
-import { flushPromises } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { BASE_CONFIG } from '@/shell/config'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
@@ -8,6 +8,8 @@ import { tenant } from '@/tenant/tenantRecord'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import type { UserWrapper } from '@/user/data/User'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
+import { hasWayIn, inviteeOf, loadCode } from './codes'
+import InviteeCode from './InviteeCode.vue'
 import { emptyForm, entryOf } from './inviteeForm'
 import { useInviteeSignUpInstructionsController } from './InviteeSignUpInstructionsController'
 import { signUpSheet } from './signUpSheet'
@@ -73,6 +75,18 @@ test.each([
   const { invitee, mayRemind } = useInviteeSignUpInstructionsController({ userWrapper, groupWrapper }, vi.fn())
   await flushPromises()
   expect([invitee.value?.code, Boolean(mayRemind.value)]).toEqual([code, canRemind])
+})
+
+test('who comes in with a company account gets no code that opens nothing, but a sheet', async () => {
+  setTenant({ outboundAuthenticationLoginEnabled: true, outboundAuthenticationUrlAuthorize: 'https://id.example' })
+  const asked = vi.spyOn(RegistrationDataService, 'getInvitationCode')
+  const invitee = inviteeOf(wrapperOf({}), 'ABC123')
+  const shown = mount(InviteeCode, { props: { invitee } })
+  expect(shown.text()).toBe('Not needed with a company account')
+  shown.unmount()
+  const later = inviteeOf(wrapperOf({}))
+  await loadCode(later)
+  expect([asked.mock.calls.length, hasWayIn(later)]).toEqual([0, true])
 })
 
 test('a sheet tells the way in that the organisation has', () => {

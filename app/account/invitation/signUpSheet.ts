@@ -10,10 +10,10 @@ import type { UserWrapper } from '@/user/data/User'
 import { RegistrationService } from '../registration/RegistrationService'
 import { wayInLabel } from '../switch/wayInLabel'
 
-/** Somebody with the code to sign up with. */
+/** Somebody with the code to sign up with, which company accounts don't need. */
 export interface Invitee {
   userWrapper: UserWrapper
-  code: string
+  code?: string
 }
 
 const GREY = '#6D7173'
@@ -38,7 +38,7 @@ function loginOf({ user, smallProfile }: UserWrapper): [label: string, value: st
 }
 
 /** Which buttons to tap, and what to do then. */
-function wayIn(code: string) {
+function wayIn(code = '') {
   const tenant = TenantConfigurationService.getTenantProperties()
   const { registrationWithEmailAllowed, outboundAuthenticationLoginEnabled } = tenant
   if (!RegistrationService.hasPasswords())
@@ -49,7 +49,7 @@ function wayIn(code: string) {
 }
 
 /** Three pictures and what to do at each. */
-function firstSteps(code: string, images: PdfImages): PdfElement[] {
+function firstSteps(code: string | undefined, images: PdfImages): PdfElement[] {
   const { primaryColor } = TenantConfigurationService.getTenantProperties()
   const { tenantKeyRequired } = BASE_CONFIG.features
   const picture = (image: string): PdfElement => (images[image] ? { image, fit: [70, 70] } : '')
@@ -70,7 +70,7 @@ function firstSteps(code: string, images: PdfImages): PdfElement[] {
 }
 
 /** With a company account nobody needs the code. */
-const codeIfNeeded = (column: string) => (RegistrationService.hasPasswords() ? [column] : [])
+const codeIfNeeded = (column = '') => (RegistrationService.hasPasswords() ? [column] : [])
 
 /** The part that people cut off and keep. */
 function accountDetails({ userWrapper, code }: Invitee): PdfElement[] {
@@ -136,9 +136,9 @@ export function signUpSheet(invitee: Invitee, images: PdfImages): PdfElement {
 }
 
 /** A plain list, one person after the other. */
-export const codeList = (invitees: { name: string; code: string }[]): PdfElement[] =>
+export const codeList = (invitees: { name: string; code?: string }[]): PdfElement[] =>
   invitees.flatMap(({ name, code }) => [
     row(['Name', 'Code'], { style: 'accountDetailsField' }),
-    row([name, code], { style: 'field' }),
+    row([name, code ?? ''], { style: 'field' }),
     dashes(0, 485, GREY, 5),
   ])
