@@ -7,7 +7,7 @@ import { bodyOf, isRecord, refuse, signedIn, textOf, type Call, type CallEnv } f
 import { noteEdit } from '../frame/edits'
 import { mayUse, wouldWin } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
-import { newId, touch, type Tenant } from '../frame/tenant'
+import { secretId, touch, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
 import { admitTry, isTooOften } from '../frame/tries'
 import { isAllowedAddress } from '../user/allowedAddress'
@@ -81,7 +81,7 @@ function writeAddress(user: User, { username, mobilePhoneNumber }: Address) {
   else setPhone(user, mobilePhoneNumber ?? '')
 }
 
-const newcomer = () => newUser({ id: newId('u'), state: 'INVITED' })
+const newcomer = () => newUser({ id: secretId('u'), state: 'INVITED' })
 
 /**
  * A registration of somebody with this address: who asks twice, or has lost an invitation, gets a code for the same one.

@@ -4,7 +4,7 @@ import { nameInCell, partsOf, type ImportError } from '@/user/data/UserImport'
 import { nameFrom } from '../frame/call'
 import { noteEdit } from '../frame/edits'
 import { endSessions } from '../frame/socket'
-import { newId, touch, type Tenant } from '../frame/tenant'
+import { secretId, touch, type Tenant } from '../frame/tenant'
 import { keyIn, mistakeIn, mixUpOf, namesakeOf } from './importChecks'
 import { asInProfiles, wholePhone } from './importValues'
 import { conflictOf, fieldsOf, writeValues } from './profile'
@@ -152,7 +152,7 @@ function findUser(tenant: Tenant, columns: ImportColumn[], sent: Record<string, 
 function create(tenant: Tenant, sent: Record<string, string>, invite: boolean, admin: User, met: Set<Id>): Result {
   if (!sent.lastname) return failed('no_lastname')
   const user = newUser({
-    id: newId('u'),
+    id: secretId('u'),
     state: 'INVITED',
     invitedBy: admin.id,
     language: sent.language?.toLowerCase() ?? admin.language,
