@@ -28,10 +28,8 @@ authenticationService.post('/login/outbound/authentication', async (call) => {
   const tenant = call.get('tenant')
   const user = userOfAccessToken(tenant, textOf((await bodyOf(call)).token))
   if (!user?.enabled || user.state === 'DELETED') refuse(400, 'sign-in with the company account failed')
-  if (user.state === 'INVITED') {
-    user.outboundAuthenticationEnabled = true // there is no password of the person's own
-    completeRegistration(tenant, user)
-  }
+  user.outboundAuthenticationEnabled = true // signing out ends the session there as well
+  if (user.state === 'INVITED') completeRegistration(tenant, user)
   const signIns = companySignIns(tenant)
   const firstLogin = !signIns.has(user.id)
   signIns.add(user.id)

@@ -132,15 +132,21 @@ export const ownsAny = (tenant: Tenant, user: User) =>
     [...records.values()].some(({ rapid, ownerRestriction }) => !rapid && isIn(tenant, ownerRestriction, user)),
   )
 
-/** Whether the user may know who is in a user group: one to choose from, or one that shares a record with the user. */
-export function seesUserGroup(tenant: Tenant, user: User, groupId: Id) {
+/**
+ * Whether the user may know who is in a user group: one to choose from, for those who choose people, or one that has a role in a
+ * record whose people the user sees. Members of a group see each other; elsewhere only owners and authors see the readers, who
+ * can be everybody.
+ */
+export function seesUserGroup(tenant: Tenant, user: User, groupId: Id, choosesPeople: boolean) {
   const group = tenant.userGroups.get(groupId)
-  if (!group || mayUse(group.readProtection, user)) return group !== undefined
+  if (!group) return false
+  if (choosesPeople && mayUse(group.readProtection, user)) return true
   return sharedOf(tenant).some(({ records }) =>
     [...records.values()].some((each) => {
-      const roles = rolesOf(each)
+      const seeing = records === tenant.groups ? rolesOf(each) : [each.ownerRestriction, each.authorRestriction]
       return (
-        roles.some((role) => role?.userGroupIds.includes(groupId)) && roles.some((role) => isIn(tenant, role, user))
+        rolesOf(each).some((role) => role?.userGroupIds.includes(groupId)) &&
+        seeing.some((role) => isIn(tenant, role, user))
       )
     }),
   )

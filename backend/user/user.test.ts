@@ -62,6 +62,9 @@ test('the directory is only for those to whom it is open; who picks people still
     for (const { userIds } of rapid ? [] : [ownerRestriction, authorRestriction])
       if (userIds.includes('u4')) userIds.splice(userIds.indexOf('u4'), 1)
   expect(await count()).toEqual([0, 0])
+  const inGroups = (userGroupIds: string[]) => call('PUT', 'user/v1/search', { userIds: [], userGroupIds }, tom)
+  expect(idsIn(await inGroups(['ug1', 'ug4']))).toEqual([]) // the board, and everybody, who reads the same news
+  expect(idsIn(await inGroups(['ug2']))).toContain('u3') // they are in a group with him
   formsOf(server.tenant()).templates.get('t1')!.recipients = null
   expect(await count()).toEqual([85, 85]) // this form asks whom it is for
 })
