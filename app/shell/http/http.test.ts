@@ -208,7 +208,7 @@ it.each([
   ['once', 'put', {}, 2, 200],
   ['once', 'put', { zvSetsOff: true }, 1, 0],
   ['once', 'post', {}, 1, 0],
-  ['once', 'post', { zvReplaces: true }, 2, 200],
+  ['once', 'post', { zvMayRepeat: true }, 2, 200],
   ['once', 'delete', {}, 2, 200],
 ])(
   'after an answer lost %s %s with %o has been sent %i times, and ends with %i',

@@ -18,8 +18,8 @@ declare module 'axios' {
     zvRemoveAuthToken?: boolean
     /** Sets something off each time that it comes, such as a mail: it is never sent a second time by itself. */
     zvSetsOff?: boolean
-    /** Takes the place of what was there, as a new portrait does: though it is a POST, it can be sent a second time. */
-    zvReplaces?: boolean
+    /** Though it is a POST, twice is the same as once: a new portrait takes the place of the first. */
+    zvMayRepeat?: boolean
   }
 }
 
@@ -77,8 +77,8 @@ http.request = async (config: AxiosRequestConfig): Promise<never> => {
 }
 
 /** Twice is the same as once for what only reads, says how something is to be, or deletes it. */
-const mayRepeat = ({ method, zvReplaces, zvSetsOff }: AxiosRequestConfig) =>
-  (method !== 'POST' || zvReplaces) && !zvSetsOff
+const mayRepeat = ({ method, zvMayRepeat, zvSetsOff }: AxiosRequestConfig) =>
+  (method !== 'POST' || zvMayRepeat) && !zvSetsOff
 
 /** Deletions whose answer was lost: the server can have done them. */
 const unconfirmed = new Set<string>()
