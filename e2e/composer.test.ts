@@ -1,4 +1,7 @@
 // @vitest-environment node
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { messagesOf } from '../backend/chat/messages'
@@ -273,6 +276,28 @@ test('several pasted files travel with progress, can be cancelled, and go with t
   const arrived = page.locator('.zv-message:not([id*=temp_id])').last()
   await arrived.locator('img[src^="blob:"]').first().waitFor() // not loaded back from the server
   await expect.poll(() => files(page).count()).toBe(0)
+})
+
+test('who has deleted a picked file before there was a line learns it: a private window keeps no copy', async () => {
+  const page = await app.openGroup()
+  const folder = mkdtempSync(join(tmpdir(), 'tellimora-'))
+  writeFileSync(join(folder, 'plan.pdf'), '%PDF plan')
+  await press(page, 'Attach files')
+  const select = page.getByRole('button', { name: 'Select files' })
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), select.click()])
+  await page.context().setOffline(true)
+  await chooser.setFiles(join(folder, 'plan.pdf'))
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await field(page).click()
+  await page.keyboard.type('Here it is')
+  await page.keyboard.press('Enter')
+  await lastMessage(page).getByText('Touch to retry').waitFor()
+  rmSync(folder, { recursive: true })
+  await page.context().setOffline(false)
+  await page.getByRole('alertdialog').getByText('plan.pdf').waitFor()
+  await page.getByRole('alertdialog').getByRole('button').click()
+  await lastMessage(page).getByText('Touch to retry').click()
+  await page.getByText('The file is no longer on this device').waitFor()
 })
 
 test('a quoted message goes with the answer', async () => {

@@ -84,7 +84,7 @@ test('what two administrators change at the same time holds, and a legal text ou
   await text.waitFor({ state: 'detached' })
   const { terms } = (await app.ask('/service/tenant/v1/config/legal/term/public')).data
   expect(terms.de.value).toBe(body.terms.de)
-  await app.cause('fail', { match: 'legal/term/public', status: 200, times: 2 })
+  await app.cause('fail', { match: 'legal/term/public', status: 200, times: 3 })
   const visitor = await app.open('#/legal/terms')
   await visitor.getByRole('alertdialog').getByRole('button').click()
   await visitor.getByRole('button', { name: 'Try again' }).click()

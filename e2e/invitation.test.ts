@@ -51,6 +51,8 @@ test('somebody is invited, registers with the code in another browser and is fou
   expect(outbox.at(-1)).toMatchObject({ to: 'nele@demo.example', code })
   await inviter.getByText('Invited by email').waitFor()
 
+  // Nobody notices that the answers to the code and the password are lost.
+  for (const match of ['/confirmation/code', '/password']) await app.cause('lose', { match })
   const invitee = await app.open(`#/external/register?code=${code}`)
   await invitee.getByRole('button', { name: /^Site.*Berlin/ }).waitFor()
   await press(invitee, 'Next')

@@ -50,6 +50,23 @@ export interface Quote {
   imageEmbeddedGalleryIds: Id[]
 }
 
+/** A message as others quote it. It can hold more, such as what this device has of its files. */
+export const quoteOf = ({
+  id,
+  userId,
+  content,
+  messageType,
+  documentEmbeddedGalleryIds = [],
+  imageEmbeddedGalleryIds = [],
+}: Pick<Quote, 'id' | 'userId' | 'content' | 'messageType'> & Partial<Quote>): Quote => ({
+  id,
+  userId,
+  content,
+  messageType,
+  documentEmbeddedGalleryIds,
+  imageEmbeddedGalleryIds,
+})
+
 /** What is left of a quote when its message was deleted. */
 export const emptyQuote = ({ id, userId }: Pick<Quote, 'id' | 'userId'>): Quote => ({
   id,

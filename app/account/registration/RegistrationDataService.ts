@@ -25,7 +25,7 @@ function createRegistration(
  */
 async function confirmCode(code: string, twoFactorValue?: TwoFactorValue) {
   const request = { code, multiFactorAuth: [twoFactorValue ?? null] }
-  return (await http.post<RegistrationDetails>(url('confirmation/code'), request)).data
+  return (await http.post<RegistrationDetails>(url('confirmation/code'), request, { zvMayRepeat: true })).data
 }
 
 const getInvitationCode = async (userId: Id) =>

@@ -9,6 +9,7 @@ import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserService } from '@/shell/session/UserService'
+import { quoteOf } from '@/group/Group'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from './CachedMessage'
 import { messageDisplay } from './messageDisplay'
@@ -82,15 +83,6 @@ async function sendTextMessage(
   await sendWaiting(groupId)
   return message
 }
-
-const quoteOf = ({
-  id,
-  userId,
-  content,
-  messageType,
-  documentEmbeddedGalleryIds = [],
-  imageEmbeddedGalleryIds = [],
-}: CachedMessage) => ({ id, userId, content, messageType, documentEmbeddedGalleryIds, imageEmbeddedGalleryIds })
 
 /** Sends a file as a message: an important one (a PDF file made here) or a recording. It is kept when this returns. */
 async function sendDocumentMessage(

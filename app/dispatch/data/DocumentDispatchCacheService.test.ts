@@ -41,6 +41,15 @@ it('takes what another sender has deleted as deleted', async () => {
   await expect(remove()).resolves.toBeUndefined()
 })
 
+it('a delivery whose answer is lost has worked', async () => {
+  await backend.signInHere('lea')
+  const batch = (await dispatch.getOrLoadCachedDispatchMapping('dd1', 'dm2'))!
+  await backend.cause('lose', { match: 'mapping/delivery' })
+  await dispatch.deliverDocumentDispatchMappingEntries(batch)
+  const entries = await dispatch.loadDocumentDispatchMappingEntries(batch.id)
+  expect(entries.map(({ state }) => state)).not.toContain('NEW')
+})
+
 it('who describes a batch leaves alone the title that it was given meanwhile', async () => {
   await backend.signInHere('lea')
   const before = (await dispatch.getOrLoadCachedDispatchMapping('dd1', 'dm2'))!

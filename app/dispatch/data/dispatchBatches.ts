@@ -1,5 +1,6 @@
 import type { Id } from '@/shell/records'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { unlessDone } from '@/shell/http/unlessDone'
 import { sameSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { saveMerged } from '@/ui/modal/saveMerged'
@@ -89,6 +90,11 @@ async function deleteDocumentDispatchMappingEntry(
   await ask(deletion, 'deleting documentDispatchMappingEntry', true)
 }
 
+async function deliverDocumentDispatchMappingEntries({ id }: Pick<DocumentDispatchMapping, 'id'>) {
+  const isDone = async () => (await data.loadDocumentDispatchMappingEntries(id)).every(({ state }) => state !== 'NEW')
+  await ask(unlessDone(data.deliverDocumentDispatchMappingEntries(id), isDone), 'delivering entries', true)
+}
+
 /** The batches of personal documents, and the files in them. */
 export const dispatchBatches = {
   forget: () => lists.clear(),
@@ -102,7 +108,6 @@ export const dispatchBatches = {
     loadDocumentDispatchMappingEntries: (mappingId: Id) =>
       ask(data.loadDocumentDispatchMappingEntries(mappingId), 'loading documentDispatchMappingEntry'),
     deleteDocumentDispatchMappingEntry,
-    deliverDocumentDispatchMappingEntries: ({ id }: Pick<DocumentDispatchMapping, 'id'>) =>
-      ask(data.deliverDocumentDispatchMappingEntries(id), 'delivering entries', true),
+    deliverDocumentDispatchMappingEntries,
   },
 }

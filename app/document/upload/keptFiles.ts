@@ -50,10 +50,22 @@ const loads = singleFlight(async (_isOver, name: string) => {
   if (record) hold(name, record.value as File)
 })
 
+/** Browsers read a picked file no more once its owner has moved, changed or deleted it. */
+async function readable(file?: File) {
+  const isThere = file?.slice(0, 1).arrayBuffer()
+  return isThere?.then(
+    () => file,
+    () => undefined,
+  )
+}
+
 /** Gives nothing when the browser has lost the file. */
 async function find(name: string): Promise<File | undefined> {
-  if (!held.has(name)) await loads.join(name)
-  return held.get(name)
+  const file = await readable(await held.get(name))
+  if (file) return file
+  held.delete(name)
+  await loads.join(name) // the database has a copy, but for that of a private window
+  return readable(await held.get(name))
 }
 
 /** Fails when the browser has lost the file; the user has been told. */

@@ -231,7 +231,7 @@ it('the steps of an event are taken once, though an answer to each was lost', as
   const lose = (match: string) => backend.cause('lose', { match })
   const close = () => events.finalize(group, 'e1', 'e1d1', 'e1p1', true, 'See you')
   await lose('PUT /service/event')
-  await backend.cause('lose', { match: 'GET /service/event/v1/e1/', times: 2 }) // the line stays away for longer
+  await backend.cause('lose', { match: 'GET /service/event/v1/e1/', times: 3 }) // the line stays away for longer
   await expect(close()).rejects.toMatchObject({ status: 0 })
   expect((await close()).event.state).toBe('FINALIZED')
 

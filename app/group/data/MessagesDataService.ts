@@ -2,7 +2,7 @@ import type { Id } from '@/shell/records'
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
 import { UserService } from '@/shell/session/UserService'
-import type { ChatMessage } from '../Group'
+import { quoteOf, type ChatMessage } from '../Group'
 
 export type NewMessage = Pick<
   ChatMessage,
@@ -25,8 +25,8 @@ const list =
 /** Sends the listed fields only: the record can hold more than the server may get. */
 async function create(groupId: Id, message: NewMessage) {
   const { userId, cmId, content, documentEmbeddedGalleryIds, imageEmbeddedGalleryIds, systemMessage, quote } = message
-  const body = { userId, cmId, content, documentEmbeddedGalleryIds, imageEmbeddedGalleryIds, systemMessage, quote }
-  return (await http.post<ChatMessage>(url(groupId), body)).data
+  const body = { userId, cmId, content, documentEmbeddedGalleryIds, imageEmbeddedGalleryIds, systemMessage }
+  return (await http.post<ChatMessage>(url(groupId), { ...body, quote: quote && quoteOf(quote) })).data
 }
 
 /** The message service's calls. */

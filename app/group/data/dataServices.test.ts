@@ -5,7 +5,7 @@ import { UserService } from '@/shell/session/UserService'
 import { GroupDataService } from './GroupDataService'
 import { MessagesDataService } from './MessagesDataService'
 
-const backend = useBackend()
+const backend = useBackend(undefined, { plain: true }) // refuses what only the app knows
 beforeAll(() => backend.signInHere('mara'))
 
 const nobody = () => ({ userIds: [] as string[], userGroupIds: [] as string[] })
@@ -66,6 +66,7 @@ it('messages: pages around a message, the newest of each group, translation', as
       cmId,
       content,
       systemMessage: false,
+      quote: { id: 'm1', userId: 'u1', content: 'Lunch?', messageType: 'TEXT', addedDocuments: ['only here'] },
       state: 'only here',
     } as never)
   const sent = []

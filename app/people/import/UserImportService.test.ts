@@ -177,6 +177,7 @@ test.each(['en', 'de'])(
     const before = structuredClone([...backend.tenant().users.values()])
     const { id } = await UserImportService.createImportMetaData(table.cols, table.data, table.filename)
     vi.useFakeTimers({ toFake: ['setTimeout'] })
+    await backend.cause('lose', { match: `${id}/process` }) // nobody notices
     await UserImportService.startImport(id, true).finally(() => vi.advanceTimersByTime(5000))
     vi.useRealTimers()
     await expect

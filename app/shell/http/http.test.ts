@@ -34,6 +34,9 @@ const pages = {
   done: { headers: { 'Content-Type': 'text/plain' }, body: 'OK' },
 }
 
+/** How many answers get lost at the beginning. */
+const lost: Record<string, number> = { once: 1, twice: 2 }
+
 /** Ends the wait of the address "/slow". */
 let slow = later()
 
@@ -42,7 +45,7 @@ async function startHost() {
     received.push(request.headers)
     const [, what] = request.url!.split('/')
     if (what === 'silent') return
-    if (what === 'dropped' || (what === 'once' && received.length === 1)) return void request.socket.destroy()
+    if (what === 'dropped' || received.length <= (lost[what!] ?? 0)) return void request.socket.destroy()
     const page = pages[what as keyof typeof pages]
     if (page) return void response.writeHead(200, { 'X-AUTH-TOKEN': freshToken, ...page.headers }).end(page.body)
     const withToken = request.url!.includes('token')
@@ -199,16 +202,18 @@ it.each([
 )
 
 it.each([
-  // method, options, how often it is sent, how it ends
-  ['get', {}, 2, 200],
-  ['put', {}, 2, 200],
-  ['put', { zvSetsOff: true }, 1, 0],
-  ['post', {}, 1, 0],
-  ['delete', {}, 2, 200],
+  // answers lost, method, options, how often it is sent, how it ends
+  ['once', 'get', {}, 2, 200],
+  ['twice', 'get', {}, 3, 200],
+  ['once', 'put', {}, 2, 200],
+  ['once', 'put', { zvSetsOff: true }, 1, 0],
+  ['once', 'post', {}, 1, 0],
+  ['once', 'post', { zvMayRepeat: true }, 2, 200],
+  ['once', 'delete', {}, 2, 200],
 ])(
-  'after one lost answer %s with %o has been sent %i times, and ends with %i',
-  async (method, options, times, status) => {
-    const asked = http.request<unknown>({ method, url: `${backend}/once`, ...options })
+  'after an answer lost %s %s with %o has been sent %i times, and ends with %i',
+  async (path, method, options, times, status) => {
+    const asked = http.request<unknown>({ method, url: `${backend}/${path}`, ...options })
     expect(await asked.catch((error: unknown) => error)).toMatchObject({ status })
     expect(received).toHaveLength(times)
     expect(reports).toHaveBeenCalledTimes(status ? 0 : 1)

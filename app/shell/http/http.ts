@@ -18,6 +18,8 @@ declare module 'axios' {
     zvRemoveAuthToken?: boolean
     /** Sets something off each time that it comes, such as a mail: it is never sent a second time by itself. */
     zvSetsOff?: boolean
+    /** Though it is a POST, twice is the same as once: a new portrait takes the place of the first. */
+    zvMayRepeat?: boolean
   }
 }
 
@@ -53,8 +55,10 @@ http.request = async (config: AxiosRequestConfig): Promise<never> => {
     if (!mayRepeat(request)) throw error
     return ask()
   }
-  // Nobody needs to notice one lost answer. What isn't the same when it comes twice is for its caller to repeat.
+  // Nobody needs to notice a lost answer, nor on a bad line a second one. What isn't the same when it comes twice is for its
+  // caller to repeat.
   const answered = ask()
+    .catch(askAgainIfLost)
     .catch(askAgainIfLost)
     .catch((error: unknown) => confirmDeletion(error, request))
   const response = await answered.catch(async (error: unknown) => {
@@ -73,7 +77,8 @@ http.request = async (config: AxiosRequestConfig): Promise<never> => {
 }
 
 /** Twice is the same as once for what only reads, says how something is to be, or deletes it. */
-const mayRepeat = ({ method, zvSetsOff }: AxiosRequestConfig) => method !== 'POST' && !zvSetsOff
+const mayRepeat = ({ method, zvMayRepeat, zvSetsOff }: AxiosRequestConfig) =>
+  (method !== 'POST' || zvMayRepeat) && !zvSetsOff
 
 /** Deletions whose answer was lost: the server can have done them. */
 const unconfirmed = new Set<string>()

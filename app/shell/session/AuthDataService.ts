@@ -16,7 +16,7 @@ function signIn(
   rememberMe: boolean,
 ) {
   const request: SignInRequest = { username, mobilePhoneNumber, password, rememberMe }
-  return http.post(`${BaseUrl.authentication}login`, request)
+  return http.post(`${BaseUrl.authentication}login`, request, { zvMayRepeat: true })
 }
 
 /** Exchanges the token of the company's own sign-in for one of ours; `UserService.signIn` takes it. */

@@ -1,6 +1,7 @@
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
 import { sendNew } from '@/shell/http/sendNew'
+import { unlessDone } from '@/shell/http/unlessDone'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import type { Id } from '@/shell/records'
@@ -95,6 +96,20 @@ async function setUserDeviceToken(registration: PushRegistration) {
   return http.put(me('/devicetoken'), registration)
 }
 
+/** The states in which an import still waits for each of these. */
+const before: Record<UserImportAction, RegExp> = {
+  RUN: /^DRAFT/,
+  RUN_AND_INVITE: /^DRAFT/,
+  INVITE: /^DONE_RUN_WITHOUT/,
+  CANCEL: /^RUN/,
+}
+
+async function processImport(id: Id, action: UserImportAction) {
+  const address = url(`import/${encodeURIComponent(id)}`)
+  const isDone = async () => !before[action].test((await get<UserImportData>(address)).state)
+  await unlessDone(http.put(`${address}/process`, { action }, { zvSetsOff: true }), isDone)
+}
+
 /** The user service's calls. */
 export const UserDataService = {
   loadUser: (id: Id) => get<User>(user(id)),
@@ -161,6 +176,5 @@ export const UserDataService = {
   createUserImportMetaData: (meta: UserImportMetaData) => post<UserImportData>(url('import'), meta),
   updateUserImportMetaData: (id: Id, meta: UserImportMetaData) =>
     put<UserImportData>(url(`import/${encodeURIComponent(id)}`), meta),
-  processImport: (id: Id, action: UserImportAction) =>
-    http.put(url(`import/${encodeURIComponent(id)}/process`), { action }, { zvSetsOff: true }),
+  processImport,
 }
