@@ -75,6 +75,23 @@ test('whoever has a chat open leaves it when the organisation goes on with group
   await page.waitForURL(/#\/dashboard/)
 })
 
+test('whoever writes in a chat that was just switched off is told, and finds the message when it is on again', async () => {
+  const page = await app.openGroup('r3')
+  const { properties } = app.tenant()
+  await page.getByRole('textbox', { name: 'Send a message' }).fill('Is anybody there?')
+  properties.rapidGroupEnabled = false
+  await page.keyboard.press('Enter')
+  await page.getByText('You no longer have access to M Lindt & L Brandt').waitFor()
+  const menu = page.locator('#home-sidemenu-left')
+  await menu.getByText('Chats', { exact: true }).waitFor({ state: 'detached' })
+
+  properties.rapidGroupEnabled = true
+  await page.goto(`${app.origin}/#/group/messages?groupId=r3`)
+  await page.reload()
+  await page.getByText('Is anybody there?').waitFor()
+  await page.getByText('Message not sent').first().waitFor()
+})
+
 test('without an address of the support nobody is offered to write to it', async () => {
   const page = await app.open()
   await page.getByRole('button', { name: 'Send inquiry' }).first().waitFor()

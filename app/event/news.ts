@@ -1,6 +1,6 @@
 import { mdiAccountGroupOutline } from '@quasar/extras/mdi-v7'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
-import { groupNameOf } from '@/group/news'
+import { placeOf } from '@/group/news'
 import type { KeyIn } from '@/shell/Badge'
 import { createNews } from '@/shell/News'
 import { showHeldEvent } from './data/eventDetails'
@@ -32,10 +32,7 @@ const texts: Record<KeyIn<'eventSum'>, string> = {
 /** What is new about the events of groups. */
 export const eventNews = createNews<KeyIn<'eventSum'>>({
   texts,
-  names: ({ topId, id }) => ({
-    groupName: groupNameOf(topId),
-    eventName: namedEvents.nameOf(topId, id),
-  }),
+  names: ({ topId, id }) => ({ ...placeOf(topId), eventName: namedEvents.nameOf(topId, id) }),
   icon: () => mdiAccountGroupOutline,
   isOff: ({ topId }) => GroupCacheService.isOff(topId),
   open: ({ topId, id }) => showHeldEvent(topId, id),

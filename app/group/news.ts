@@ -2,11 +2,19 @@ import { mdiAccountGroupOutline } from '@quasar/extras/mdi-v7'
 import { NavigationService } from '@/navigation/NavigationService'
 import type { KeyIn, newsSums } from '@/shell/Badge'
 import { createNews } from '@/shell/News'
+import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { SideMenuService } from '@/ui/menu/SideMenuService'
 import { GroupCacheService } from './data/GroupCacheService'
 
-export const groupNameOf = (groupId: Id) => GroupCacheService.getGroupWrapper(groupId)?.displayName ?? ''
+/** Where something has happened, for the texts: "in group Harbour", "in chat Lea & Tom". */
+export function placeOf(groupId: Id) {
+  const { group, displayName = '' } = GroupCacheService.getGroupWrapper(groupId) ?? {}
+  return {
+    inGroup: t(`mynotifications.label.${group?.rapid ? 'in_chat' : 'in_group'}`),
+    groupName: displayName,
+  }
+}
 
 function textOfMessage(groupId: Id) {
   const wrapper = GroupCacheService.getGroupWrapper(groupId)
@@ -27,7 +35,7 @@ export const groupNews = createNews<KeyIn<Exclude<keyof typeof newsSums.group, '
     galleryDocumentNew: 'new_document',
     galleryDocumentUnread: 'new_document_reminder',
   },
-  names: ({ topId }) => ({ groupName: groupNameOf(topId) }),
+  names: ({ topId }) => placeOf(topId),
   icon: () => mdiAccountGroupOutline,
   isOff: ({ topId }) => GroupCacheService.isOff(topId),
   open({ topId, type }) {

@@ -47,9 +47,12 @@ const publicArea = (): RouteRecordRaw => ({
     ...of(['calendars'], state('public.main.calendar', 'calendar/:calendarId')),
     ...of(['maps'], state('public.main.map', 'map/:mapId')),
     state('public.main.info_and_help', 'info_and_help'),
-    state('public.main.quiz', 'quiz'),
-    state('public.main.quiz_question', 'quiz_question'),
-    state('public.main.quiz_result', 'quiz_result/:quizResult?'),
+    ...of(
+      ['quiz'],
+      state('public.main.quiz', 'quiz'),
+      state('public.main.quiz_question', 'quiz_question'),
+      state('public.main.quiz_result', 'quiz_result/:quizResult?'),
+    ),
     state('public.main.externalcontent', 'externalcontent/:linkId'),
   ],
 })
@@ -129,9 +132,12 @@ const home = (): RouteRecordRaw => ({
         'dispatch-definition/:dispatchDefinitionId/dispatch-mapping/:dispatchMappingId',
       ),
     ),
-    state('home.main.quiz', 'quiz'),
-    state('home.main.quiz_question', 'quiz_question'),
-    state('home.main.quiz_result', 'quiz_result/:quizResult?'),
+    ...of(
+      ['quiz'],
+      state('home.main.quiz', 'quiz'),
+      state('home.main.quiz_question', 'quiz_question'),
+      state('home.main.quiz_result', 'quiz_result/:quizResult?'),
+    ),
     ...of(
       ['channels'],
       state('home.main.content', 'content/:channelId'),

@@ -118,6 +118,12 @@ test.each([
     { ...BASE_CONFIG.switches, enablePublicArea: false },
     ['/public/start', '/public/all-articles', '/public/calendar/k1', '/public/quiz'],
   ],
+  [
+    'a quiz',
+    BASE_CONFIG.features,
+    { ...BASE_CONFIG.switches, quiz: undefined },
+    ['/quiz', '/quiz_question', '/public/quiz', '/public/quiz_result/won'],
+  ],
 ])('a build without %s has none of its screens', (_, features, switches, closed) => {
   for (const record of states()) router.addRoute(record)
   const before = { ...BASE_CONFIG }

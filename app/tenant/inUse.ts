@@ -17,6 +17,7 @@ const organisationSwitches = {
 const buildSwitches = {
   channels: () => BASE_CONFIG.features.contentModule,
   publicArea: () => Boolean(BASE_CONFIG.switches.enablePublicArea),
+  quiz: () => Boolean(BASE_CONFIG.switches.quiz),
 }
 type BuildPart = keyof typeof buildSwitches
 export type Part = keyof typeof organisationSwitches | BuildPart

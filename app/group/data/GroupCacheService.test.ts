@@ -213,7 +213,7 @@ it('leads home when the open group has gone', async () => {
   await GroupDataService.trashGroup(id)
   await groupLoading.reloadList()
   expect(told).toContain('home')
-  expect(toasts.map(({ text }) => text)).toEqual(['You no longer have access to Short'])
+  await vi.waitFor(() => expect(toasts.map(({ text }) => text)).toEqual(['You no longer have access to Short']))
   expect(told).toContain(`clearcache ${id}`)
   expect(activeId()).toBeUndefined()
 

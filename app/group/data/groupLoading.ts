@@ -1,12 +1,13 @@
 import { caches } from '@/shell/caches'
 import type { Id } from '@/shell/records'
-import { sameSession } from '@/shell/session/sameSession'
+import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { appEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
 import { createUnwanted } from '@/shell/unwanted'
 import { t } from '@/shell/languages/texts'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { showToast } from '@/ui/notices/toasts'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { Group } from '../Group'
@@ -94,11 +95,19 @@ const unwanted = createUnwanted()
 /** Whoever is looking at the group is led home and told why. */
 function leaveScreen(groupId: Id) {
   if (groupId !== groupStore.activeId()) return
-  const { displayName: groupName, group } = groupStore.find(groupId) ?? {}
-  // Nobody is put out of a chat: the user has hidden or left it on another device.
-  if (!unwanted.has(groupId) && !group?.rapid) showToast('warning', t('in-app-notification.group_gone', { groupName }))
+  const wrapper = groupStore.find(groupId)
   groupStore.setActive(undefined)
   appEvents.send('navigate-request:home')
+  if (wrapper && !unwanted.has(groupId)) void tellWhy(wrapper)
+}
+
+/** The organisation can have switched such groups off since the app has asked for its settings: menus follow then, too. */
+async function tellWhy(wrapper: GroupWrapper) {
+  const isOver = watchSession()
+  await TenantConfigurationService.refreshTenantProperties().catch(() => undefined) // has been logged
+  // Else nobody is put out of a chat: the user has hidden or left it on another device.
+  if (isOver() || (wrapper.group.rapid && !groupStore.isOff(wrapper))) return
+  showToast('warning', t('in-app-notification.group_gone', { groupName: wrapper.displayName }))
 }
 
 function leaveGroupOnScreen(groupId: Id) {

@@ -8,6 +8,7 @@ import type { GroupWrapper } from '@/group/GroupWrapper'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { withdrawNewsOf } from '@/ui/notices/toasts'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { placeOf } from '@/group/news'
 import type { GroupBadgeChange } from '@/shell/Badge'
 
 /** In milliseconds after the start: what has come while the app was closed is no news. */
@@ -23,7 +24,8 @@ function groupNewsOf(
   { newGroup, newMessage, newMember, newEventChanges, newEventReminder }: GroupBadgeChange,
   isChat: boolean,
 ) {
-  if (newGroup && !(isChat && newMessage)) return { key: 'new_group', open: NavigationService.navigateToGroup }
+  if (newGroup && !(isChat && newMessage))
+    return { key: isChat ? 'new_rapid_group' : 'new_group', open: NavigationService.navigateToGroup }
   if (newMessage)
     return {
       key: isChat ? 'new_message_in_rapid_group' : 'new_message_in_group',
@@ -42,9 +44,7 @@ function groupChanged(change: GroupBadgeChange) {
   if (!wrapper || (isOnScreen && !ZvUpdateService.isPaused())) return
   const news = groupNewsOf(change, wrapper.group.rapid)
   if (!news) return
-  whenNamed(wrapper, () =>
-    tell(id, t(`in-app-notification.${news.key}`, { groupName: wrapper.displayName }), () => news.open(id)),
-  )
+  whenNamed(wrapper, () => tell(id, t(`in-app-notification.${news.key}`, placeOf(id)), () => news.open(id)))
 }
 
 /** Waits for the name of a new chat, which follows when its members are there. */

@@ -1,9 +1,12 @@
+import type { Part } from '@/tenant/inUse'
 import type { DesignColor } from '@/tenant/TenantProperties'
 
 interface ColorSetting {
   name: DesignColor | 'primaryColor' | 'secondaryColor'
   /** What an empty colour follows, by the name of its text. Colours without this must be set. */
   from?: 'default-color' | 'primaryColor' | 'secondaryColor'
+  /** Where nothing else has the colour. */
+  part?: Part
 }
 
 /** The organisation's colours as they stand on the page. */
@@ -44,7 +47,7 @@ export const colorGroups: { title: string; colors: ColorSetting[] }[] = [
   {
     title: 'typography',
     colors: [
-      { name: 'titleColorDashboardArticle', from: 'secondaryColor' },
+      { name: 'titleColorDashboardArticle', from: 'secondaryColor', part: 'channels' },
       { name: 'externalLinkColor', from: 'default-color' },
     ],
   },
