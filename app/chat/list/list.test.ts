@@ -114,6 +114,19 @@ test.for([
   expect(sizes.scrollTop).toBe(place)
 })
 
+test('who opens the rest of a long text at the end of a chat reads on there', (t) => {
+  const { sizes, box, scroll } = openScroll(t)
+  box.innerHTML = '<div class="zv-message"><span class="articleEnd">show more</span></div>'
+  document.body.append(box)
+  t.onTestFinished(() => box.remove())
+  const more = box.querySelector('.articleEnd')!
+  more.dispatchEvent(new Event('pointerdown', { bubbles: true }))
+  more.remove()
+  sizes.scrollHeight += 5000
+  scroll.settle()
+  expect(sizes.scrollTop).toBe(1400)
+})
+
 test('a slow finger leaves the end of a chat', (t) => {
   const { sizes, scroll } = openScroll(t)
   for (let step = 0; step < 10; step++) {

@@ -32,6 +32,8 @@ export function useChatScroll(
   let lastRoom = 0
   let lastHeight = 0
   let touchedAt = -Infinity
+  /** "show more" of a long text, with its message: once the text has opened, the control has gone. */
+  let more: { control: Element; message: Element } | undefined
   /** The chat has just come onto the page: messages that came while it was away can have left the page nearly empty. */
   let isEntered = true
 
@@ -61,6 +63,12 @@ export function useChatScroll(
   function settle() {
     if (!canScroll()) return
     const isMoved = hasMoved()
+    // Who opens a text reads on there, also at the end of the chat.
+    if (more && !more.control.isConnected) {
+      hold.value = undefined
+      anchors = [{ element: more.message, place: placeOf(more.message) }]
+      more = undefined
+    }
     const anchor = anchors.find(({ element }) => element.isConnected)
     if (isMoved) hold.value = isAtEnd() ? 'bottom' : undefined
     const line = hold.value === 'new' && content.value!.querySelector('#first-new-message')
@@ -107,10 +115,15 @@ export function useChatScroll(
   const tell = () => void (canScroll() && moved(box.value!.scrollTop, room() - box.value!.scrollTop))
 
   const observer = new ResizeObserver(settle)
-  const touched = () => void (touchedAt = performance.now())
+  function touched({ target }: Event) {
+    touchedAt = performance.now()
+    const control = (target as Element).closest('.articleEnd')
+    const message = control?.closest('.zv-message')
+    more = control && message ? { control, message } : undefined
+  }
   onMounted(() => {
     for (const name of ['wheel', 'touchmove', 'pointerdown', 'keydown'])
-      box.value!.addEventListener(name, touched, { passive: true })
+      box.value!.addEventListener(name, touched, { passive: true, capture: true })
     observer.observe(box.value!)
     observer.observe(content.value!)
     settle()

@@ -9,13 +9,13 @@ const LONGEST_WORD = 200
  * As much of a text or markup as can be drawn in a moment: 100,000 line breaks or links would hold the whole app up. Browsers
  * close what is open at the end.
  */
-export function beginningOf(text: string, room: number) {
-  if (text.length * COST <= room) return text
+export function beginningOf(text: string, room: number, cost = COST) {
+  if (text.length * cost <= room) return text
   let left = room
   let end = 0
   for (const { 0: sign, index } of text.matchAll(/<[^<>]*>?|\n|[.:@](?=\S)/g)) {
-    left -= index - end + COST
-    if (left < 0) return cut(text, Math.min(index, index + left + COST))
+    left -= index - end + cost
+    if (left < 0) return cut(text, Math.min(index, index + left + cost))
     end = index + sign.length
   }
   return text.length - end <= left ? text : cut(text, end + left)

@@ -280,11 +280,20 @@ test.each([
   const more = page.locator('.articleEnd')
   await more.waitFor()
   const atFirst = await size()
-  expect(await page.locator('.zv-user-text *').count()).toBeLessThan(500)
+  expect(await page.locator('.zv-user-text *').count()).toBeLessThan(1200)
   await more.click()
   await expect.poll(size).toBeGreaterThan(atFirst * 1.5)
   await page.evaluate((shown) => window.show(shown), { text: 'A usual text. '.repeat(300) })
   await more.waitFor({ state: 'detached' })
+})
+
+test.each([
+  ['a plan for a month', `<table>${`<tr>${'<td><p>06:00</p></td>'.repeat(4)}</tr>`.repeat(31)}</table>`],
+  ['an agenda', '<p>10:30 The next point</p>'.repeat(100)],
+])('of many texts on a screen, those that people write show whole: %s', async (_, html) => {
+  await page.evaluate((text) => window.show({ html: text, isOneOfMany: true }), `${html}<p>The end</p>`)
+  await page.getByText('The end').waitFor()
+  expect(await page.locator('.articleEnd').count()).toBe(0)
 })
 
 test('holding a link down offers what can be done with it and does not open it', async () => {
