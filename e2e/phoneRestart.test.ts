@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { readFileSync } from 'node:fs'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { messagesOf } from '../backend/chat/messages'
 import { formsOf } from '../backend/form/forms'
@@ -49,16 +49,17 @@ async function openWithCamera(link: string) {
   phone.files.set('file:///CACHE/1.png', readFileSync('public/images/logo.png'))
   await page.goto('about:blank')
   await page.goto(`${app.origin}/#${link}`)
-  const openCamera = async (way: RegExp) => {
+  const openCamera = async (way: RegExp, source: string | RegExp = /Camera|Kamera/) => {
     answer = undefined
     await page.getByRole('button', { name: way }).click()
-    await page.getByRole('button', { name: /Camera|Kamera/ }).click()
+    await page.getByRole('button', { name: source }).click()
     await expect.poll(() => answer).toBeDefined()
   }
   return { page, phone, openCamera, shoot: (format = 'png') => answer!({ webPath, format }) }
 }
 
 const waitingPhotos = (page: Page) => page.locator('.composer li img')
+const namesOf = (photos: Locator) => photos.evaluateAll((images) => images.map((image) => image.getAttribute('alt')))
 
 async function openChat(page: Page) {
   await page.evaluate(() => void (location.hash = '#/group/messages?groupId=g1'))
@@ -94,8 +95,25 @@ test.each([
   await openChat(page)
   await openCamera(/Attach files|Dateien anhängen/)
   shoot('jpeg')
-  const names = () => waitingPhotos(page).evaluateAll((images) => images.map((image) => image.getAttribute('alt')))
-  await expect.poll(names).toEqual(found)
+  await expect.poll(() => namesOf(waitingPhotos(page))).toEqual(found)
+})
+
+test('Android: a portrait that is chosen while the system ends the app stays out of the chat for which a photo never came', async () => {
+  const { page, phone, openCamera, shoot } = await openWithCamera('/group/messages?groupId=g1')
+  await openCamera(/Attach files/)
+  await phone.end()
+  await phone.start(undefined, { phoneWasOff: true })
+  await atHome(page)
+  await page.locator('[id^=header-my-space-button]:visible').click()
+  await page.getByRole('button', { name: 'Edit Profile' }).click()
+  await openCamera(/Edit avatar image/, 'Photo Library')
+  await phone.end()
+  shoot()
+  await phone.start()
+  await openChat(page)
+  await openCamera(/Attach files/)
+  shoot('jpeg')
+  await expect.poll(() => namesOf(waitingPhotos(page))).toEqual(['Image.jpeg'])
 })
 
 test('Android: a photo that is taken for a form while the system ends the app belongs to its answer', async () => {

@@ -1,24 +1,20 @@
-import { deviceCamera } from '@/device/camera'
+import { deviceCamera, type CameraOptions } from '@/device/camera'
 import { latePhoto, pictureFrom, type PhotoPlace } from './latePhoto'
 
-async function takePhoto(front = false, place?: PhotoPlace) {
+/** One without a place is noted, too: else it could go where an earlier one was meant for that never came. */
+async function getPhoto(options: CameraOptions, place?: PhotoPlace) {
   latePhoto.note(place)
   try {
-    const picture = await deviceCamera.getPhoto({ from: 'CAMERA', front })
+    const picture = await deviceCamera.getPhoto(options)
     return picture && [pictureFrom(picture)]
   } finally {
     latePhoto.note()
   }
 }
 
-async function chooseFromLibrary() {
-  const picture = await deviceCamera.getPhoto({ from: 'PHOTOS' })
-  return picture && [pictureFrom(picture)]
-}
-
 /** The camera and the photo library of a device. They give nothing when the user cancels. */
 export const ZvCameraService = {
-  takePhoto,
-  chooseFromLibrary,
+  takePhoto: (front = false, place?: PhotoPlace) => getPhoto({ from: 'CAMERA', front }, place),
+  chooseFromLibrary: () => getPhoto({ from: 'PHOTOS' }),
   chooseMultipleImagesFromLibrary: async () => (await deviceCamera.pickImages())?.map(pictureFrom),
 }
