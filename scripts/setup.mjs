@@ -33,6 +33,7 @@ const sources = [
   'index.html',
   'vite.config.ts',
   'scripts/startChunks.ts',
+  'package.json', // the version
   'package-lock.json',
 ]
 /** Tests that build it have an environment of their own, by which it would become a slower one for developers. */

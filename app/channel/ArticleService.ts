@@ -3,7 +3,7 @@ import { h } from 'vue'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { NavigationService } from '@/navigation/NavigationService'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { t } from '@/shell/languages/texts'
+import { t, type TextKey, type KeyUnder, type PopupUnder } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import type { Id, Iso, ServerDate } from '@/shell/records'
 import { router } from '@/shell/router'
@@ -63,7 +63,7 @@ const paragraphs =
 function notificationLine({ notificationTypes }: Article) {
   const ways = (['EMAIL', 'PUSH'] as const).filter((type) => notificationTypes.includes(type))
   const name = ways.length ? `with_${ways.join('_and_').toLowerCase()}` : 'without_email_and_push'
-  return t(`channel.popup.body.publish_post.${name}`)
+  return t(`channel.popup.body.publish_post.${name}` as TextKey)
 }
 
 /** Asks before a post comes out. One whose date has passed comes out at once, like one without a date. */
@@ -102,7 +102,7 @@ async function attempt(
   change: Change,
   channelWrapper: ChannelWrapper,
   articleWrapper: ArticleWrapper,
-  tell: true | [body: string, title: string] = true,
+  tell: true | [body: TextKey, title: TextKey] = true,
   text?: string,
 ) {
   try {
@@ -114,7 +114,7 @@ async function attempt(
   }
 }
 
-const failure = (name: string): [string, string] => [
+const failure = (name: PopupUnder<'channel.notification'>): [TextKey, TextKey] => [
   `channel.notification.body.${name}`,
   `channel.notification.title.${name}`,
 ]
@@ -219,7 +219,7 @@ async function pin(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrappe
   return changed
 }
 
-const tell = (name: string) =>
+const tell = (name: KeyUnder<'channel.notification.message'> & KeyUnder<'channel.notification.subject'>) =>
   NotificationFactory.success(
     t(`channel.notification.message.${name}`),
     t(`channel.notification.subject.${name}`),

@@ -2,7 +2,7 @@ import { mdiNewspaperVariantOutline } from '@quasar/extras/mdi-v7'
 import { NavigationService } from '@/navigation/NavigationService'
 import { NotificationListService } from '@/notification/list/NotificationListService'
 import type { ChannelBadgeKey, NotificationHistoryEntry } from '@/shell/Badge'
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 import { createNews } from '@/shell/News'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -10,7 +10,7 @@ import { ArticleService } from './ArticleService'
 import { ChannelCacheService } from './data/ChannelCacheService'
 import { postIdOf, postNames } from './data/postNames'
 
-const notices: Record<ChannelBadgeKey, string> = {
+const notices: Record<ChannelBadgeKey, KeyUnder<'in-app-notification'>> = {
   articleNew: 'new_post_in_channel',
   articleCommentNew: 'new_comment_in_channel',
   articleReactionNew: 'new_like_in_channel',

@@ -1,4 +1,4 @@
-import { t } from '@/shell/languages/texts'
+import { t, type TextKey } from '@/shell/languages/texts'
 import type { Id, Restriction } from '@/shell/records'
 import { markupText } from '@/ui/modal/markupText'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -52,8 +52,8 @@ export function recordSaving<T extends Areas & Unsaved, Result>(options: Options
   const remove = () =>
     work.finish(async (form) => {
       const isWanted = await ZvPopupService.confirm(
-        t(`add-or-edit-${kind}.popup.title.delete_${kind}`),
-        markupText(`add-or-edit-${kind}.popup.body.delete_${kind}`),
+        t(`add-or-edit-${kind}.popup.title.delete_${kind}` as TextKey),
+        markupText(`add-or-edit-${kind}.popup.body.delete_${kind}` as TextKey),
         t('common.button.yes_delete'),
       )
       const remove = () => options.remove({ ...form, id: form.id! }).then(() => true)

@@ -2,11 +2,11 @@ import { mdiAccountGroupOutline } from '@quasar/extras/mdi-v7'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { placeOf } from '@/group/news'
 import type { KeyIn } from '@/shell/Badge'
-import { createNews } from '@/shell/News'
+import { createNews, type NewsText } from '@/shell/News'
 import { showHeldEvent } from './data/eventDetails'
 import { namedEvents } from './data/namedEvents'
 
-const texts: Record<KeyIn<'eventSum'>, string> = {
+const texts: Record<KeyIn<'eventSum'>, NewsText> = {
   eventNew: 'new_event',
   eventCanceled: 'new_canceled_event',
   eventUpdatedVote: 'new_updated_event_poll',

@@ -1,12 +1,13 @@
+import type { KeyUnder } from '@/shell/languages/texts'
 import type { FormInstance, FormWrapper } from './data/Form'
 
 /** Who has brought a form to a stage, under a heading given as the key of its text. */
 interface EditorStage {
-  heading: string
+  heading: KeyUnder<'form-view-answers.label'>
   name: 'formStart' | 'formL1' | 'formDone'
 }
 
-const done = { form: 'completed_by', campaign: 'confirmed_by', survey: 'filled_by' }
+const done = { form: 'completed_by', campaign: 'confirmed_by', survey: 'filled_by' } as const
 
 const isOver = ({ flowState }: FormInstance) => flowState === 'CONFIRM' || flowState === 'CANCEL'
 
@@ -17,11 +18,13 @@ const hasCreator = ({ form, formStartAnonymous }: FormWrapper) =>
 export function editorStages(wrapper: FormWrapper, hideCreator = false): EditorStage[] {
   const { form } = wrapper
   const { type, flowType, flowState } = form
-  const end = flowType === 'LEVEL_ZERO' ? 'form_created' : done[type]
+  const end = flowType === 'LEVEL_ZERO' ? ('form_created' as const) : done[type]
   return [
-    ...(!hideCreator && hasCreator(wrapper) ? [{ heading: `${type}_created`, name: 'formStart' as const }] : []),
+    ...(!hideCreator && hasCreator(wrapper)
+      ? [{ heading: `${type}_created` as const, name: 'formStart' as const }]
+      : []),
     ...(flowType === 'LEVEL_TWO' && (flowState === 'L2' || isOver(form))
-      ? [{ heading: 'first_receiver', name: 'formL1' as const }]
+      ? [{ heading: 'first_receiver' as const, name: 'formL1' as const }]
       : []),
     ...(isOver(form) ? [{ heading: end, name: 'formDone' as const }] : []),
   ]
@@ -30,7 +33,7 @@ export function editorStages(wrapper: FormWrapper, hideCreator = false): EditorS
 /** The state of a form as the key of its text. Nothing in a campaign or survey, and before a form is sent. */
 export function stateKey({ config, flowState }: FormInstance) {
   if (config.multiple || flowState === 'INIT') return undefined
-  return { L1: 'in_process', L2: 'in_process', CONFIRM: 'completed', CANCEL: 'rejected' }[flowState]
+  return ({ L1: 'in_process', L2: 'in_process', CONFIRM: 'completed', CANCEL: 'rejected' } as const)[flowState]
 }
 
 /** Whether people should know that someone's name is hidden: they should while the form is worked on. */

@@ -1,21 +1,21 @@
 import { NavigationService } from '@/navigation/NavigationService'
 import { formIcons } from '@/notification/formIcons'
 import type { FormBadgeKey, NotificationHistoryEntry } from '@/shell/Badge'
-import { t } from '@/shell/languages/texts'
-import { createNews } from '@/shell/News'
+import { t, type KeyUnder } from '@/shell/languages/texts'
+import { createNews, type NewsText } from '@/shell/News'
 import { FormCacheService } from './data/FormCacheService'
 import { pastForms } from './data/pastForms'
 
 const { templateOf } = pastForms
 
-const notices: Record<FormBadgeKey, string> = {
+const notices: Record<FormBadgeKey, KeyUnder<'in-app-notification.form'>> = {
   templateFormAssignment: 'new_assignment',
   templateFormConfirm: 'new_confirmation',
   templateFormCancel: 'new_cancellation',
 }
 
 /** Forms, campaigns and surveys have texts of their own. */
-const textFor = ({ topId }: NotificationHistoryEntry, text: string) => `${templateOf(topId)!.type}.${text}`
+const textFor = ({ topId }: NotificationHistoryEntry, text: string) => `${templateOf(topId)!.type}.${text}` as NewsText
 
 /** What the user is to fill in, and what has become of the own forms. */
 export const formNews = createNews<FormBadgeKey>({

@@ -1,3 +1,4 @@
+import type { TextKey } from '@/shell/languages/texts'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { MessagesCacheService } from '@/chat/data/MessagesCacheService'
 import { EventCacheService } from '@/event/data/EventCacheService'
@@ -27,7 +28,7 @@ const labels = {
   campaigns: 'common.label.campaigns',
   surveys: 'common.label.surveys',
   users: 'app-admin-sidemenu.link.label.users',
-} satisfies Record<keyof FoundRecords | 'users', string>
+} satisfies Record<keyof FoundRecords | 'users', TextKey>
 export type ContentType = keyof typeof labels
 
 function isEnabled(type: ContentType) {

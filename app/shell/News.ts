@@ -1,8 +1,11 @@
+import type { KeyUnder } from '@/shell/languages/texts'
 import { shallowReactive } from 'vue'
 import type { BadgeKey, NotificationHistoryEntry } from './Badge'
 import type { Id } from './records'
 
 type Entry = NotificationHistoryEntry
+
+export type NewsText = KeyUnder<'mynotifications.label.notification_description'>
 
 /** What a subject tells people of its news: in the list at the right edge, and by a notice while the app is open. */
 export interface News<Key extends string> {
@@ -10,7 +13,7 @@ export interface News<Key extends string> {
    * Tells for each kind what has happened, by the name of a text in `mynotifications.label.notification_description`. The text
    * follows the name of whoever has done it, if the entry `isSigned`.
    */
-  texts: Record<Key, string | ((entry: Entry, isSigned: boolean) => string)>
+  texts: Record<Key, NewsText | ((entry: Entry, isSigned: boolean) => NewsText)>
   /** Gives the names in the text; nothing when what they name is gone. */
   names(entry: Entry): Record<string, string> | undefined
   /** The icon stands where nobody is named who has done it. */

@@ -6,7 +6,8 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 /** The user has seen the first screen by then. */
 const FIRST_SCREEN = 2000
 
-const text = (part: string) => t(`appconfig.notification.${part}.activate_autostart_permission_on_android`)
+const text = (part: 'title' | 'body' | 'button_yes' | 'button_no') =>
+  t(`appconfig.notification.${part}.activate_autostart_permission_on_android`)
 
 /** Leads to the setting that lets notifications through. Somebody who has been there isn't asked again. */
 export async function askForAutostart() {

@@ -7,7 +7,7 @@ import { installedVersion } from '@/device/shell'
 import { BASE_CONFIG, Config } from '@/shell/config'
 import { errorReporter } from '@/shell/errorReporter'
 import { http } from '@/shell/http/http'
-import { t } from '@/shell/languages/texts'
+import { t, type TextKey } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { reloadPage, wouldReloadLose } from '@/ui/utilities/leaveWarning'
@@ -50,7 +50,7 @@ function checkInstalledApp(tenant: TenantProperties) {
 const closed = () => void (dialogIsOpen = false)
 
 /** An alert that comes back after each press: the old app has nothing else to offer. */
-function insist(body: string, button: string, openStore: () => void) {
+function insist(body: TextKey, button: TextKey, openStore: () => void) {
   dialogIsOpen = true
   void ZvPopupService.alert(t('appconfig.notification.title.device.app_outdated'), t(body), t(button)).then(() => {
     closed()

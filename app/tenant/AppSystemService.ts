@@ -1,3 +1,4 @@
+import type { TextKey } from '@/shell/languages/texts'
 import { triggerRef } from 'vue'
 import { appEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
@@ -50,7 +51,7 @@ async function reorderUserProfileCustomFields(fields: Fields) {
   return take(await TenantDataService.reorderUserProfileCustomFields(orders))
 }
 
-const getPossibleProtectionValues = (): { value?: Protection[number]; description: string }[] => [
+const getPossibleProtectionValues = (): { value?: Protection[number]; description: TextKey }[] => [
   { value: undefined, description: 'common.label.all_users' },
   { value: 'ADMIN', description: 'common.label.protection.app-admin' },
   { value: 'SUPERIOR', description: 'common.label.protection.app-superior' },

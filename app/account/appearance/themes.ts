@@ -1,9 +1,13 @@
 import { Config } from '@/shell/config'
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 import type { AppTheme } from '@/shell/storage/ZvLocalSettings'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 
-const names: Record<AppTheme, string> = { personal_automatic: 'automatic', LIGHT: 'light', DARK: 'dark' }
+const names: Record<AppTheme, KeyUnder<'common.label.theme'>> = {
+  personal_automatic: 'automatic',
+  LIGHT: 'light',
+  DARK: 'dark',
+}
 export const themes = Object.keys(names) as AppTheme[]
 
 /** What the organisation has laid down for this kind of device. */

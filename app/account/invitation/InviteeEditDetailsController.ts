@@ -99,7 +99,7 @@ async function mayStillInvite() {
 
 /** Without an address nothing can be sent: the user has to pass on the code, or how to get in without one. */
 function confirmWithoutAddress() {
-  const text = `invite_user_without_email_address${isPhoneAllowed() ? '_or_phone_number' : ''}`
+  const text = `invite_user_without_email_address${isPhoneAllowed() ? '_or_phone_number' : ''}` as const
   return ZvPopupService.confirm(
     t(`addmembers.invitee_info.popup.title.${text}`),
     t(

@@ -1,6 +1,6 @@
 import { computed, h, reactive } from 'vue'
 import { Config } from '@/shell/config'
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -47,7 +47,7 @@ export function useInviteesSignUpInstructionsController({ invitedUserWrappers }:
       userPhoneNumberIsKnown: byPhone,
       userDisplayName,
     } = userWrapper.smallProfile
-    const info = (text: string) => t(`addmembers.invitee_info.label.${text}`)
+    const info = (text: KeyUnder<'addmembers.invitee_info.label'>) => t(`addmembers.invitee_info.label.${text}`)
     void showActions<unknown>(
       userDisplayName,
       [

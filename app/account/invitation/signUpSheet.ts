@@ -3,7 +3,7 @@ import type { PdfElement, PdfImages } from '@/document/pdf/PdfMakeService'
 import { BASE_CONFIG } from '@/shell/config'
 import { isolated } from '@/shell/languages/isolated'
 import { quoted } from '@/shell/languages/quoted'
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { getWebBaseUrl } from '@/ui/utilities/ownLinks'
 import type { UserWrapper } from '@/user/data/User'
@@ -17,7 +17,8 @@ export interface Invitee {
 }
 
 const GREY = '#6D7173'
-const text = (key: string, values?: Record<string, string>) => t(`signupinstructions.${key}`, values)
+const text = (key: KeyUnder<'signupinstructions'>, values?: Record<string, string>) =>
+  t(`signupinstructions.${key}`, values)
 
 const dashes = (from: number, to: number, lineColor = GREY, space = 0): PdfElement => ({
   canvas: [{ type: 'line', x1: from, y1: 0, x2: to, y2: 0, dash: { length: 3 }, lineWidth: 1, lineColor }],

@@ -58,7 +58,7 @@ export function useMySpaceController(closeModal: CloseModal) {
   }
 
   /** Who chooses to leave leaves no words behind, also none that were on their way. */
-  function askToLose(losses: string[]) {
+  function askToLose(losses: ReturnType<typeof writtenWords.losses>) {
     const list = () => losses.map((what) => h('li', t(`mysettings.question.loss.${what}`)))
     const body = () => [t('mysettings.question.body.losses'), h('ul', { class: 'zv-popup__names' }, list())]
     return ZvPopupService.confirm(t('mysettings.question.title.losses'), body, t('common.button.sign_out'))

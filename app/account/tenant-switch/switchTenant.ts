@@ -51,7 +51,7 @@ async function signInWithPassword(tenantName: string, useremail: string) {
 }
 
 function tellWhy(error: unknown) {
-  const text = (part: string) => t(`security.notification.${part}.wrong_password`)
+  const text = (part: 'title' | 'body') => t(`security.notification.${part}.wrong_password`)
   if (ServerErrorService.unauthorized(error)) return NotificationFactory.error(text('body'), text('title'))
   const message = explainSignIn(error)
   // A locked account is only told beside an input, which is gone.

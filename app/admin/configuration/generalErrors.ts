@@ -1,5 +1,5 @@
 import { computed, type Ref } from 'vue'
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import type { FieldErrors } from '@/ui/blocks/form'
 import { isWebAddress } from '@/ui/open-url/isWebAddress'
@@ -20,7 +20,7 @@ export function numberOf(typed: unknown) {
   return /^\d+$/.test(text) ? Number(text) : (text as unknown as number)
 }
 
-const error = (isWrong: boolean, key: string) => isWrong && t(`common.error.${key}`)
+const error = (isWrong: boolean, key: KeyUnder<'common.error'>) => isWrong && t(`common.error.${key}`)
 
 const addressErrors = (address = ''): FieldErrors => ({
   required: error(!address.trim(), 'required'),

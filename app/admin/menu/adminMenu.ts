@@ -1,3 +1,4 @@
+import type { TextKey } from '@/shell/languages/texts'
 import {
   mdiAccountArrowLeftOutline,
   mdiAccountArrowRightOutline,
@@ -27,12 +28,12 @@ interface AdminEntry {
   state: string
   /** For the states that show several kinds of a thing. */
   type?: 'form' | 'campaign' | 'survey'
-  label: string
+  label: TextKey
   icon: string
 }
 
 /** All screens of the console, as its menu shows them. */
-export const adminMenu: { title: string; entries: AdminEntry[] }[] = [
+export const adminMenu: { title: TextKey; entries: AdminEntry[] }[] = [
   {
     title: 'app-admin-sidemenu.link.label.dashboard',
     entries: [{ state: 'dashboard', label: 'app-admin-sidemenu.link.label.dashboard', icon: mdiViewDashboardOutline }],

@@ -1,5 +1,5 @@
 import { dayjs } from '@/shell/languages/dates'
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { ChartLine } from '@/ui/chart/LineChart.vue'
 import type { Period } from './period'
@@ -36,8 +36,8 @@ export function chartsOf(reported: StatisticDay[], period: Pick<Period, 'start' 
   const days = daysOf(reported, period)
   const labels = days.map(({ date }) => dayjs(date).locale(ZvLanguageService.getLanguage()).format('DD. MMM'))
   const chart = (...lines: ChartLine[]): StatisticChart => ({ labels, lines })
-  const name = (key: string) => t(`app-admin-statistics.${key}`)
-  const line = (key: string, read: (day: StatisticDay) => number | undefined): ChartLine => ({
+  const name = (key: KeyUnder<'app-admin-statistics'>) => t(`app-admin-statistics.${key}`)
+  const line = (key: KeyUnder<'app-admin-statistics'>, read: (day: StatisticDay) => number | undefined): ChartLine => ({
     name: name(key),
     values: days.map((day) => read(day) ?? 0),
   })
@@ -46,7 +46,7 @@ export function chartsOf(reported: StatisticDay[], period: Pick<Period, 'start' 
     values: movingAverage(values),
     isAverage: true,
   })
-  const sum = (key: string, ...parts: ChartLine[]): ChartLine => ({
+  const sum = (key: KeyUnder<'app-admin-statistics'>, ...parts: ChartLine[]): ChartLine => ({
     name: name(key),
     values: days.map((_, index) => parts.reduce((total, { values }) => total + values[index]!, 0)),
   })

@@ -1,5 +1,5 @@
 import { Config } from '@/shell/config'
-import { t } from '@/shell/languages/texts'
+import { t, type TextKey, type KeyUnder } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { isInUse } from '@/tenant/inUse'
 import type { IconName } from '@/ui/directives/ZvIcon.vue'
@@ -18,7 +18,7 @@ export interface OpenedArticle {
 }
 type Offer = SheetAction | false | undefined
 
-const action = (key: string, icon: IconName, run: () => unknown): SheetAction => ({ text: t(key), icon, run })
+const action = (key: TextKey, icon: IconName, run: () => unknown): SheetAction => ({ text: t(key), icon, run })
 
 /** What owners and administrators do with a post in a channel of news. */
 function markActions(wrapper: ChannelWrapper, articleWrapper: ArticleWrapper, mayEdit: boolean): Offer[] {
@@ -26,7 +26,7 @@ function markActions(wrapper: ChannelWrapper, articleWrapper: ArticleWrapper, ma
   const isOffered = UserService.hasRoleAdmin() || wrapper.isCurrentUserChannelOwner
   if (!isOffered || wrapper.channelType === 'static_content') return []
   const mark = (
-    key: string,
+    key: KeyUnder<'channel.label'>,
     icon: IconName,
     change: keyof typeof ArticleService & ('highlight' | 'markAsImportant' | 'pinToTop'),
   ) => action(`channel.label.${key}`, icon, () => ArticleService[change](wrapper, articleWrapper, mayEdit))

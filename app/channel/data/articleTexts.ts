@@ -1,5 +1,5 @@
 import { removeEmbeddedPlaceholderImages, type EmbeddedType } from '@/document/editor/imageMarks'
-import { t } from '@/shell/languages/texts'
+import { t, type TextKey } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { beginningInOneLine, textInOneLine } from '@/ui/utilities/htmlText'
 import { shortened } from '@/ui/utilities/shortened'
@@ -20,7 +20,7 @@ const firstTextOf = (texts?: ArticleLanguage) =>
   (texts.heading || texts.subHeading || texts.teaserText || beginningOfText(texts.contentText, LONGEST + 2, ''))
 
 /** A post in one line of plain text; `emptyKey` names it when it has no words. */
-export function articleText({ languages }: Pick<Article, 'languages'>, emptyKey: string) {
+export function articleText({ languages }: Pick<Article, 'languages'>, emptyKey: TextKey) {
   const text =
     firstTextOf(languages?.[ZvLanguageService.getLanguage()]) ||
     firstTextOf(languages?.[ZvLanguageService.getFallbackLanguage()])

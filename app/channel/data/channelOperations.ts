@@ -1,4 +1,4 @@
-import { t } from '@/shell/languages/texts'
+import { t, type PopupUnder, type TextKey } from '@/shell/languages/texts'
 import { orderOf } from '@/shell/orderOf'
 import { createSavedMarks } from '@/shell/savedMarks'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
@@ -20,7 +20,7 @@ import { ContentDataService } from './ContentDataService'
 async function perform<T>(
   action: 'save' | 'delete',
   logText: string,
-  failure: string,
+  failure: PopupUnder<'createoreditchannel.notification'>,
   work: () => Promise<T>,
   isStillPossible = () => true,
 ) {
@@ -29,7 +29,7 @@ async function perform<T>(
     if (result !== undefined) NotificationFactory.success(t(`common.notification.${action}_success`))
     return result
   } catch (error) {
-    const keys: [string, string] = [
+    const keys: [TextKey, TextKey] = [
       `createoreditchannel.notification.body.${failure}`,
       `createoreditchannel.notification.title.${failure}`,
     ]
@@ -60,7 +60,7 @@ async function createChannel(channel: Channel): Promise<ChannelWrapper> {
   try {
     return take(await sameSession(ContentDataService.addOwnerToChannel(wrapper.channel.id, UserService.getUserId()!)))
   } catch (error) {
-    const keys: [string, string] = [
+    const keys: [TextKey, TextKey] = [
       'createoreditchannel.notification.body.add_owner_error',
       'createoreditchannel.notification.title.add_owner_error',
     ]

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import type { BadgeEntry } from '@/shell/Badge'
 import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { t } from '@/shell/languages/texts'
+import { t, type PopupUnder, type TextKey } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -36,7 +36,7 @@ async function tellIfImpossible(error: unknown, { channelId, id }: Article) {
   if (!ServerErrorService.badRequest(error) && !ServerErrorService.notFound(error)) return false
   try {
     if ((await ContentDataService.loadArticle(channelId, id)).commentAllowed) return false
-    const text = (part: string) => t(`channel.notification.${part}.comments_not_allowed_anymore`)
+    const text = (part: 'title' | 'body') => t(`channel.notification.${part}.comments_not_allowed_anymore`)
     void ZvPopupService.alert(text('title'), text('body'))
   } catch (reason) {
     if (!ServerErrorService.notFound(reason)) return false
@@ -47,13 +47,13 @@ async function tellIfImpossible(error: unknown, { channelId, id }: Article) {
   return true
 }
 
-async function send<T>(article: Article, request: Promise<T>, failure: string) {
+async function send<T>(article: Article, request: Promise<T>, failure: PopupUnder<'channel.notification'>) {
   const isOver = watchSession()
   try {
     return await sameSession(request)
   } catch (error) {
     if (isOver() || (await tellIfImpossible(error, article))) throw error
-    const tell: [string, string] = [`channel.notification.body.${failure}`, `channel.notification.title.${failure}`]
+    const tell: [TextKey, TextKey] = [`channel.notification.body.${failure}`, `channel.notification.title.${failure}`]
     reportFailure(error, `ChannelCacheService: ${failure}`, { tell })
     throw error
   }

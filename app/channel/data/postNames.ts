@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import type { NotificationHistoryEntry } from '@/shell/Badge'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { t } from '@/shell/languages/texts'
+import { t, type TextKey } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { articleStore } from './articleStore'
@@ -16,7 +16,7 @@ const FAILED = 'common.label.loading_error'
 type PostInfo = Pick<Article, 'languages' | 'showAuthorEnabled'>
 
 /** What the server has said of posts that nobody else here holds: the post, or the text in place of its name. */
-const answers = reactive(new Map<Id, PostInfo | string>())
+const answers = reactive(new Map<Id, PostInfo | TextKey>())
 
 export const postIdOf = ({ type, id, parentId }: NotificationHistoryEntry) =>
   type === 'articlePublished' ? id : parentId

@@ -1,3 +1,4 @@
+import type { TextKey, PopupUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { createSavedMarks } from '@/shell/savedMarks'
 import { watchSession } from '@/shell/session/sameSession'
@@ -30,7 +31,7 @@ async function toggle<T extends Article | Comment>(
   record: () => T,
   send: (liked: boolean) => Promise<T>,
   take: (answer: T) => void,
-  failure: string,
+  failure: PopupUnder<'channel.notification'>,
   isGone: (error: unknown) => boolean | Promise<boolean>,
 ) {
   const userId = UserService.getUserId()
@@ -45,7 +46,7 @@ async function toggle<T extends Article | Comment>(
   } catch (error) {
     if (isOver()) return
     if (await isGone(error)) return
-    const tell: [string, string] = [`channel.notification.body.${failure}`, `channel.notification.title.${failure}`]
+    const tell: [TextKey, TextKey] = [`channel.notification.body.${failure}`, `channel.notification.title.${failure}`]
     reportFailure(error, 'ChannelCacheService: Error setting a reaction', { tell })
   }
 }

@@ -9,7 +9,7 @@ export interface PostMark {
   leadsToComments?: boolean
 }
 
-const news = (name: string, leadsToComments?: boolean): PostMark => ({
+const news = (name: 'new' | 'new_comment' | 'new_like', leadsToComments?: boolean): PostMark => ({
   kind: 'news',
   text: t(`channel.label.post_reported_${name}`),
   leadsToComments,

@@ -1,7 +1,7 @@
-import { t } from '@/shell/languages/texts'
+import { t, type TextKey } from '@/shell/languages/texts'
 import type { Article } from '../data/Channel'
 
-const counted = (count: number, one: string, several: string) =>
+const counted = (count: number, one: TextKey, several: TextKey) =>
   count ? [`${count} ${t(count === 1 ? one : several)}`] : []
 
 export const likesText = ({ userReactionTypesDetails }: Article) =>

@@ -1,3 +1,4 @@
+import type { TextKey } from '@/shell/languages/texts'
 import {
   computed,
   onActivated,
@@ -36,7 +37,7 @@ export interface MessageComposerProps {
   createMessageDeactivated?: boolean
   /** The message that the user wants to answer. */
   quoteMessage?: CachedMessage
-  placeholderTranslationKey?: string
+  placeholderTranslationKey?: TextKey
   importantMessageActive?: boolean
   voiceRecordActive?: boolean
   /** People come here to write: the cursor is in the text whenever another one opens. */

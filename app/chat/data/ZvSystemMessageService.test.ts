@@ -44,7 +44,7 @@ afterEach(() => vi.restoreAllMocks())
 it('has a text for each line that the chat shows', () => {
   const values = [{}, { fromVote: true }, { openVote: true }] as never[]
   const names = Object.values(systemMessageKinds).flatMap(({ sentence }) => (sentence ? values.map(sentence) : []))
-  const keys = names.map((name) => `messages.system_message.text.${name}`)
+  const keys = names.map((name) => `messages.system_message.text.${name}` as const)
   expect(keys.filter((key) => t(key) === key)).toEqual([])
   expect(keys.length).toBeGreaterThan(0)
 })

@@ -1,6 +1,6 @@
 import type { Id } from '@/shell/records'
 import { quoted } from '@/shell/languages/quoted'
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 import { readRecord } from '@/shell/http/readRecord'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
@@ -17,7 +17,7 @@ interface SystemLine {
   note?: string
 }
 
-const text = (name: string) => t(`messages.system_message.text.${name}`)
+const text = (name: KeyUnder<'messages.system_message.text'>) => t(`messages.system_message.text.${name}`)
 const escaped = (value: string) => value.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`)
 
 function showLine(

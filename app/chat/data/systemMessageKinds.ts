@@ -1,3 +1,4 @@
+import type { KeyUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { appEvents } from '@/shell/events'
 import { subjects } from '@/shell/subjects'
@@ -29,7 +30,7 @@ interface Context {
 
 export interface SystemMessageKind {
   /** The name of the sentence in the chat; without one the line isn't shown. */
-  sentence?: (value: SystemMessageValue) => string
+  sentence?: (value: SystemMessageValue) => KeyUnder<'messages.system_message.text'>
   /** The line names an event: one that can be opened, or one that is gone. */
   event?: 'open' | 'gone'
   causedBy?: 'lastModifiedBy' | 'userId' | 'memberId' | 'invitedFromUserWithId'

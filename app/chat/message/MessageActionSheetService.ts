@@ -7,7 +7,7 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { shortened } from '@/ui/utilities/shortened'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { Config } from '@/shell/config'
-import { t } from '@/shell/languages/texts'
+import { t, type TextKey } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
@@ -16,7 +16,7 @@ import { MessagesCacheService } from '../data/MessagesCacheService'
 
 const LONGEST_TITLE = 100
 
-const action = (key: string, icon: SheetAction['icon'], run: SheetAction['run']): SheetAction => ({
+const action = (key: TextKey, icon: SheetAction['icon'], run: SheetAction['run']): SheetAction => ({
   text: t(key),
   icon,
   run,

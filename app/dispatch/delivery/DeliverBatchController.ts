@@ -3,7 +3,7 @@ import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import { NavigationService } from '@/navigation/NavigationService'
 import { Config } from '@/shell/config'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { singleFlight } from '@/shell/singleFlight'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -28,7 +28,8 @@ const isTold = ({ notification, important }: DocumentDispatchMapping) =>
 
 /** The server may leave out files, and only says so by their state. */
 function tellResult(delivered: number, left: number) {
-  const text = (name: string, count: number) => t(`document-dispatch-delivery.notification.${name}`, { count })
+  const text = (name: KeyUnder<'document-dispatch-delivery.notification'>, count: number) =>
+    t(`document-dispatch-delivery.notification.${name}`, { count })
   const title = text('title.delivered', delivered)
   if (left) void ZvPopupService.alert(title, text('body.not_delivered', left))
   else if (delivered) NotificationFactory.successWithLongShowTime(title)

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import type { DocumentMetadata, FileCategory } from '@/document/data/DocumentMetadata'
 import { MimeTypeService } from '@/document/data/MimeTypeService'
 import { quoted } from '@/shell/languages/quoted'
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder, type TextKey } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -22,7 +22,8 @@ export interface EntryRow extends DocumentDispatchMappingEntry {
   file: DocumentMetadata
 }
 
-const reason = (name: string, values?: object) => t(`document-dispatch-delivery.reason.${name}`, { ...values })
+const reason = (name: KeyUnder<'document-dispatch-delivery.reason'>, values?: object) =>
+  t(`document-dispatch-delivery.reason.${name}`, { ...values })
 
 /** Why a file is for nobody, as far as its name and the server tell. */
 function reasonOf(
@@ -53,7 +54,7 @@ export function rowOf(entry: DocumentDispatchMappingEntry, batch: DocumentDispat
       (userId ? t('common.label.deleted_user_name') : nobody),
     identifierValue: customFieldValue || userId || '',
     deliveredDate: delivered ? ZvDateFormatService.formatDateSortable(delivered) : '',
-    stateFormatted: t(`common.label.status.${state.toLowerCase()}`),
+    stateFormatted: t(`common.label.status.${state.toLowerCase()}` as TextKey),
     file: reactive({ type, firstLevelKey: id, galleryId: documentGalleryId, mimeType, filename: documentName }),
   }
 }

@@ -1,3 +1,4 @@
+import type { KeyUnder } from '@/shell/languages/texts'
 import { reactive } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { markupText } from '@/ui/modal/markupText'
@@ -13,7 +14,13 @@ import { documentStore } from './documentStore'
 import { groupDocuments } from './groupDocuments'
 
 /** Tells that a change has failed and can be tried again. A document that somebody has deleted leaves the lists. */
-function failed(error: unknown, logText: string, name: string, groupId: Id, galleryId: Id) {
+function failed(
+  error: unknown,
+  logText: string,
+  name: KeyUnder<'documents.notification.title'>,
+  groupId: Id,
+  galleryId: Id,
+) {
   const texts = ['documents.notification.body.update_document_error', `documents.notification.title.${name}`] as const
   reportFailure(error, `DocumentCacheService: ${logText}`, { tell: [...texts] })
   if (ServerErrorService.notFound(error)) documentLoading.removeDocumentFromCache(groupId, galleryId)
@@ -84,7 +91,7 @@ async function tellReadState(userId: Id, read: boolean) {
   const user = await UserCacheService.getUser(userId).catch(() => undefined)
   if (!user || typeof user === 'string') return NotificationFactory.success()
   const { userDisplayName } = user.smallProfile
-  const key = `documents.notification.body.set_status_of_another_user_to_${read ? 'read' : 'unread'}`
+  const key = `documents.notification.body.set_status_of_another_user_to_${read ? 'read' : 'unread'}` as const
   NotificationFactory.successWithLongShowTime(markupText(key, { userDisplayName }))
 }
 

@@ -1,3 +1,4 @@
+import type { TextKey } from '@/shell/languages/texts'
 import type { FormDocumentRef } from '../data/DocumentMetadata'
 import type { EmbeddedType } from './imageMarks'
 
@@ -19,10 +20,10 @@ export interface RichTextEditorSettings {
   setFocusOnStart?: boolean
   /** The button that opens the emoji picker for this editor. */
   emojiButtonElementId?: string
-  placeholderTextTranslationKey?: string
+  placeholderTextTranslationKey?: TextKey
   /** For screen readers, in place of the placeholder. */
   label?: string
-  placeholderTitleTranslationKey?: string
+  placeholderTitleTranslationKey?: TextKey
   /** The first line is a title, which is told apart from the text. */
   showTitleInEditor?: boolean
   hideHeading1?: boolean

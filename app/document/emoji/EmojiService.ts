@@ -3,7 +3,7 @@ import type { Picker } from 'emoji-picker-element'
 import { backEntry } from '@/shell/backEntry'
 import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { router } from '@/shell/router'
 import { RichTextEditorService } from '../editor/RichTextEditorService'
@@ -39,7 +39,7 @@ async function create() {
     isGerman ? import('emoji-picker-element/i18n/de') : import('emoji-picker-element/i18n/en'),
     import('./emojiPicker.css'),
   ])
-  const label = (name: string) => t(`emoji-picker.label.${name}`)
+  const label = (name: KeyUnder<'emoji-picker.label'>) => t(`emoji-picker.label.${name}`)
   const created = new Picker({
     dataSource,
     locale: isGerman ? 'de' : 'en',

@@ -2,7 +2,6 @@ import type { Content, StyleDictionary, TDocumentDefinitions } from 'pdfmake/int
 import { fileOpener } from '@/device/fileOpener'
 import { BASE_CONFIG, Config } from '@/shell/config'
 import { http } from '@/shell/http/http'
-import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
@@ -76,7 +75,7 @@ function describe(content: PdfElement[], images: PdfImages, name: string, landsc
     pageOrientation: landscape ? 'landscape' : 'portrait',
     content: withDrawnText(content, landscape ? LANDSCAPE_WIDTH : PAGE_WIDTH, styles),
     images,
-    info: { title: name ? t(name) : undefined, author: BASE_CONFIG.settings.pdfAuthor },
+    info: { title: name || undefined, author: BASE_CONFIG.settings.pdfAuthor },
     styles,
   }
 }

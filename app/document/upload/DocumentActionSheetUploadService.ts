@@ -41,9 +41,11 @@ const ask = (sources: (Source | false)[], clickEvent?: Event) =>
 
 function tellFailure(error: unknown) {
   if ((error as { code?: string }).code === 'PERMISSION_DENIED') return void tellNoAccess('camera')
-  const texts = 'common.imageupload.notification.*.error.unknown_error'
   reportFailure(error, 'ZvCameraService: Error picking images/videos', {
-    tell: [texts.replace('*', 'body'), texts.replace('*', 'title')],
+    tell: [
+      'common.imageupload.notification.body.error.unknown_error',
+      'common.imageupload.notification.title.error.unknown_error',
+    ],
   })
 }
 

@@ -1,6 +1,6 @@
 import { h, reactive } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { t } from '@/shell/languages/texts'
+import { t, type TextKey } from '@/shell/languages/texts'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { HiddenDrawing } from '@/ui/utilities/drawnPicture'
@@ -39,12 +39,13 @@ function show(key: string, title: string, body: string) {
   return failure
 }
 
-const UNKNOWN = 'common.imageupload.notification.*.error.unknown_error'
-const OFFLINE = 'common.servererror.notification.*.offline'
-const causes: Record<number, string> = {
-  400: 'common.imageupload.notification.*.error.invalid_file',
-  409: 'common.imageupload.notification.*.error.user_storage_exceeded',
-  413: 'common.notification.*.error.file_too_large',
+type TextOf = (part: 'title' | 'body') => TextKey
+const unknown: TextOf = (part) => `common.imageupload.notification.${part}.error.unknown_error`
+const offline: TextOf = (part) => `common.servererror.notification.${part}.offline`
+const causes: Record<number, TextOf> = {
+  400: (part) => `common.imageupload.notification.${part}.error.invalid_file`,
+  409: (part) => `common.imageupload.notification.${part}.error.user_storage_exceeded`,
+  413: (part) => `common.notification.${part}.error.file_too_large`,
 }
 
 /** There was no line, or no server behind it. */
@@ -56,8 +57,8 @@ export const isKnownCause = (status: number) => status in causes
 /** Says what the server's answer means, or why there was none. */
 export function showFailedAnswer(status = NaN, filename?: string) {
   const isOffline = status <= 0 && !ZvUpdateService.isOnline()
-  const texts = causes[status] ?? (isOffline ? OFFLINE : UNKNOWN)
-  return showUploadFailure(t(texts.replace('*', 'title')), t(texts.replace('*', 'body')), filename)
+  const textOf = causes[status] ?? (isOffline ? offline : unknown)
+  return showUploadFailure(t(textOf('title')), t(textOf('body')), filename)
 }
 export const showUnknownFailure = (filename?: string) => showFailedAnswer(undefined, filename)
 

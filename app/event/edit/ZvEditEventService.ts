@@ -1,5 +1,5 @@
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
-import { t } from '@/shell/languages/texts'
+import { t, type TextKey, type PopupUnder } from '@/shell/languages/texts'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { saveMerged, type Merging } from '@/ui/modal/saveMerged'
 import { withSpinner } from '@/ui/modal/withSpinner'
@@ -16,13 +16,14 @@ import {
   type StoredEvent,
 } from './sendEvent'
 
-const ask = (question: string, okKey: string, notice?: MemberNotice) =>
+const ask = (question: PopupUnder<'events.popup'>, okKey: TextKey, notice?: MemberNotice) =>
   askAndNotify(t(`events.popup.title.${question}`), t(`events.popup.body.${question}`), t(okKey), notice)
 
 const askPublish = (event: EditedEvent, notice: MemberNotice) =>
   ask(`publish_event_${isPoll(event) ? 'poll' : 'scheduled'}`, 'events.button.confirm_publishing_event', notice)
 
-const succeeded = (what: string) => NotificationFactory.success(t(`common.notification.${what}_success`))
+const succeeded = (what: 'save' | 'publish' | 'delete') =>
+  NotificationFactory.success(t(`common.notification.${what}_success`))
 
 async function save(...change: Parameters<typeof sendEvent>): Promise<SaveOutcome> {
   const outcome = await withSpinner(() => sendEvent(...change), t('common.notification.save_progress'))
@@ -62,7 +63,7 @@ const saveEvent: Save = (group, event, image, written, merging) =>
     event,
     merging,
     ({ published }) => {
-      const question = `update_published_event_${isPoll(event) ? 'voting' : 'scheduled'}`
+      const question = `update_published_event_${isPoll(event) ? 'voting' : 'scheduled'}` as const
       return published ? ask(question, 'common.button.yes_save_changes', written) : undefined
     },
     async (merged, notice) => {
@@ -113,7 +114,7 @@ async function cancelEvent(
   written: MemberNotice,
 ): Promise<EventWrapper | undefined> {
   if (!event.published) return undefined
-  const question = `cancel_published_event_${isPoll(event) ? 'voting' : 'scheduled'}`
+  const question = `cancel_published_event_${isPoll(event) ? 'voting' : 'scheduled'}` as const
   const notice = await ask(question, 'events.button.confirm_canceling_event', written)
   if (!notice) return undefined
   const canceled = await withSpinner(() =>
@@ -128,7 +129,7 @@ async function deleteEvent(
   event: StoredEvent,
   written: MemberNotice,
 ): Promise<'deleted' | undefined> {
-  const question = `delete_event_${isPoll(event) ? 'poll' : 'scheduled'}`
+  const question = `delete_event_${isPoll(event) ? 'poll' : 'scheduled'}` as const
   // Nobody needs to hear of the deletion of an event that they have never seen, or that was called off already.
   const isSeen = event.published && !event.canceled
   const notice = await ask(question, 'common.button.yes_delete', isSeen ? written : undefined)

@@ -88,7 +88,7 @@ export const savedFields = (event: EditedEvent) => ({
 /** What is still missing before an event can be saved, as the last part of the texts that say so. */
 export function missingIn({ state, name, selectedDate, possibleEventDates = [], possibleLocations = [] }: EditedEvent) {
   const isPoll = state === 'VOTE'
-  if (!visibleText(name)) return `event_${isPoll ? 'poll' : 'finalized'}_name_missing`
+  if (!visibleText(name)) return `event_${isPoll ? 'poll' : 'finalized'}_name_missing` as const
   if (!isPoll) return selectedDate ? undefined : 'event_finalized_date_missing'
   const hasChoice = possibleEventDates.length >= 2 || (possibleEventDates.length && possibleLocations.length >= 2)
   return hasChoice ? undefined : 'event_poll_date_or_location_options_missing'

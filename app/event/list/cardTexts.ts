@@ -1,7 +1,7 @@
 import { mdiCheck, mdiClose, mdiHelp } from '@quasar/extras/mdi-v7'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { dayjs } from '@/shell/languages/dates'
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { Iso } from '@/shell/records'
 import type { Event, EventWrapper, ParticipationState } from '../data/Event'
@@ -13,9 +13,9 @@ const format = (date: Iso, pattern: string) => dayjs(date).locale(ZvLanguageServ
 function taskOf({ event, needsUsersVote, needsUsersParticipationDecision }: EventWrapper) {
   const [key, limit, pattern] =
     event.state === 'VOTE'
-      ? [needsUsersVote && 'needs_your_vote', event.reminder?.voteTimeLimit, 'ddd, Do MMM LT']
+      ? [needsUsersVote && ('needs_your_vote' as const), event.reminder?.voteTimeLimit, 'ddd, Do MMM LT']
       : [
-          needsUsersParticipationDecision && 'needs_your_participation_decision',
+          needsUsersParticipationDecision && ('needs_your_participation_decision' as const),
           event.reminder?.participationTimeLimit,
           'Do MMM LT',
         ]
@@ -23,7 +23,10 @@ function taskOf({ event, needsUsersVote, needsUsersParticipationDecision }: Even
   return limit ? `${t(`events.label.${key}_until`)} ${format(limit, pattern)}` : t(`events.label.${key}`)
 }
 
-const answers: Record<ParticipationState, [icon: string, now: string, past: string]> = {
+const answers: Record<
+  ParticipationState,
+  [icon: string, now: KeyUnder<'events.label'>, past: KeyUnder<'events.label'>]
+> = {
   JOIN: [mdiCheck, 'you_are_going', 'you_were_going'],
   MAYBE: [mdiHelp, 'you_are_maybe_going', 'you_were_maybe_going'],
   DECLINE: [mdiClose, 'you_are_not_going', 'you_were_not_going'],
@@ -60,14 +63,14 @@ function newsOf(wrapper: EventWrapper) {
   const { archived, canceled, state } = wrapper.event
   const isPoll = state === 'VOTE'
   const kind = isPoll ? 'event_poll_reported' : 'event_reported'
-  const keys = [
+  const keys: (KeyUnder<'events.label'> | false | undefined)[] = [
     wrapper.wasReportedAsNew && `${kind}_new`,
     wrapper.wasReportedAsCanceled && 'event_reported_canceled',
     wrapper.wasReportedAsUpdated && `${kind}_updated`,
     wrapper.wasReportedAsFinalized && !isPoll && !canceled && 'event_reported_finalized',
     wrapper.wasReminded && !canceled && 'event_reminder_short',
   ]
-  return archived ? [] : keys.filter(Boolean).map((key) => t(`events.label.${key}`))
+  return archived ? [] : keys.flatMap((key) => (key ? [t(`events.label.${key}`)] : []))
 }
 
 function placesOf({ state, selectedLocation, possibleLocations }: Event) {

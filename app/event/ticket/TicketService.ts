@@ -1,7 +1,7 @@
 import { h } from 'vue'
 import { qrScanner } from '@/device/qrScanner'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder, type PopupUnder, type TextKey } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { watchSession } from '@/shell/session/sameSession'
 import FactList from '@/ui/blocks/FactList.vue'
@@ -18,12 +18,12 @@ import TicketTitle from './TicketTitle.vue'
 interface Outcome {
   kind: 'positive' | 'neutral' | 'negative'
   /** The end of the keys of title and text. */
-  name: string
+  name: KeyUnder<'events.ticket.popup.title'>
   /** Who has come, in place of a text. */
   person?: CheckInResult
 }
 
-const refused = (name: string): Outcome => ({ kind: 'negative', name })
+const refused = (name: PopupUnder<'events.ticket.popup'>): Outcome => ({ kind: 'negative', name })
 
 function judge(person: CheckInResult): Outcome {
   switch (person.state) {
@@ -55,7 +55,7 @@ async function scan(group: { id: Id }, eventId: Id): Promise<Outcome | undefined
 }
 
 function factsOf({ userAlias, additionalParticipants = 0, personalNote }: CheckInResult) {
-  const row = (name: string, value: string | number) =>
+  const row = (name: KeyUnder<'events.ticket.popup.label'>, value: string | number) =>
     h(FactRow, { label: t(`events.ticket.popup.label.${name}`) }, () => h('strong', value))
   return h(FactList, () => [
     row('person_name', userAlias),
@@ -67,7 +67,7 @@ function factsOf({ userAlias, additionalParticipants = 0, personalNote }: CheckI
 const tell = ({ kind, name, person }: Outcome) =>
   ZvPopupService.alert(
     () => h(TicketTitle, { kind, text: t(`events.ticket.popup.title.${name}`) }),
-    person ? () => factsOf(person) : t(`events.ticket.popup.body.${name}`),
+    person ? () => factsOf(person) : t(`events.ticket.popup.body.${name}` as TextKey),
   )
 
 /** Checks in one guest after another, until the user leaves the scanner or is signed out. */

@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { Group } from '@/group/Group'
-import { t } from '@/shell/languages/texts'
+import { t, type PopupUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
@@ -86,7 +86,7 @@ export function useEventVoteAndFinalizeController(
   }
 
   /** Says that a vote is missing, and leads there. */
-  async function ask(key: string, missing: Tab) {
+  async function ask(key: PopupUnder<'events.vote.popup'>, missing: Tab) {
     await ZvPopupService.alert(t(`events.vote.popup.title.${key}`), t(`events.vote.popup.body.${key}`))
     tab.value = missing
   }

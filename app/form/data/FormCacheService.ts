@@ -1,4 +1,4 @@
-import { t } from '@/shell/languages/texts'
+import { t, type TextKey } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
 import { isSwitchedOff } from '@/tenant/inUse'
@@ -23,7 +23,11 @@ function getStateMessage(
 ) {
   const sent = flowType === 'LEVEL_ZERO' && nameOf(stateMessages.L1)
   const own = flowState === 'INIT' ? undefined : stateMessages[flowState]
-  return sent || nameOf(own ?? {}) || t(`form-template-settings.default.confirmation_messages.${type}.${flowState}`)
+  return (
+    sent ||
+    nameOf(own ?? {}) ||
+    t(`form-template-settings.default.confirmation_messages.${type}.${flowState}` as TextKey)
+  )
 }
 
 function start() {

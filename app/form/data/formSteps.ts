@@ -1,6 +1,6 @@
 import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { t } from '@/shell/languages/texts'
+import { t, type TextKey } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { sameSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
@@ -38,8 +38,8 @@ const asksForRecipients = (form: FormInstance) => {
 async function chooseList(lists: FormRecipientList[]): Promise<Recipients | undefined> {
   const dialog = ZvModalService.showChooseElement({
     elementList: lists.map(({ id, title }) => ({ title: nameOf(title ?? {}), value: id })),
-    dialogTitle: t('form-template-view.label.choose-recipients'),
-    dialogHelptext: t('form-template-view.helptext.choose-recipients'),
+    dialogTitle: 'form-template-view.label.choose-recipients',
+    dialogHelptext: 'form-template-view.helptext.choose-recipients',
     emptyTitleKey: 'form-template-view.label.choose-recipients.title_empty',
   })
   const id = await openDialog(dialog, 'FormCacheService, _create: Error choose element')
@@ -95,7 +95,7 @@ async function findTaken(form: FormInstance, { actionType, flowState }: FormActi
   return now?.histories.some(({ from, to }) => from === flowState && to === wanted) ? now : undefined
 }
 
-const NO_RECIPIENTS: [string, string] = [
+const NO_RECIPIENTS: [TextKey, TextKey] = [
   'form-view-questions.popup.body.no_recipients',
   'form-view-questions.popup.title.no_recipients',
 ]

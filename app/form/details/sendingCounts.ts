@@ -1,10 +1,11 @@
+import type { KeyUnder } from '@/shell/languages/texts'
 import type { FormType, SendingCounts, SendingStatistic } from '../data/Form'
 
 type Progress = keyof SendingStatistic
 
 interface Shown {
   /** The end of the text's key. */
-  name: string
+  name: KeyUnder<'form-view-answers.label.statistic'>
   of: keyof SendingCounts
   /** Whom it counts, in this order. */
   lists: Progress[]

@@ -3,7 +3,7 @@ import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
 import { PdfMakeService, type PdfElement, type PdfImages } from '@/document/pdf/PdfMakeService'
 import { printableImage } from '@/document/pdf/printableImage'
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
@@ -18,8 +18,8 @@ const headings = {
   form: { start: 'form_created', done: 'completed_by' },
   campaign: { start: 'campaign_created', done: 'confirmed_by' },
   survey: { start: 'survey_created', done: 'filled_by' },
-}
-const label = (name: string) => t(`form-view-answers.label.${name}`)
+} as const
+const label = (name: KeyUnder<'form-view-answers.label'>) => t(`form-view-answers.label.${name}`)
 
 const isUpload = ({ type }: FormItem) => type === 'UPLOAD_DOCUMENT' || type === 'UPLOAD_IMAGE'
 
@@ -40,7 +40,11 @@ async function loadImages(form: FormInstance) {
 }
 
 /** Who has sent, processed or ended the form, and when. */
-async function personOf(wrapper: FormWrapper, stage: 'formStart' | 'formL1' | 'formDone', heading: string) {
+async function personOf(
+  wrapper: FormWrapper,
+  stage: 'formStart' | 'formL1' | 'formDone',
+  heading: KeyUnder<'form-view-answers.label'>,
+) {
   const user = wrapper[`${stage}UserWrapper`]
   if (!user) return []
   const { userId, userDisplayName } = user.smallProfile
@@ -52,7 +56,7 @@ async function personOf(wrapper: FormWrapper, stage: 'formStart' | 'formL1' | 'f
 
 function stateOf({ type, flowState }: FormInstance): PdfElement[] {
   if (type !== 'form') return []
-  const ends: Partial<Record<typeof flowState, string>> = { CONFIRM: 'completed', CANCEL: 'rejected' }
+  const ends: Partial<Record<typeof flowState, 'completed' | 'rejected'>> = { CONFIRM: 'completed', CANCEL: 'rejected' }
   const state = { text: label(ends[flowState] ?? 'in_process') }
   return [{ text: [{ text: `${t('common.label.status')}: `, bold: true }, state], fontSize: 12 }]
 }

@@ -1,4 +1,4 @@
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { nameOf } from '@/user/custom-fields/customFields'
@@ -14,7 +14,8 @@ export interface Column {
 }
 type Text = string | number
 
-const statistic = (name: string) => () => t(`form-view-answers.label.statistic.${name}`)
+const statistic = (name: KeyUnder<'form-view-answers.label.statistic'>) => () =>
+  t(`form-view-answers.label.statistic.${name}`)
 
 const headers: Partial<Record<string, () => string>> = {
   USERID: () => 'User ID',
@@ -42,7 +43,7 @@ function headerOf({ type, item, row }: Column) {
   return header === undefined ? 'unknown item' : (person ? people[person]!() : '') + header
 }
 
-const stateLabels: Partial<Record<string, string>> = {
+const stateLabels: Partial<Record<string, KeyUnder<'form-view-answers.label'>>> = {
   L1: 'in_process',
   L2: 'in_process',
   CONFIRM: 'completed',

@@ -1,3 +1,4 @@
+import type { TextKey } from '@/shell/languages/texts'
 import type { FormInstance } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 
@@ -9,7 +10,8 @@ export function sendButton(form: FormInstance) {
   const asks = FormCacheService.asksForRecipients(form)
   const goesOn = type === 'form' && flowType === 'LEVEL_TWO' && flowState === 'L1' && !isAnonymous
   const step = asks ? 'next' : isFirst ? 'send' : goesOn ? 'complete_next_step' : 'complete'
-  return { text: `form-view-questions.label.${type}.${step}${isAnonymous ? '_anonymous' : ''}`, isAnonymous, asks }
+  const text = `form-view-questions.label.${type}.${step}${isAnonymous ? '_anonymous' : ''}` as TextKey
+  return { text, isAnonymous, asks }
 }
 
 /** Nobody rejects a campaign: there is nothing to answer. */
@@ -17,4 +19,4 @@ export const rejectTexts = {
   form: 'common.label.reject',
   survey: 'form-view-questions.label.survey.reject',
   campaign: undefined,
-}
+} as const

@@ -1,10 +1,16 @@
+import type { PopupUnder, TextKey } from '@/shell/languages/texts'
 import type { FormInstance } from '../data/Form'
 
-const twoStages = (step: 1 | 2) => ({
+interface Note {
+  title: TextKey
+  text: TextKey
+}
+
+const twoStages = (step: 1 | 2): Note => ({
   title: 'form-template-settings.label.two-stage-process',
   text: `form-view-questions.helptext.l2_step_${step}_of_2`,
 })
-const anonymity = (what: string) => ({
+const anonymity = (what: PopupUnder<'form-view-questions.helptext'>): Note => ({
   title: `form-view-questions.helptext.title.${what}`,
   text: `form-view-questions.helptext.body.${what}`,
 })

@@ -1,10 +1,10 @@
-import { t } from '@/shell/languages/texts'
+import { t, type TextKey } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { tellImpossible, tellOnce } from '@/ui/modal/tellIfImpossible'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { FormInstance } from '../data/Form'
 
-const steps = { INIT: 'sent', L1: 'sent', L2: 'passed_on', CONFIRM: 'completed', CANCEL: 'rejected' }
+const steps = { INIT: 'sent', L1: 'sent', L2: 'passed_on', CONFIRM: 'completed', CANCEL: 'rejected' } as const
 
 /** The step that has brought a form to its state: there is one way to each. */
 const lastStep = ({ histories, flowState }: FormInstance) => histories.find(({ to }) => to === flowState)
@@ -28,9 +28,9 @@ async function nameOfOther(form: FormInstance) {
 export async function tellWhatBecame(form: FormInstance | undefined, rest: 'as_it_is_now' | 'last_words_left') {
   if (!form) return tellImpossible()
   const userDisplayName = await nameOfOther(form)
-  const step = `${steps[form.flowState]}${userDisplayName ? '_by' : ''}`
+  const step = `${steps[form.flowState]}${userDisplayName ? '_by' : ''}` as const
   const sentences = [
-    t(`form-view-answers.popup.body.${step}`, { userDisplayName }),
+    t(`form-view-answers.popup.body.${step}` as TextKey, { userDisplayName }),
     t(`form-view-answers.popup.body.${rest}`),
   ]
   tellOnce(t('common.popup.title.not_possible_anymore'), sentences.join(' '))

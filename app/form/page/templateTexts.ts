@@ -3,7 +3,7 @@ import type { FormTemplate } from '../data/Form'
 /** The headings over what waits and what is done, and what stands there when there is nothing, as keys of texts. */
 export function templateTexts({ type, config, currentUserHasPermissionToStartProcess: maySend }: FormTemplate) {
   const permission = maySend && config.activeInInternalArea ? 'with' : 'without'
-  const texts = {
+  const allTexts = {
     form: {
       waiting: 'form_new_for_processing',
       others: 'form_list',
@@ -15,10 +15,11 @@ export function templateTexts({ type, config, currentUserHasPermissionToStartPro
       empty: 'no_campaign_has_been_sent_yet',
     },
     survey: { waiting: 'survey_new_unread', others: 'survey_list', empty: 'no_survey_has_been_sent_yet' },
-  }[type]
+  } as const
+  const texts = allTexts[type]
   return {
-    waiting: `form-template-view.label.${texts.waiting}`,
-    others: `form-template-view.label.${texts.others}`,
-    empty: `form-view-answers.label.${texts.empty}`,
+    waiting: `form-template-view.label.${texts.waiting}` as const,
+    others: `form-template-view.label.${texts.others}` as const,
+    empty: `form-view-answers.label.${texts.empty}` as const,
   }
 }

@@ -9,7 +9,8 @@ export function isReadyForVisitors({ flowType, recipients }: EditedSettings) {
   const isMissing = !first || isNobody(first.restriction)
   if (!second && !isMissing) return true
   const problem = second ? 'only_one_recipient_may_be' : 'recipient_has_to_be'
-  const text = (part: string) => t(`form-template-settings.popup.${part}.${problem}_configured_in_public_area`)
+  const text = (part: 'title' | 'body') =>
+    t(`form-template-settings.popup.${part}.${problem}_configured_in_public_area`)
   void ZvPopupService.alert(text('title'), text('body'), t('common.button.ok_got_it'))
   return false
 }

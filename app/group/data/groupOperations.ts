@@ -1,3 +1,4 @@
+import type { TextKey } from '@/shell/languages/texts'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { BaseUrl } from '@/shell/config'
 import { appEvents } from '@/shell/events'
@@ -16,7 +17,7 @@ import { GroupDataService, type NewGroup } from './GroupDataService'
 import { initGroupForAppAdminRealm, mergeGroup } from './groupDerivation'
 import { groupLoading } from './groupLoading'
 
-const NOT_CREATED: [string, string] = [
+const NOT_CREATED: [TextKey, TextKey] = [
   'group.notification.body.create_group_error',
   'group.notification.title.create_group_error',
 ]

@@ -1,13 +1,14 @@
 import { reactive, toRaw } from 'vue'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { beginningInOneLine } from '@/ui/utilities/htmlText'
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { ChatMessage } from '../Group'
 import type { NewestEntry } from '../GroupWrapper'
 
-const EVENT_TEXTS: Record<string, string> = {
+type Text = KeyUnder<'dashboard.newest_entry.label'>
+const EVENT_TEXTS: Record<string, Text> = {
   EVENT_NEW: 'event_poll_new',
   EVENT_UPDATED_VOTE: 'event_poll_updated',
   EVENT_UPDATED_FINALIZED: 'event_poll_updated',
@@ -15,7 +16,7 @@ const EVENT_TEXTS: Record<string, string> = {
   EVENT_CANCELED: 'event_canceled',
   EVENT_DELETED: 'event_deleted',
 }
-const FILE_TEXTS: Record<string, string> = {
+const FILE_TEXTS: Record<string, Text> = {
   IMAGE: 'image_sent',
   DOCUMENT: 'document_sent',
   VOICE: 'voicemessage_sent',
@@ -24,7 +25,7 @@ const FILE_TEXTS: Record<string, string> = {
 /** More than a line of any screen holds. */
 const LONGEST = 300
 
-const text = (name: string) => t(`dashboard.newest_entry.label.${name}`)
+const text = (name: Text) => t(`dashboard.newest_entry.label.${name}`)
 
 type Content = Pick<ChatMessage, 'systemMessage' | 'messageType' | 'content'> & {
   /** What the server has told, when the content is the chat's sentence for it already. */

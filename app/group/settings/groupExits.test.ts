@@ -92,7 +92,7 @@ it('the last owner may leave one person, who takes over, and learns that a group
   const own = await GroupCacheService.create({ name: 'Only me' })
   expect(await groupExits.leave(own)).toBe(true)
   const asked = vi.mocked(ZvPopupService.confirm).mock.calls.map(([, body]) => body)
-  expect(asked).toEqual(['leave_group', 'leave_last'].map((name) => t(`groupsettings.popup.body.${name}`)))
+  expect(asked).toEqual((['leave_group', 'leave_last'] as const).map((name) => t(`groupsettings.popup.body.${name}`)))
   expect(backend.tenant().groups.has(own.group.id)).toBe(false)
 })
 

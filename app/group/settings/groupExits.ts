@@ -1,6 +1,6 @@
 import { NavigationService } from '@/navigation/NavigationService'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -12,8 +12,8 @@ import { endsWith, mustFindOwner } from '../data/groupRules'
 import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
 
-const text = (key: string) => t(`groupsettings.${key}`)
-const really = (what: 'leave_group' | 'delete_group', body: string = what) =>
+const text = (key: KeyUnder<'groupsettings'>) => t(`groupsettings.${key}`)
+const really = (what: 'leave_group' | 'delete_group', body: KeyUnder<'groupsettings.popup.body'> = what) =>
   ZvPopupService.confirm(text(`popup.title.${what}`), text(`popup.body.${body}`), text(`popup.oktext.${what}`))
 
 const failed = (what: 'leave_group' | 'delete_group', error: unknown) =>

@@ -1,3 +1,4 @@
+import type { KeyUnder, TextKey } from '@/shell/languages/texts'
 import { formParts, isInUse } from '@/tenant/inUse'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { UserNotificationDataService as Data, type NotificationSettings } from '@/user/data/UserNotificationDataService'
@@ -7,7 +8,7 @@ import { savingSwitch } from './savingSwitch'
 export type AllNotifications = NotificationSettings & { dailyReport: boolean }
 type Save = (isOn: boolean) => Promise<unknown>
 
-const text = (key: string) => `mysettings.notificationsettings.${key}`
+const text = (key: KeyUnder<'mysettings.notificationsettings'>): TextKey => `mysettings.notificationsettings.${key}`
 
 const turning = (field: keyof AllNotifications, save: Save) => ({
   field,
@@ -18,7 +19,13 @@ const turning = (field: keyof AllNotifications, save: Save) => ({
 })
 type Switch = ReturnType<typeof turning>
 
-const row = (name: string, helpText: string, email: Switch, push?: Switch) => ({
+type Kind = 'daily_summary_email' | 'channel' | 'form' | 'rapid_group' | 'group'
+const row = (
+  name: Kind,
+  helpText: 'daily_summary_email' | 'channels' | 'forms' | 'rapid_groups' | 'groups',
+  email: Switch,
+  push?: Switch,
+) => ({
   name: text(`header.label.${name}_notification_settings`),
   helpTextKey: text(`helptext.${helpText}_notification_settings`),
   email,

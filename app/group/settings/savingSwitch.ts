@@ -1,10 +1,11 @@
+import type { TextKey } from '@/shell/languages/texts'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
 const running = new Set<Promise<unknown>>()
 
 /** For a `SavedSwitch`: saves its new position, and tells the user when that fails. */
 export const savingSwitch =
-  (save: (isOn: boolean) => Promise<unknown>, logText: string, tell: [body: string, title: string]) =>
+  (save: (isOn: boolean) => Promise<unknown>, logText: string, tell: [body: TextKey, title: TextKey]) =>
   async (isOn: boolean) => {
     const saving = save(isOn)
     running.add(saving)

@@ -2,8 +2,9 @@ import { watch } from 'vue'
 import { NavigationService } from '@/navigation/NavigationService'
 import { InAppNotificationService } from '../InAppNotificationService'
 import { appEvents, type AppEvents } from '@/shell/events'
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 import { newsOf } from '@/shell/News'
+import type { Id } from '@/shell/records'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { withdrawNewsOf } from '@/ui/notices/toasts'
@@ -23,7 +24,7 @@ function tell(about: string, text: string, clickAction: () => void) {
 function groupNewsOf(
   { newGroup, newMessage, newMember, newEventChanges, newEventReminder }: GroupBadgeChange,
   isChat: boolean,
-) {
+): { key: KeyUnder<'in-app-notification'>; open(groupId: Id): unknown } | undefined {
   if (newGroup && !(isChat && newMessage))
     return { key: isChat ? 'new_rapid_group' : 'new_group', open: NavigationService.navigateToGroup }
   if (newMessage)

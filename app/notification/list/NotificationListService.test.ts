@@ -32,7 +32,7 @@ const setSeen = vi.spyOn(BadgeCacheService, 'setHistorySeenDate')
 const ids = () => list.notificationList()?.map(({ id }) => id)
 
 createNews({
-  texts: { messageNew: '', templateFormCancel: '' },
+  texts: { messageNew: 'new_member', templateFormCancel: 'new_member' },
   names: () => ({}),
   icon: () => '',
   open: () => undefined,

@@ -2,8 +2,6 @@ import { tHtml } from '@/shell/languages/texts'
 import type { NotificationHistoryEntry } from '@/shell/Badge'
 import { keyOf, newsOf } from '@/shell/News'
 
-const TEXTS = 'mynotifications.label.notification_description.'
-
 /** The person who caused it, unless nobody is to be named. */
 export function originatorOf(entry: NotificationHistoryEntry) {
   const { originatorUserId } = entry
@@ -19,5 +17,6 @@ export function descriptionOf(entry: NotificationHistoryEntry) {
   const names = news.names(entry)
   if (!names) return `[${tHtml('common.label.deleted')}]`
   const text = news.texts[key]!
-  return tHtml(TEXTS + (typeof text === 'string' ? text : text(entry, Boolean(originatorOf(entry)))), names)
+  const name = typeof text === 'string' ? text : text(entry, Boolean(originatorOf(entry)))
+  return tHtml(`mynotifications.label.notification_description.${name}`, names)
 }

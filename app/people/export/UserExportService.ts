@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
 import { XlsxService, type SheetRow } from '@/document/spreadsheet/XlsxService'
-import { t } from '@/shell/languages/texts'
+import { t, type TextKey } from '@/shell/languages/texts'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { nameOf, splitIds } from '@/user/custom-fields/customFields'
 import {
@@ -20,7 +20,7 @@ interface FurtherColumn {
 }
 
 /** The import finds its fields by these titles. */
-const titles: Partial<Record<UserImportDefinition['type'], string>> = {
+const titles: Partial<Record<UserImportDefinition['type'], TextKey>> = {
   ACTION: 'common.label.action',
   LANGUAGE: 'common.label.language',
   LOGIN_EMAIL_ADDRESS: 'userprofile.label.useremail',
@@ -81,7 +81,7 @@ const onboardingState = ({ userEnabled, userState, userInvitationSent }: UserImp
   return t(userInvitationSent ? 'common.label.invited' : 'common.label.user_created')
 }
 
-const roles: Record<string, string> = { ADMIN: 'common.label.app_admin', SUPERIOR: 'common.label.app_superior' }
+const roles: Record<string, TextKey> = { ADMIN: 'common.label.app_admin', SUPERIOR: 'common.label.app_superior' }
 
 const ofExport = (): FurtherColumn[] => [
   {
@@ -96,7 +96,7 @@ const ofExport = (): FurtherColumn[] => [
 ]
 
 function reasonOf({ value, about }: ImportError) {
-  const key = `users.import_error.${value}`
+  const key = `users.import_error.${value}` as TextKey
   const text = t(key, { about })
   return text === key ? value : text
 }

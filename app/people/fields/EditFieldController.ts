@@ -1,6 +1,6 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
@@ -17,7 +17,8 @@ import { newestRecord } from '@/tenant/tenantChanges'
 import { withLosses } from './fieldLosses'
 import { fieldOptions } from './fieldOptions'
 
-const text = (key: string, values?: Record<string, string>) => t(`add-or-edit-custom-field.${key}`, values)
+const text = (key: KeyUnder<'add-or-edit-custom-field'>, values?: Record<string, string>) =>
+  t(`add-or-edit-custom-field.${key}`, values)
 
 const newField = (): Omit<UserProfileCustomField, 'customFieldId' | 'position'> => ({
   names: { [ZvLanguageService.getLanguage()]: '' },

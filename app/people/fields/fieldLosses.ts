@@ -1,5 +1,5 @@
 import { quoted } from '@/shell/languages/quoted'
-import { t } from '@/shell/languages/texts'
+import { t, type TextKey } from '@/shell/languages/texts'
 import type { Id, Multilingual } from '@/shell/records'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
@@ -53,7 +53,7 @@ async function lossesWith({ customFieldId, multiSelectAttributes }: UserProfileC
   }
   return Object.entries(losses)
     .filter(([, names]) => names.length)
-    .map(([key, names]) => t(`add-or-edit-custom-field.popup.body.${key}`, { names: names.join(', ') }))
+    .map(([key, names]) => t(`add-or-edit-custom-field.popup.body.${key}` as TextKey, { names: names.join(', ') }))
 }
 
 /** The question before a change, followed by what people lose with it. */

@@ -1,6 +1,6 @@
 import { reactive, shallowRef } from 'vue'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import { t } from '@/shell/languages/texts'
+import { t, type PopupUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { useForm } from '@/ui/blocks/form'
 import { isNameMissing } from '@/ui/modal/missingName'
@@ -19,7 +19,7 @@ import { UsagesOfUserGroupService } from './UsagesOfUserGroupService'
 
 type Result = UserGroup | 'user_group_deleted'
 
-const popup = (name: string) =>
+const popup = (name: PopupUnder<'add-or-edit-user-group.popup'>) =>
   [t(`add-or-edit-user-group.popup.title.${name}`), t(`add-or-edit-user-group.popup.body.${name}`)] as const
 
 const newGroup = () => ({ title: { [ZvLanguageService.getLanguage()]: '' } })

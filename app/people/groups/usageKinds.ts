@@ -1,3 +1,4 @@
+import type { TextKey } from '@/shell/languages/texts'
 import { mdiCalendarMonthOutline, mdiLinkVariant, mdiMapOutline, mdiTrayArrowUp } from '@quasar/extras/mdi-v7'
 import { h, type VNode } from 'vue'
 import ChannelIcon from '@/channel/entry/ChannelIcon.vue'
@@ -20,13 +21,13 @@ export interface Usage {
   /** A picture in place of the icon. */
   picture?: () => VNode
   /** The section in which it stands, when its kind has several. */
-  section?: string
+  section?: TextKey
   /** Opens its editor; resolves with something when it can have changed. */
   edit(): Promise<unknown>
 }
 export interface UsageKind {
   /** The titles of the kind's sections. */
-  sections: string[]
+  sections: TextKey[]
   find(userGroupId: Id): Promise<Usage[]>
 }
 
@@ -34,7 +35,7 @@ export interface UsageKind {
 type Found<Parameters> = Omit<Usage, 'edit'> & { parameters: Parameters }
 
 function kind<Wrapper, Parameters extends object>(
-  sections: string[],
+  sections: TextKey[],
   check: (userGroupId?: Id) => Promise<Wrapper[]>,
   show: (parameters: Parameters & ModalParameters) => Promise<unknown>,
   usageOf: (wrapper: Wrapper) => Found<Parameters>,
@@ -49,7 +50,11 @@ function kind<Wrapper, Parameters extends object>(
   return { sections, find: async (userGroupId) => (await load(userGroupId)).map(withEditor) }
 }
 
-const formSections = { form: 'common.label.forms', campaign: 'common.label.campaigns', survey: 'common.label.surveys' }
+const formSections = {
+  form: 'common.label.forms',
+  campaign: 'common.label.campaigns',
+  survey: 'common.label.surveys',
+} as const
 
 /** What can name a user group, in the order in which it is shown. */
 export const usageKinds = [

@@ -1,6 +1,6 @@
 import type { SheetReadFailure } from '@/document/spreadsheet/sheet'
 import { XlsxService } from '@/document/spreadsheet/XlsxService'
-import { t } from '@/shell/languages/texts'
+import { t, type TextKey } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -18,8 +18,11 @@ function refuse({ fileIsPasswordProtectedError, fileIsEmptyError, brokenLine }: 
       : brokenLine
         ? 'error_import_file_line'
         : 'error_reading_import_file'
-  const detail = brokenLine ? `${reason}_${brokenLine.fault}` : reason
-  void NotificationFactory.error(t(`users.popup.body.${detail}`), t(`users.popup.title.${reason}`, { ...brokenLine }))
+  const detail = brokenLine ? (`${reason}_${brokenLine.fault}` as const) : reason
+  void NotificationFactory.error(
+    t(`users.popup.body.${detail}` as TextKey),
+    t(`users.popup.title.${reason}`, { ...brokenLine }),
+  )
 }
 
 async function read(file: File) {

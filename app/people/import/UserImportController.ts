@@ -1,6 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder, type PopupUnder } from '@/shell/languages/texts'
 import { newestOnly } from '@/shell/newestOnly'
 import { useIntervalWhileShown } from '@/shell/update/refreshWhileShown'
 import { useViewEvents } from '@/shell/useViewEvents'
@@ -44,8 +44,8 @@ export function useUserImportController() {
 
   /** Asks before a change, makes it while a spinner shows, and brings the list up to date. */
   async function change(
-    question: string,
-    okText: string,
+    question: PopupUnder<'users.popup'>,
+    okText: KeyUnder<'common.button'>,
     logText: string,
     work: () => Promise<unknown>,
     text?: string,

@@ -170,7 +170,7 @@ test.each(['en', 'de'])(
     const [role, site] = language === 'en' ? ['App role', 'Site'] : ['App-Rolle', 'Standort']
     expect(unclear).toEqual([site, role, 'Room', 'Room', role])
     const open = table.cols.flatMap(({ matched, fieldName }) => (matched ? [] : [fieldName]))
-    const states = ['common.label.invitation_code', 'common.label.user_invitation_status'].map((key) => t(key))
+    const states = [t('common.label.invitation_code'), t('common.label.user_invitation_status')]
     expect(open).toEqual([role, 'Room', 'Room', ...states, role])
     expect(problemsOf(table).blocked).toBe(false)
 

@@ -1,4 +1,4 @@
-import { t } from '@/shell/languages/texts'
+import { t, type TextKey } from '@/shell/languages/texts'
 import type { UserImportColumn, UserImportRow, UserImportTable } from './importTable'
 import { plainTitle } from './possibleFields'
 
@@ -32,7 +32,8 @@ export function checkColumns(table: UserImportTable) {
   const id = cols.find(({ matched }) => matched?.type === 'ID')?.fieldId
   const taken = new Set(cols.map(({ matched }) => matched?.value))
   const actionTitles = possibleFields.find(({ type }) => type === 'ACTION')!.searchValues
-  const says = (kind: string, reason: string) => `${t(`users.label.${kind}`)}: ${t(`users.label.${kind}.${reason}`)}`
+  const says = (kind: 'mapping_errors' | 'mapping_warnings', reason: string) =>
+    `${t(`users.label.${kind}`)}: ${t(`users.label.${kind}.${reason}` as TextKey)}`
   for (const column of cols) {
     const { fieldId, matched, multiSelectAttributesFromImportFile: values = [] } = column
     const restrictions = possibleFields.find(({ value }) => value === matched?.value)?.restrictions ?? []

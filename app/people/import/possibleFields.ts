@@ -1,12 +1,12 @@
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { UserImportPossibleField } from './importTable'
 
 type Field = Omit<UserImportPossibleField, 'description' | 'restrictions'> &
-  Partial<Pick<UserImportPossibleField, 'restrictions'>> & { label: string }
+  Partial<Pick<UserImportPossibleField, 'restrictions'>> & { label: KeyUnder<'users.label.possible-fields'> }
 
 const titles = (list: string) => list.split(', ')
 const emailTitles = titles(

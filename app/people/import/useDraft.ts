@@ -85,7 +85,7 @@ export function useDraft(id: Id) {
         return false
       })
       if (!isChanged) return true
-      const text = (part: string) => t(`users.notification.${part}.import_changed`)
+      const text = (part: 'title' | 'body') => t(`users.notification.${part}.import_changed`)
       NotificationFactory.warning(text('body'), text('title'))
       await TenantConfigurationService.refreshTenantProperties().catch(() => undefined) // the fields may be others, too
       await load()

@@ -36,7 +36,12 @@ export function profileActions({ wrapper, rights, administer, ...profile }: Prof
   const { admin, superior, enabled } = person.user
 
   /** An action that gives a role or takes it. */
-  const role = (name: string, isHeld: boolean, add: keyof Changes, remove: keyof Changes): ProfileAction => ({
+  const role = (
+    name: 'app_admin' | 'app_superior',
+    isHeld: boolean,
+    add: keyof Changes,
+    remove: keyof Changes,
+  ): ProfileAction => ({
     icon: isHeld ? mdiShieldOffOutline : mdiShieldAccountOutline,
     text: t(`userprofile.button.${isHeld ? 'remove' : 'add'}_role_${name}`),
     isNegative: isHeld,

@@ -1,3 +1,4 @@
+import { languageName } from '@/shell/languages/languageName'
 import { computed, reactive, shallowRef } from 'vue'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
@@ -21,7 +22,7 @@ const emptyInfo = (): EditedInfo => ({ title: '', address: '' })
 /** Tells in which language something is missing, or that its address isn't known: that field can be out of view. */
 function tellIncomplete(language: string, problem?: string) {
   const name = 'form_not_valid_in_this_language'
-  const title = t(`common.notification.title.${name}`, { language: t(`common.language.${language}`) })
+  const title = t(`common.notification.title.${name}`, { language: languageName(language) })
   void ZvPopupService.alert(title, problem ?? t(`common.notification.body.${name}`))
 }
 

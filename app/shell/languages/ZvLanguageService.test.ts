@@ -98,7 +98,7 @@ test('a name that turns the direction of its letters turns nothing behind it', (
 
 test('an empty text counts, an unknown key shows itself', () => {
   expect(t('messages.intro.textstring.created')).toBe('')
-  expect(t('nobody.wrote.this')).toBe('nobody.wrote.this')
+  expect(t('nobody.wrote.this' as never)).toBe('nobody.wrote.this')
 })
 
 test('every language that texts can be translated into has its own name', () => {

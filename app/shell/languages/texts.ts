@@ -1,30 +1,30 @@
-import { createInstance } from 'i18next'
 import { shallowRef, triggerRef } from 'vue'
 import { zvRemoteLogger } from '../remoteLogger'
 import { isolated } from './isolated'
+import type english from '../../../i18n/json/en.json'
+
+/** The key of a text. */
+export type TextKey = keyof typeof english
+type After<Beginning extends string, Key> = Key extends `${Beginning}.${infer Rest}` ? Rest : never
+/** What follows `beginning.` in the keys of texts. The condition keeps a beginning that isn't known yet from being looked up. */
+export type KeyUnder<Beginning extends string> = Beginning extends unknown ? After<Beginning, TextKey> : never
+/** The name of a popup, or of a notice, which has both `beginning.title.name` and `beginning.body.name`. */
+export type PopupUnder<Beginning extends string> = Extract<
+  KeyUnder<`${Beginning}.title`>,
+  KeyUnder<`${Beginning}.body`>
+>
 
 const files = import.meta.glob<Record<string, string>>('../../../i18n/json/*.json', { import: 'default' })
+const loaded = new Map<string, Record<string, string>>()
 const loading = new Map<string, Promise<void>>()
 
 /** The tables in which a text is looked up, the first that has it wins. */
 const chain = shallowRef<string[]>([])
 
-const lookup = createInstance()
-void lookup.init({
-  resources: {},
-  initAsync: false,
-  lng: 'en',
-  fallbackLng: false,
-  keySeparator: false,
-  nsSeparator: false,
-  returnEmptyString: true,
-})
-
 async function load(table: string) {
   const file = files[`../../../i18n/json/${table}.json`]
   if (!file) throw new Error(`There is no table "${table}"`)
-  // Copying thousands of texts would hold up every start.
-  lookup.addResourceBundle(table, 'translation', await file(), false, false, { silent: true, skipCopy: true })
+  loaded.set(table, await file())
 }
 
 /** Loads a table once; one that didn't arrive is asked for again at the next call. */
@@ -51,20 +51,25 @@ function loadMissing(tables: string[]) {
   )
 }
 
-function textOf(key: string, values: Record<string, unknown>, escapeValue: boolean): string {
-  const replace = Object.fromEntries(
-    Object.entries(values).map(([name, value]) => [name, typeof value === 'string' ? isolated(value) : value]),
-  )
-  const text = lookup.t(key, { lngs: chain.value, replace, interpolation: { escapeValue } })
-  if (text === key) loadMissing(chain.value)
-  return text
+function textOf(key: string, values: Record<string, unknown>, show = (value: string) => value): string {
+  const text = chain.value.map((table) => loaded.get(table)?.[key]).find((found) => found !== undefined)
+  if (text === undefined) {
+    loadMissing(chain.value)
+    return key
+  }
+  return text.replace(/{{\s*(\w+)\s*}}/g, (_, name: string) => {
+    const value = values[name] ?? ''
+    return show(typeof value === 'string' ? isolated(value) : String(value))
+  })
 }
+
+const escaped = (value: string) => value.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`)
 
 /**
  * The text in the language in use, for a place that shows plain text. A template or computed value that calls it follows
  * a change of the language. A key without a text is shown itself.
  */
-export const t = (key: string, values: Record<string, unknown> = {}) => textOf(key, values, false)
+export const t = (key: TextKey, values: Record<string, unknown> = {}) => textOf(key, values)
 
 /** As `t`, for a text that is shown as markup: what users wrote stays text in it. */
-export const tHtml = (key: string, values: Record<string, unknown> = {}) => textOf(key, values, true)
+export const tHtml = (key: TextKey, values: Record<string, unknown> = {}) => textOf(key, values, escaped)

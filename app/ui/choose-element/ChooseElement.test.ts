@@ -11,11 +11,14 @@ test('names an element without a title by its position, and closes with the valu
     { title: '', value: 'b' },
   ]
   const wrapper = mount(ChooseElement, {
-    props: { parameters: { elementList, dialogTitle: 'title', emptyTitleKey: 'List' }, closeModal },
+    props: {
+      parameters: { elementList, dialogTitle: 'common.label.choose-color', emptyTitleKey: 'common.label.color' },
+      closeModal,
+    },
     global: { plugins: [Quasar] },
   })
   const [, first, second] = wrapper.findAll('button')
-  expect([first!.text(), second!.text()]).toEqual(['Works council', 'List\u00A02'])
+  expect([first!.text(), second!.text()]).toEqual(['Works council', 'Color\u00A02'])
   await second!.trigger('click')
   expect(closeModal).toHaveBeenCalledWith('b')
 })

@@ -1,3 +1,4 @@
+import type { TextKey } from '@/shell/languages/texts'
 import { computed, ref, shallowRef } from 'vue'
 import { dayjs } from '@/shell/languages/dates'
 import { newestOnly } from '@/shell/newestOnly'
@@ -35,7 +36,7 @@ export function limitsOf({
   return { minDate, maxDate: max ? toDate(max) : new Date(minDate.getFullYear() + 2, 11, 31) }
 }
 
-const titleKey = ({ multiSelect, isStartDate, isEndDate }: EventAddDateParameters) => {
+const titleKey = ({ multiSelect, isStartDate, isEndDate }: EventAddDateParameters): TextKey => {
   if (multiSelect) return 'events.adddates.navbar.label.select_dates'
   if (isStartDate) return 'events.adddates.navbar.label.select_start_date'
   return isEndDate ? 'events.adddates.navbar.label.select_end_date' : 'events.adddates.navbar.label.select_date'

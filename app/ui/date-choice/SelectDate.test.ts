@@ -10,7 +10,11 @@ import SelectDate from './SelectDate.vue'
 beforeEach(() => void vi.stubEnv('TZ', 'Europe/Berlin'))
 afterEach(() => void vi.unstubAllEnvs())
 
-const keys = { setKey: 'a', changeKey: 'b', timeKey: 'c' }
+const keys = {
+  setKey: 'common.button.add',
+  changeKey: 'common.label.date',
+  timeKey: 'common.label.time',
+} as const
 
 test('a new day keeps the time, and what is told is UTC', async () => {
   await ZvLanguageService.setLanguage('de')
@@ -74,7 +78,7 @@ test('reminders stand in their order, each lead time once, and an empty one at t
   const reminders = ref([48, 2, 24].map((hours) => ({ hours })))
   const wrapper = mount(() =>
     h(Reminder, {
-      labelKey: 'a',
+      labelKey: 'common.label.date',
       ofEnd: ofEnd.value,
       modelValue: reminders.value,
       'onUpdate:modelValue'(changed) {

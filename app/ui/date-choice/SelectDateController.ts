@@ -1,3 +1,4 @@
+import type { TextKey } from '@/shell/languages/texts'
 import { computed, watch, type Ref } from 'vue'
 import { dayjs } from '@/shell/languages/dates'
 import { createRealDate, isAllDay, type TimeOfDay } from './serverDates'
@@ -10,7 +11,7 @@ import { openDialog } from '../modal/openDialog'
 interface Settings {
   minDate?: Date | ServerDate
   maxDate?: ServerDate
-  timeKey: string
+  timeKey: TextKey
 }
 
 export function useSelectDateController(date: Ref<Iso | undefined>, settings: Settings) {

@@ -1,6 +1,6 @@
 import { timePicker } from '@/device/timePicker'
 import { Config, zvHelper } from '@/shell/config'
-import { t } from '@/shell/languages/texts'
+import { t, type TextKey } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { zvPlatformReady } from '@/shell/update/zvPlatformReady'
 import type { ServerDate } from '@/shell/records'
@@ -20,7 +20,7 @@ const START = 'events.timepicker.set_start_time'
 const END = 'events.timepicker.set_end_time'
 
 /** Opens the device's time picker; gives nothing when the user changes their mind. */
-async function showDatePicker({ hour, minute }: TimeOfDay, titleKey: string): Promise<TimeOfDay | undefined> {
+async function showDatePicker({ hour, minute }: TimeOfDay, titleKey: TextKey): Promise<TimeOfDay | undefined> {
   await zvPlatformReady()
   const time = new Date()
   time.setHours(hour, minute, 0, 0)

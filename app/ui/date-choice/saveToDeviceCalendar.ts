@@ -11,7 +11,7 @@ export const tellCalendarFailure = (error: unknown, logText: string) =>
   })
 
 function tellRefusal() {
-  const body = `events.savetocalendar.popover.body.no_permission_${Config.OS.isIOS ? 'ios' : 'not_ios'}`
+  const body = `events.savetocalendar.popover.body.no_permission_${Config.OS.isIOS ? 'ios' : 'not_ios'}` as const
   void ZvPopupService.alert(
     t('events.savetocalendar.popover.title.no_permission'),
     t(body, { appName: BASE_CONFIG.settings.appName }),

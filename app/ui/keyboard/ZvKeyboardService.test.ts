@@ -5,7 +5,8 @@ import SelectBox from '../blocks/SelectBox.vue'
 import Reminder from '../date-choice/Reminder.vue'
 
 const choice = (idPrefix: string) => mount(SelectBox, { props: { choices: [] }, global: { config: { idPrefix } } })
-const reminders = (idPrefix: string) => mount(Reminder, { props: { labelKey: 'a' }, global: { config: { idPrefix } } })
+const reminders = (idPrefix: string) =>
+  mount(Reminder, { props: { labelKey: 'common.label.date' }, global: { config: { idPrefix } } })
 
 test.each([
   ['choices', choice],

@@ -14,7 +14,7 @@ export function tellNoPosition(error: unknown) {
   if (!(error instanceof PositionError)) return reportFailure(error, 'Map: Error finding the position', { tell: true })
   const isRefused = error.code === 1
   const target = Config.IsBuildTargetBrowser ? 'webapp' : 'device'
-  const body = isRefused ? `no_geolocation_permission.${target}` : 'geolocation_position_unavailable'
+  const body = isRefused ? (`no_geolocation_permission.${target}` as const) : 'geolocation_position_unavailable'
   const title = isRefused ? 'no_geolocation_permission' : 'geolocation_position_unavailable'
   void NotificationFactory.error(t(`common.notification.body.${body}`), t(`common.notification.title.${title}`))
 }

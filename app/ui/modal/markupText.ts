@@ -1,5 +1,5 @@
 import { h, type FunctionalComponent, type VNodeChild } from 'vue'
-import { tHtml } from '@/shell/languages/texts'
+import { tHtml, type TextKey } from '@/shell/languages/texts'
 
 /** A plain text, in which nothing counts as markup, or a function that draws one. */
 export type PopupText = string | (() => VNodeChild)
@@ -10,6 +10,6 @@ ShownText.props = ['text']
 
 /** A text of the language tables that holds markup. What is filled in stays plain text. */
 export const markupText =
-  (key: string, values?: Record<string, unknown>): PopupText =>
+  (key: TextKey, values?: Record<string, unknown>): PopupText =>
   () =>
     h('span', { innerHTML: tHtml(key, values) })

@@ -1,10 +1,11 @@
-import { t } from '@/shell/languages/texts'
+import { languageName } from '@/shell/languages/languageName'
+import { t, type TextKey } from '@/shell/languages/texts'
 import type { Multilingual } from '@/shell/records'
 import { ZvPopupService } from './ZvPopupService'
 import { visibleText } from '../utilities/visibleText'
 
 /** What is wrong with the field of a name: one in which nothing can be seen is none. */
-export const requiredName = (name: string | undefined, textKey = 'common.error.required') => ({
+export const requiredName = (name: string | undefined, textKey: TextKey = 'common.error.required') => ({
   required: !visibleText(name) && t(textKey),
 })
 
@@ -13,7 +14,7 @@ export function isNameMissing(names: Multilingual) {
   const language = Object.keys(names).find((key) => !visibleText(names[key]))
   if (!language) return false
   const name = 'form_not_valid_in_this_language'
-  const title = t(`common.notification.title.${name}`, { language: t(`common.language.${language}`) })
+  const title = t(`common.notification.title.${name}`, { language: languageName(language) })
   void ZvPopupService.alert(title, t(`common.notification.body.${name}`))
   return true
 }

@@ -1,5 +1,5 @@
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { t } from '@/shell/languages/texts'
+import { t, type TextKey } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { NotificationFactory } from './NotificationFactory'
 
@@ -7,11 +7,11 @@ import { NotificationFactory } from './NotificationFactory'
 const GONE = {
   title: 'mynotifications.popup.title.does_not_exist_anymore',
   body: 'mynotifications.popup.body.does_not_exist_anymore',
-}
+} as const
 
 interface Report {
   /** Tells the user as well: in general words, or by the keys of the popup's text and title. */
-  tell?: boolean | [body: string, title: string]
+  tell?: boolean | [body: TextKey, title: TextKey]
 }
 
 /**

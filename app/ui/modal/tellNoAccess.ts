@@ -5,7 +5,7 @@ import { ZvPopupService } from './ZvPopupService'
 const titles = {
   camera: 'common.imageupload.popover.title.no_permission',
   microphone: 'messages.voicemessage.popover.title.no_permission',
-}
+} as const
 
 /** Tells what the user hasn't allowed the app, and where they can. */
 export function tellNoAccess(to: keyof typeof titles) {

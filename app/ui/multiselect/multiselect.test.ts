@@ -41,7 +41,10 @@ test('"All" and "None" leave disabled choices alone, and the list handed in stay
 test('the form row shows the choice and takes over a new one only when the dialog was confirmed', async () => {
   const showMultiSelect = vi.fn<() => Promise<unknown>>()
   Object.assign(ZvModalService, { showMultiSelect })
-  const wrapper = mount(ZvSelectMultipleValues, { props: { titleKey: 'title', selectOptions: options() }, global })
+  const wrapper = mount(ZvSelectMultipleValues, {
+    props: { titleKey: 'common.label.title', selectOptions: options() },
+    global,
+  })
   const openWith = async (answer: Promise<unknown>) => {
     showMultiSelect.mockReturnValueOnce(answer)
     await wrapper.get('.q-item').trigger('click')

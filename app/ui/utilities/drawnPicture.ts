@@ -1,7 +1,8 @@
+import type { TextKey } from '@/shell/languages/texts'
 /** The browser keeps to itself what is drawn, which people can change. */
 export class HiddenDrawing extends Error {
   /** The keys of what they are told. */
-  readonly texts: [body: string, title: string] = [
+  readonly texts: [body: TextKey, title: TextKey] = [
     'common.imageupload.notification.body.error.hidden_by_browser',
     'common.imageupload.notification.title.error.hidden_by_browser',
   ]

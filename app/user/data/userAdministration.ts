@@ -1,6 +1,6 @@
 import { BASE_CONFIG } from '@/shell/config'
 import { appEvents } from '@/shell/events'
-import { t } from '@/shell/languages/texts'
+import { t, type PopupUnder, type TextKey } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
@@ -20,8 +20,8 @@ declare module '@/shell/events' {
 
 interface Action {
   /** Names the texts of the question. */
-  name: string
-  okText: string
+  name: PopupUnder<'editprofile.popup'>
+  okText: TextKey
   request(id: Id): Promise<unknown>
   change: Partial<User>
   /** The account of the stores' reviewers must stay usable. */
@@ -41,10 +41,9 @@ async function administer(userId: Id, { name, okText, request, change, notForRev
   }
 
   const { userDisplayName } = wrapper.smallProfile
-  const [title, body, ok] = [`editprofile.popup.title.${name}`, `editprofile.popup.body.${name}`, okText].map((key) =>
-    t(key, { userDisplayName }),
-  ) as [string, string, string]
-  if (!(await ZvPopupService.confirm(title, body, ok))) return false
+  const text = (key: TextKey) => t(key, { userDisplayName })
+  const [title, body] = [text(`editprofile.popup.title.${name}`), text(`editprofile.popup.body.${name}`)]
+  if (!(await ZvPopupService.confirm(title, body, text(okText)))) return false
 
   await withSpinner(request(userId))
   NotificationFactory.success()

@@ -1,15 +1,16 @@
+import type { TextKey } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import type { UserGroup, UserWrapper } from '../data/User'
 
 /** What the caller of the picker wants; it applies the result itself. */
 export interface AddUsersParameters {
-  titleKey?: string
+  titleKey?: TextKey
   /** User groups can be picked, too. */
   selectUserGroupsEnabled?: boolean
   /** These people show as taken. The notice that tells so gets `userDisplayName`. */
   alreadyIncludedUserIds?: Id[]
   alreadyIncludedUserGroupIds?: Id[]
-  alreadyInUserListKey?: string
+  alreadyInUserListKey?: TextKey
   /** These people can be picked one by one; picking all who were found passes them over. */
   pickedSinglyUserIds?: Id[]
   /** These people are picked from the start. */
@@ -20,8 +21,8 @@ export interface AddUsersParameters {
   canInviteHimself?: boolean
   /** The cross is a way back to an earlier step. */
   showBackInsteadOfCancelButton?: boolean
-  nextStepButtonKeyIfEmptyList?: string
-  nextStepButtonKeyIfNotEmptyList?: string
+  nextStepButtonKeyIfEmptyList?: TextKey
+  nextStepButtonKeyIfNotEmptyList?: TextKey
   disableNextStepButtonIfEmptyList?: boolean
   /** How many people may be picked, and what to say at one more. User groups don't count. */
   maxNewMembersCount?: number

@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue'
-import { t } from '@/shell/languages/texts'
+import { t, type TextKey } from '@/shell/languages/texts'
 import type { Id, Restriction } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { findNewest } from '@/ui/modal/findNewest'
@@ -19,7 +19,7 @@ import { useRoleHolders } from './useRoleHolders'
 export interface RoleSectionProps {
   /** Without a title there is only the list. */
   title?: string
-  helpTextKey?: string
+  helpTextKey?: TextKey
   /** Who holds the role. Reactive: the section changes its lists in place. */
   restriction: Restriction
   /** Who holds a higher role, and keeps it when all who were found are added here. */

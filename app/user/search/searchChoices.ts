@@ -1,3 +1,4 @@
+import type { TextKey } from '@/shell/languages/texts'
 import { reactive } from 'vue'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
@@ -14,7 +15,7 @@ export const userStates = {
   user_state_created_or_invited: { label: 'common.label.user_created_or_invited', filter: INVITED },
   user_state_confirmed: { label: 'common.label.registered', filter: { state: 'CONFIRMED', enabled: true } },
   user_state_deactivated: { label: 'common.label.deactivated', filter: { enabled: false } },
-} satisfies Record<string, { label: string; filter: UserSearchFilter }>
+} satisfies Record<string, { label: TextKey; filter: UserSearchFilter }>
 export type UserStateChoice = keyof typeof userStates
 
 /** What stands in the form of the advanced search. */

@@ -38,7 +38,7 @@ const documentTexts = {
   notDoneTranslationKey: 'common.label.not_opened',
   notDoneYetTranslationKey: 'statistics.label.not_opened_yet_by',
   showTopButtonBar: true,
-}
+} as const
 async function open(parameters: Partial<StatisticUserDialogParameters>) {
   const props = { parameters: { users: [], ...documentTexts, ...parameters } }
   const wrapper = mount(StatisticUserDialog, { props, global: { plugins: [Quasar] } })
@@ -53,7 +53,7 @@ test('a long list begins with those whose names come first, and goes on with its
     .mockImplementation((id) => (names.mock.calls.length ? ({ smallProfile: profile(id) } as UserWrapper) : undefined))
   const ids = Array.from({ length: 100 }, (_, index) => `u${100 + index}`)
   const users = ids.toReversed().map((userId) => ({ userId }))
-  const list = useStatisticUserDialogController({ users, headerTranslationKey: 'a' })
+  const list = useStatisticUserDialogController({ users, headerTranslationKey: 'statistics.label.opened_by' })
   const shown = () => list.usersInList.value.map(({ smallProfile }) => smallProfile?.userId)
   await expect.poll(shown).toEqual(ids.slice(0, 41))
   expect([list.allUsersCount.value, list.moreAvailable.value]).toEqual([100, true])

@@ -1,3 +1,4 @@
+import type { TextKey } from '@/shell/languages/texts'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { newestOnly } from '@/shell/newestOnly'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
@@ -21,11 +22,11 @@ type NewEntries = Promise<ReadStatisticEntry[] | undefined>
 export interface StatisticUserDialogParameters {
   users: ReadStatisticEntry[]
   /** What these users have done, as "opened". */
-  headerTranslationKey: string
+  headerTranslationKey: TextKey
   /** The titles of the two lists. */
-  doneTranslationKey?: string
-  notDoneTranslationKey?: string
-  notDoneYetTranslationKey?: string
+  doneTranslationKey?: TextKey
+  notDoneTranslationKey?: TextKey
+  notDoneYetTranslationKey?: TextKey
   hideEmptyState?: boolean
   /** Also shows who of the audience isn't among the users. */
   showTopButtonBar?: boolean

@@ -1,3 +1,4 @@
+import type { KeyUnder } from '@/shell/languages/texts'
 import type { Part } from '@/tenant/inUse'
 import type { DesignColor } from '@/tenant/TenantProperties'
 
@@ -10,7 +11,7 @@ interface ColorSetting {
 }
 
 /** The organisation's colours as they stand on the page. */
-export const colorGroups: { title: string; colors: ColorSetting[] }[] = [
+export const colorGroups: { title: KeyUnder<'appconfiguration.label'>; colors: ColorSetting[] }[] = [
   {
     title: 'main-colors',
     colors: [

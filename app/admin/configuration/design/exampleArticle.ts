@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import type { Channel } from '@/channel/data/Channel'
 import { ChannelCacheService } from '@/channel/data/ChannelCacheService'
 import { newPost } from '@/channel/edit/postForm'
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import { openDialog } from '@/ui/modal/openDialog'
@@ -10,7 +10,8 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 
 /** Shows a post of a channel that has one of the colours, as they are at the moment. */
 export async function showExampleArticle(index: number, tenant: TenantProperties) {
-  const text = (name: string) => t(`appconfiguration-design.label.dummy-article.${name}`)
+  const text = (name: KeyUnder<'appconfiguration-design.label.dummy-article'>) =>
+    t(`appconfiguration-design.label.dummy-article.${name}`)
   const language = ZvLanguageService.getLanguage()
   const channel = {
     id: 'dummy',

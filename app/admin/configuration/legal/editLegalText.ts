@@ -1,4 +1,4 @@
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { Iso } from '@/shell/records'
 import { isReplacing } from '@/tenant/mergeChanges'
@@ -12,7 +12,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 
 interface LegalText {
   /** The name of the text in the settings. */
-  name: string
+  name: KeyUnder<'appconfiguration.label'> & KeyUnder<'appconfiguration.helptext'>
   /** The state on which everybody reads it. */
   page: string
   load(): Promise<LegalTextByLanguage | undefined>

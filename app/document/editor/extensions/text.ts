@@ -17,7 +17,7 @@ import { tellColors } from '@/ui/html/chosenColors'
 import { withTrueTargets } from './addresses'
 
 const BLOCKS = ['paragraph', 'heading']
-export const NOTES = ['notice', 'notice-warning']
+export const NOTES = ['notice', 'notice-warning'] as const
 
 /** Notes are paragraphs with a class of their own; every block can stand further to the right. */
 export const BlockLook = Extension.create({

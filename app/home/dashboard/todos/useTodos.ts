@@ -1,3 +1,4 @@
+import type { TextKey } from '@/shell/languages/texts'
 import { mdiCalendarQuestionOutline, mdiFileAlertOutline } from '@quasar/extras/mdi-v7'
 import { computed, onMounted, ref, shallowRef } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
@@ -15,7 +16,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/useViewEvents'
 
 /** One kind of things that wait for the user. */
-export type Todo = { titleKey: string; icon: string } & (
+export type Todo = { titleKey: TextKey; icon: string } & (
   | { kind: 'documents'; items: DocumentMetadata[] }
   | { kind: 'forms'; items: FormWrapper[] }
   | { kind: 'events'; items: EventWrapper[] }
@@ -63,7 +64,7 @@ export function useTodos() {
     refreshDocuments()
   })
 
-  const forms = (type: FormType, titleKey: string): Todo => ({
+  const forms = (type: FormType, titleKey: TextKey): Todo => ({
     kind: 'forms',
     titleKey,
     icon: formIcons[type],
