@@ -77,6 +77,14 @@ test('code that did not arrive: a reload leads where the user wanted to go', asy
   await reload.click()
   await page.waitForURL(/group\/messages.*groupId=g1/)
   await page.getByText('Öztürk, Jonas').first().waitFor()
+
+  // A picture isn't of the wrong kind when only the code that crops it is missing.
+  await page.context().route('**/assets/ImageCrop-*.js', (route) => route.abort())
+  await page.getByRole('button', { name: 'Attach files' }).click()
+  const select = page.getByRole('button', { name: 'Select files' })
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), select.click()])
+  await chooser.setFiles('backend/document/demo/files/quay.jpg')
+  await reload.waitFor()
   app.faults.length = 0 // the failed navigation
 })
 

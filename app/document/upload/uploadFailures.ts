@@ -2,6 +2,7 @@ import { h, reactive } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t, type TextKey } from '@/shell/languages/texts'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { lostCode } from '@/ui/modal/lostCode'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { HiddenDrawing } from '@/ui/utilities/drawnPicture'
 
@@ -70,8 +71,9 @@ export const tellNoPicture = ({ name }: File) =>
     name,
   )
 
-/** The same for a picture that couldn't be prepared, unless the browser is the reason. */
+/** The same for a picture that couldn't be prepared, unless the browser or missing code of the app is the reason. */
 export function tellUnreadablePicture(file: File, error: unknown) {
+  if (lostCode.offerReload()) return undefined
   if (!(error instanceof HiddenDrawing)) return tellNoPicture(file)
   const [body, title] = error.texts
   void showUploadFailure(t(title), t(body), file.name)
