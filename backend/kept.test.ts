@@ -19,7 +19,6 @@ import type { QuickLink } from '@/link/data/Link'
 import { findFile, trashFile } from './document/files'
 import { findEvent } from './event/events'
 import { doDuties } from './frame/duties'
-import type { Tenant } from './frame/tenant'
 import { issueToken } from './frame/tokens'
 import { subjects } from './subjects'
 import { startTestServer } from './testClient'
@@ -172,7 +171,6 @@ test('reminders that fell due while nothing ran are sent', async () => {
   expect(await reminders()).toEqual(['gd1', 'e2'])
 })
 
-const organisations = () => join(folder, 'data/organisations')
 const linksOf = (server: Server) => [...(server.tenant().own.links as Map<string, QuickLink>).values()]
 const addLink = (server: Server, token: string, name: string) => {
   const body = { names: { en: name }, urls: { en: 'https://demo.example' } }

@@ -211,9 +211,9 @@ const cases: [why: string, userId: string, path: string, body: object, status: n
   ],
 ]
 test.each(cases)('refuses: %s', async (_why, userId, path, body, status) => {
-  const { length } = server.tenant().messages.get('g1')!
+  const { size } = server.tenant().messages.get('g1')!
   expect((await call(userId, `event/v1/${path}`, 'PUT', body)).status).toBe(status)
-  expect(server.tenant().messages.get('g1')).toHaveLength(length)
+  expect(server.tenant().messages.get('g1')!.size).toBe(size)
 })
 
 it('past events go to the archive, and votes end with their time limit', async () => {

@@ -4,6 +4,7 @@ import type { Dated, Id, Iso } from '@/shell/records'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import type { User, UserGroup } from '@/user/data/User'
 import type { ChatMessage, Group } from '@/group/Group'
+import type { LargeMap } from './store/large'
 
 /** What an organisation has and several services use. What only one service knows stands in its own records, see below. */
 export interface Tenant {
@@ -14,7 +15,7 @@ export interface Tenant {
   userGroups: Map<Id, UserGroup>
   groups: Map<Id, Group>
   /** Oldest first, by group. */
-  messages: Map<Id, ChatMessage[]>
+  messages: Map<Id, LargeMap<ChatMessage>>
   /** What single services keep, see `ownRecords`. */
   own: Record<string, unknown>
 }

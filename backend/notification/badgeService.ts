@@ -50,7 +50,8 @@ const otherLists = (tenant: Tenant, me: User) =>
 function badgesFor(tenant: Tenant, me: User) {
   const groups = groupsOf(tenant, me).map((group) => {
     const top = topOf(tenant, me.id, 'group', group.id)
-    const lastMessage = tenant.messages.get(group.id)?.findLast(isNews)?.creationDate ?? group.creationDate
+    const lastMessage =
+      [...(tenant.messages.get(group.id)?.values() ?? [])].findLast(isNews)?.creationDate ?? group.creationDate
     const lastModifiedDisplay = [top.lastModifiedDisplay, new Date(lastMessage).toISOString()].sort().at(-1)
     return [group.id, { ...groupLists(tenant, group.id, top.lists), groupSeen: top.groupSeen, lastModifiedDisplay }]
   })

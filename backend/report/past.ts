@@ -34,7 +34,7 @@ function recallActs(tenant: Tenant) {
   const recall = (at: Iso | undefined, act: Act, by?: Id, times?: number) => {
     if (at && isReal(tenant, at)) count(tenant, by, act, times, dayOf(tenant, at))
   }
-  for (const message of [...tenant.messages.values()].flat())
+  for (const message of [...tenant.messages.values()].flatMap((chat) => [...chat.values()]))
     if (!message.systemMessage && isReal(tenant, message.creationDate))
       countMessage(tenant, message, dayOf(tenant, message.creationDate))
   for (const { published, publishedAt, userReadDetails, comments } of postsOf(tenant).values()) {

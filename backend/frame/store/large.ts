@@ -1,20 +1,17 @@
-/** A record whose parts can't be changed. */
-export type Fixed<V> = V extends object ? { readonly [Key in keyof V]: Fixed<V[Key]> } : V
-
 /**
  * Records of which there are so many that looking through all of them after each change would take too long. The Map notes
  * by itself what is put in and taken out; so what lies in it is replaced, and never changed in place.
  */
-export class LargeMap<V> extends Map<string, Fixed<V>> {
+export class LargeMap<V> extends Map<string, Readonly<V>> {
   /** What has been replaced since the last change was kept, with what stood there. */
-  readonly replaced = new Map<string, Fixed<V> | undefined>()
+  readonly replaced = new Map<string, Readonly<V> | undefined>()
 
-  constructor(entries: Iterable<readonly [string, Fixed<V>]> = []) {
+  constructor(entries: Iterable<readonly [string, Readonly<V>]> = []) {
     super()
     for (const [name, value] of entries) this.set(name, value)
   }
 
-  override set(name: string, value: Fixed<V>) {
+  override set(name: string, value: Readonly<V>) {
     this.note(name)
     return super.set(name, value)
   }
