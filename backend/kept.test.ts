@@ -1,6 +1,7 @@
 // @vitest-environment node
 import {
   cpSync,
+  mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
@@ -13,6 +14,7 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { Serializer } from 'node:v8'
 import Database from 'libsql'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { QuickLink } from '@/link/data/Link'
@@ -241,8 +243,9 @@ function writeAsEarlier(server: Server, alter: (tenant: Tenant) => void) {
   const earlier = { ...tenant, messages, own } as unknown as Tenant
   alter(earlier)
   const packer = new Packer()
-  ;(packer as unknown as { _setTreatArrayBufferViewsAsHostObjects(isOn: boolean): void })
-    ._setTreatArrayBufferViewsAsHostObjects(true)
+  ;(
+    packer as unknown as { _setTreatArrayBufferViewsAsHostObjects(isOn: boolean): void }
+  )._setTreatArrayBufferViewsAsHostObjects(true)
   packer.writeHeader()
   for (const part of [1, { tenants: new Map([['tellimora', earlier]]), lastId: 0, passwords: {} }, 'end'])
     packer.writeValue(part)

@@ -1,4 +1,5 @@
 import { createTenants, startTenants } from './demo'
+import { bringUpToDate } from './earlierData'
 import type { DemoOptions } from './frame/demoOptions'
 import { openStore } from './frame/store/store'
 import { completeRecords, giveIdsAfter, lastIdGiven, type Tenant } from './frame/tenant'
@@ -22,7 +23,10 @@ export function keepData(demo: DemoOptions, folder?: string) {
     : { tenants: createTenants(demo), lastId: 0, passwords: { password, passwords } }
   if (earlier) {
     giveIdsAfter(earlier.lastId)
-    for (const tenant of data.tenants.values()) completeRecords(tenant)
+    for (const tenant of data.tenants.values()) {
+      completeRecords(tenant)
+      bringUpToDate(tenant)
+    }
     startTenants(data.tenants)
   }
   store?.keep(() => ({ ...data, tenants: Object.fromEntries(data.tenants), lastId: lastIdGiven() }))

@@ -2,7 +2,7 @@
 import type { Page, Route } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { formsOf } from '../backend/form/forms'
-import { topOf } from '../backend/notification/badges'
+import { newsOf } from '../backend/notification/badges'
 import { START, usePlainApp } from './support'
 
 const app = usePlainApp()
@@ -86,7 +86,7 @@ test('a request is processed, and its sender finds it marked until they have see
 
   const tom = await app.openLink('/instance/t1/list')
   const request = entries(tom).filter({ hasText: 'Keller, Tom' }).filter({ hasText: 'Completed' })
-  const badge = () => topOf(app.tenant(), 'u4', 'form', 't1').lists.templateFormConfirm?.values
+  const badge = () => newsOf(app.tenant(), 'u4').top('form', 't1').lists.templateFormConfirm?.values
   await request.getByText('Newly processed submission').waitFor()
   await expect.poll(badge).toEqual([])
   await tom.reload()

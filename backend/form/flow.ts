@@ -83,7 +83,7 @@ function sendToEach(tenant: Tenant, original: StoredForm, receivers: Restriction
   })
   if (isHidden) copies.sort((a, b) => a.id.localeCompare(b.id))
   forms.delete(original.id)
-  sendings.set(original.id, { original, forms: copies })
+  sendings.set(original.id, { original, formIds: copies.map(({ id }) => id) })
   for (const copy of copies) {
     forms.set(copy.id, copy)
     announce(tenant, copy, 'INIT', me)
@@ -144,13 +144,4 @@ export function takeStep(tenant: Tenant, me: User | undefined, form: StoredForm,
 }
 
 /** Stores a form's next version. */
-export function replaceForm(tenant: Tenant, form: StoredForm) {
-  const { forms, sendings } = formsOf(tenant)
-  forms.set(form.id, form)
-  const copies = sendings.get(form.sendingId ?? '')?.forms
-  copies?.splice(
-    copies.findIndex(({ id }) => id === form.id),
-    1,
-    form,
-  )
-}
+export const replaceForm = (tenant: Tenant, form: StoredForm) => void formsOf(tenant).forms.set(form.id, form)

@@ -79,7 +79,7 @@ test('nobody finds what he may not read', async () => {
   )!
   event.name = 'Zwetschge'
   const form = [...formsOf(tenant).forms.values()].find(({ type, flowState }) => type === 'form' && flowState === 'L1')!
-  form.title = { de: 'Zwetschge' }
+  formsOf(tenant).forms.set(form.id, { ...form, title: { de: 'Zwetschge' } })
   const [processor] = form.receivers.L1!.userIds
 
   const own = await count('u4', 'zwetschge')

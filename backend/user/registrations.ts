@@ -53,9 +53,12 @@ function invitedAt(user: User) {
   return new Set(user.invitationSent && address ? [address] : [])
 }
 
-/** Earlier versions haven't noted where codes were sent. */
+/** A person is kept apart from the registration. Earlier versions haven't noted where codes were sent. */
 export function startRegistrations(tenant: Tenant) {
-  for (const registration of registrationsOf(tenant).values()) registration.sentTo ??= invitedAt(registration.user)
+  for (const registration of registrationsOf(tenant).values()) {
+    registration.user = tenant.users.get(registration.user.id) ?? registration.user
+    registration.sentTo ??= invitedAt(registration.user)
+  }
 }
 
 export function addRegistration(tenant: Tenant, user: User, code = newCode()): Registration {

@@ -6,7 +6,7 @@ import { AxiosError, type InternalAxiosRequestConfig } from 'axios'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { addLine, messagesOf, writeMessage } from '../../../backend/chat/messages'
 import { filesOfGroup } from '../../../backend/document/files'
-import { topOf } from '../../../backend/notification/badges'
+import { newsOf } from '../../../backend/notification/badges'
 
 const backend = useBackend()
 type Browser = Awaited<ReturnType<typeof openBrowser>>
@@ -706,7 +706,7 @@ it('the line over the new messages is where they begin, also in a chat in which 
 
 it('a message counts as read everywhere soon after it came into the chat on screen, not in one behind it', async () => {
   const [mara, tom, lea] = [await open('mara', 'r3'), await open('tom', 'r3'), await open('lea', 'r3')]
-  const newTo = (userId: string) => topOf(backend.tenant(), userId, 'group', 'r3').lists.messageNew?.values.length
+  const newTo = (userId: string) => newsOf(backend.tenant(), userId).top('group', 'r3').lists.messageNew?.values.length
   tom.messages.setMessageViewActive()
   await mara.messages.sendTextMessage('Are you there?')
   await until(() => [tom, lea].every(({ texts }) => texts('r3').at(-1) === 'Are you there?'))

@@ -1,0 +1,68 @@
+import type { BadgeKey, TopType } from '@/shell/Badge'
+import type { Id, Iso } from '@/shell/records'
+import type { ChatMessage } from '@/group/Group'
+import { addMessages } from './chat/messages'
+import { formsOf, type Sending, type StoredForm } from './form/forms'
+import type { Tenant } from './frame/tenant'
+import { clearBadges, noteDisplay, noteOpened, raiseBadge, type News } from './notification/badges'
+
+/** Before version 3.9, each user had all news in records of their own. */
+interface EarlierEntry {
+  id: Id
+  createdAt: Iso
+  parentId?: Id
+  originatorUserId?: Id
+}
+interface EarlierTop {
+  lists: Partial<Record<BadgeKey, { values: EarlierEntry[] }>>
+  groupSeen: boolean
+}
+type EarlierBadges = Record<TopType, Map<Id, EarlierTop>> & { history: EarlierHistory[]; lastDisplay: Iso }
+type EarlierHistory = EarlierEntry & { topType: TopType; topId: Id; type: string; seen: boolean }
+
+/** Brings what an earlier version has kept into the form that it has now. */
+export function bringUpToDate(tenant: Tenant) {
+  for (const [groupId, messages] of tenant.messages)
+    if (Array.isArray(messages)) {
+      tenant.messages.delete(groupId)
+      addMessages(tenant, groupId, messages as ChatMessage[])
+    }
+  for (const sending of formsOf(tenant).sendings.values()) {
+    const { forms } = sending as Sending & { forms?: StoredForm[] }
+    if (forms) Object.assign(sending, { formIds: forms.map(({ id }) => id), forms: undefined })
+  }
+  const badges = tenant.own.badges as Map<Id, EarlierBadges> | undefined
+  delete tenant.own.badges
+  if (badges) takeNews(tenant, badges)
+}
+
+/** What each user was told of, and what of it is still new. */
+function takeNews(tenant: Tenant, badges: Map<Id, EarlierBadges>) {
+  const all = new Map<string, News & { at: Iso; to: Id[]; seenBy: Id[] }>()
+  const add = (userId: Id, topType: TopType, topId: Id, key: BadgeKey, entry: EarlierEntry, isSeen = false) => {
+    const { id, createdAt, parentId, originatorUserId: by } = entry
+    const same = [topType, topId, key, id, by].join(' ')
+    const news = all.get(same) ?? { topType, topId, key, id, parentId, by, at: createdAt, to: [], seenBy: [] }
+    all.set(same, news)
+    if (createdAt > news.at) news.at = createdAt
+    if (!news.to.includes(userId)) news.to.push(userId)
+    if (isSeen) news.seenBy.push(userId)
+  }
+  for (const [userId, { history, lastDisplay, ...tops }] of badges) {
+    noteDisplay(tenant, userId, lastDisplay)
+    for (const [topType, ofType] of Object.entries(tops))
+      for (const [topId, { lists, groupSeen }] of ofType) {
+        if (!groupSeen) noteOpened(tenant, userId, topId, false)
+        for (const [key, { values }] of Object.entries(lists))
+          for (const entry of values) add(userId, topType as TopType, topId, key as BadgeKey, entry)
+      }
+    for (const { topType, topId, type, seen, ...entry } of history)
+      if (seen)
+        add(userId, topType, topId, (type === 'articlePublished' ? 'articleNew' : type) as BadgeKey, entry, true)
+  }
+  for (const { to, seenBy, ...news } of [...all.values()].sort((a, b) => (a.at < b.at ? -1 : 1))) {
+    raiseBadge(tenant, to, news)
+    for (const userId of seenBy)
+      clearBadges(tenant, userId, news.topType, news.topId, (key, { id }) => key === news.key && id === news.id)
+  }
+}
