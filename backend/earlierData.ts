@@ -4,7 +4,7 @@ import type { ChatMessage } from '@/group/Group'
 import { addMessages } from './chat/messages'
 import { formsOf, type Sending, type StoredForm } from './form/forms'
 import type { Tenant } from './frame/tenant'
-import { clearBadges, noteDisplay, noteOpened, raiseBadge, type News } from './notification/badges'
+import { noteDisplay, noteOpened, noteSeen, raiseBadge, type News, type Seen } from './notification/badges'
 
 /** Before version 3.9, each user had all news in records of their own. */
 interface EarlierEntry {
@@ -60,9 +60,10 @@ function takeNews(tenant: Tenant, badges: Map<Id, EarlierBadges>) {
       if (seen)
         add(userId, topType, topId, (type === 'articlePublished' ? 'articleNew' : type) as BadgeKey, entry, true)
   }
+  const seen = new Map<Id, Seen[]>()
   for (const { to, seenBy, ...news } of [...all.values()].sort((a, b) => (a.at < b.at ? -1 : 1))) {
-    raiseBadge(tenant, to, news)
-    for (const userId of seenBy)
-      clearBadges(tenant, userId, news.topType, news.topId, (key, { id }) => key === news.key && id === news.id)
+    const number = raiseBadge(tenant, to, news)
+    for (const userId of seenBy) seen.set(userId, [...(seen.get(userId) ?? []), { ...news, number }])
   }
+  for (const [userId, ofUser] of seen) noteSeen(tenant, userId, ofUser)
 }

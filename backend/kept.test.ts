@@ -21,6 +21,7 @@ import type { QuickLink } from '@/link/data/Link'
 import { findFile, trashFile } from './document/files'
 import { findEvent } from './event/events'
 import { doDuties } from './frame/duties'
+import type { Tenant } from './frame/tenant'
 import { issueToken } from './frame/tokens'
 import { subjects } from './subjects'
 import { startTestServer } from './testClient'
@@ -236,10 +237,13 @@ function writeAsEarlier(server: Server, alter: (tenant: Tenant) => void) {
   const messages = new Map(Array.from(tenant.messages, ([id, chat]) => [id, [...chat.values()]]))
   const list = { values: [{ id: 'g1m63', createdAt: '2026-01-01T08:00:00.000Z', originatorUserId: 'u1' }] }
   const groups = new Map([['g1', { lists: { messageNew: list }, groupSeen: true }]])
-  const seen = [{ ...list.values[0], id: 'g1m62', topType: 'group', topId: 'g1', type: 'messageNew', seen: true }]
+  const createdAt = '2025-12-31T08:00:00.000Z'
+  const seen = [
+    { ...list.values[0], createdAt, id: 'g1m62', topType: 'group', topId: 'g1', type: 'messageNew', seen: true },
+  ]
   const badges = new Map([['u4', { group: groups, history: seen, lastDisplay: '2026-01-01T09:00:00.000Z' }]])
-  const own = { ...tenant.own, badges }
-  for (const name of Object.keys(own)) if (name.startsWith('news')) delete own[name as 'badges']
+  const own: Tenant['own'] = { ...tenant.own, badges }
+  for (const name of Object.keys(own)) if (name.startsWith('news')) delete own[name]
   const earlier = { ...tenant, messages, own } as unknown as Tenant
   alter(earlier)
   const packer = new Packer()
@@ -256,7 +260,7 @@ function writeAsEarlier(server: Server, alter: (tenant: Tenant) => void) {
 test('data of an earlier version gets what has come since', async () => {
   let code = ''
   writeAsEarlier(await start(), ({ own, users }) => {
-    own.forms = { ...(own.forms as object), sendings: undefined }
+    own.forms = Object.fromEntries(Object.entries(own.forms as object).filter(([name]) => name !== 'sendings'))
     delete own.links
     delete own.listing
     users.get('u5')!.notSearchable = true

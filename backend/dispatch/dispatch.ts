@@ -10,7 +10,7 @@ import { dropFile, fileOf } from '../document/files'
 import { NEVER, noteEdit } from '../frame/edits'
 import { addWins, isIn, isNamed } from '../frame/rights'
 import { ownRecords, type Tenant } from '../frame/tenant'
-import { badgesOfUser, forgetTop, listTops, withdrawBadge } from '../notification/badges'
+import { forgetTop, listTops, withdrawBadge } from '../notification/badges'
 import { NO_FIELD, onDeletedField } from '../user/profile'
 import { userFor } from '../user/users'
 
@@ -101,8 +101,7 @@ const isInUse = ({ properties }: Tenant) => Boolean(properties.documentDispatchE
 
 /** Documents of an earlier run have their places again. */
 export function startDispatch(tenant: Tenant) {
-  const newsOf = (user: User) => [...badgesOfUser(tenant, user.id).dispatch.keys()].map((id): [Id, string] => [id, ''])
-  listTops(tenant, 'dispatch', newsOf, () => isInUse(tenant))
+  listTops(tenant, 'dispatch', undefined, () => isInUse(tenant))
   addWins(tenant, (me, other) =>
     allDefinitions(tenant).flatMap(({ id, ownerRestriction }) => {
       if (maySend(tenant, me, id)) return []

@@ -129,7 +129,7 @@ function removeItem(tenant: Tenant, number: string) {
  */
 export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
   const told = [...userIds]
-  if (told.every((userId) => userId === news.by)) return
+  if (told.every((userId) => userId === news.by)) return ''
   const index = indexOf(tenant)
   const items = itemsOf(tenant)
   index.lastMoment = Math.max(now(), index.lastMoment + 1)
@@ -140,6 +140,7 @@ export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
   const alike = [...numbers].filter((each) => isAlike(items.get(each)!, news))
   for (const each of alike.slice(0, -1))
     if (isSame(items.get(each)!, news) || alike.indexOf(each) < alike.length - MOST) removeItem(tenant, each)
+  return number
 }
 
 const isAlike = (one: News, other: News) =>
@@ -241,6 +242,17 @@ function changeLook(tenant: Tenant, place: string, change: Partial<Look>) {
 export const noteOpened = (tenant: Tenant, userId: Id, groupId: Id, isOpened: boolean) =>
   changeLook(tenant, lookKey(userId, 'group', groupId), { isUnopened: !isOpened })
 
+export type Seen = Pick<News, 'topType' | 'topId'> & { number: string }
+/** Marks news as seen that stand anywhere. */
+export function noteSeen(tenant: Tenant, userId: Id, news: Seen[]) {
+  const numbers = new Map<string, string[]>()
+  for (const { topType, topId, number } of news) {
+    const place = lookKey(userId, topType, topId)
+    numbers.set(place, [...(numbers.get(place) ?? []), number])
+  }
+  for (const [place, seen] of numbers) changeLook(tenant, place, { seen })
+}
+
 /** Takes entries out of a user's lists and marks them as seen in the history. */
 export function clearBadges(
   tenant: Tenant,
@@ -284,22 +296,23 @@ export function forgetTop(tenant: Tenant, topType: TopType, topId: Id, userIds?:
 
 /**
  * Lists what users have besides groups, with the moment of the newest entry: it decides the place on the start page.
+ * `toldOf` are those that the user has news of.
  */
-type Lister = (user: User) => Iterable<[id: Id, newest: Iso]>
+type Lister = (user: User, toldOf: Id[]) => Iterable<[id: Id, newest: Iso]>
 /** Whether the user may still open what an entry tells of. */
 type Check = (user: User, id: Id) => boolean
+const onlyTold: Lister = (_user, toldOf) => toldOf.map((id) => [id, ''])
 const listersOf = ownParts(() => new Map<TopType, { lister: Lister; mayOpen: Check }>())
 /** To be called by whoever keeps the channels, form templates … */
-export const listTops = (tenant: Tenant, topType: TopType, lister: Lister, mayOpen: Check = () => true) =>
+export const listTops = (tenant: Tenant, topType: TopType, lister = onlyTold, mayOpen: Check = () => true) =>
   void listersOf(tenant).set(topType, { lister, mayOpen })
 export const mayOpen = (tenant: Tenant, user: User, topType: TopType, id: Id) =>
   listersOf(tenant).get(topType)?.mayOpen(user, id) ?? true
 
 /** The badge lists of everything of a kind that the user has. */
 export function topsOf(tenant: Tenant, user: User, topType: TopType, news = newsOf(tenant, user.id)) {
-  const listed = listersOf(tenant).get(topType)
-  const held: Iterable<[Id, Iso]> = listed ? listed.lister(user) : news.topIds(topType).map((id) => [id, ''])
-  return [...held].map(([id, newest]): [Id, Top] => {
+  const { lister } = listersOf(tenant).get(topType) ?? { lister: onlyTold }
+  return [...lister(user, news.topIds(topType))].map(([id, newest]): [Id, Top] => {
     const top = news.top(topType, id)
     const lists = Object.entries(top.lists).map(([key, list]) => {
       const values = list.values.filter((entry) => mayOpen(tenant, user, topType, entry.id))

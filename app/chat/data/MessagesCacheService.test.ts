@@ -898,10 +898,13 @@ it('shows a stored chat of 10,000 messages at once, page by page, and loads it a
           .map(({ id }) => id),
       )
     })
-  onServer('g1').splice(-3, 1) // deleted elsewhere: whoever reads further up stays there
+  const chat = backend.tenant().messages.get('g1')!
+  chat.delete(onServer('g1').at(-3)!.id) // elsewhere: whoever reads further up stays there
   await seesNewest(19)
-  const [last] = onServer('g1').slice(-1)
-  onServer('g1').splice(-1, 0, { ...last!, id: 'unheard', creationDate: last!.creationDate - 1 })
+  const last = onServer('g1').at(-1)!
+  chat.delete(last.id)
+  for (const message of [{ ...last, id: 'unheard', creationDate: last.creationDate - 1 }, last])
+    chat.set(message.id, message)
   await seesNewest(11)
 })
 

@@ -19,7 +19,7 @@ import { UserService } from '@/shell/session/UserService'
 import { toasts } from '@/ui/notices/toasts'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { groupLoading } from '@/group/data/groupLoading'
-import type { BadgedChannel, GroupBadgeChange, GroupBadgeSummary } from '@/shell/Badge'
+import type { BadgedChannel, BadgeKey, GroupBadgeChange, GroupBadgeSummary } from '@/shell/Badge'
 import { BadgeCacheService } from './BadgeCacheService'
 import { BadgeDataService } from './BadgeDataService'
 import { badgeLoading } from './badgeLoading'
@@ -35,7 +35,8 @@ let logged: MockInstance
 const tenant = () => backend.tenant()
 const group = (id: string) => GroupCacheService.getGroupWrapper(id)!
 const badges = (id: string) => group(id).badges as GroupBadgeSummary
-const onServer = (id: string, key = 'messageNew') => newsOf(tenant(), 'u4').top('group', id).lists[key as BadgeKey]?.values.length ?? 0
+const onServer = (id: string, key: BadgeKey = 'messageNew') =>
+  newsOf(tenant(), 'u4').top('group', id).lists[key]?.values.length ?? 0
 const write = (groupId: string, id: string) => raiseGroupBadge(tenant(), groupId, 'messageNew', id, 'u1')
 const totals = () => BadgeCacheService.getBadgeTotals()
 
