@@ -32,16 +32,11 @@ export interface Change {
   undo(): void
 }
 
-export interface Texts {
-  write(record: unknown): string
-  read(text: string): unknown
-}
-
 const knownOf = (folder: Folder): Known => ({ folder, parts: new Map() })
 const escaped = (name: string) => name.replace(/[%/]/g, encodeURIComponent)
 
 /** Builds the data from what is kept of it. */
-export function readRows(rows: Iterable<Row>, { read }: Texts): Known {
+export function readRows(rows: Iterable<Row>, read: (text: string) => unknown): Known {
   const root = knownOf({})
   const folders = new Map([['', root]])
   for (const [path, text] of rows) {
@@ -58,7 +53,7 @@ export function readRows(rows: Iterable<Row>, { read }: Texts): Known {
 }
 
 /** Compares the data with what is kept of it. */
-export function findChanges(data: Folder, known: Known, { write, read }: Texts): Change[] {
+export function findChanges(data: Folder, known: Known, read: (text: string) => unknown): Change[] {
   const changes: Change[] = []
   compare(data, known.parts, '')
   return changes
@@ -69,7 +64,7 @@ export function findChanges(data: Folder, known: Known, { write, read }: Texts):
       count++
       if (isFolder(value, folder)) compareFolder(folder, parts, name, value, above + escaped(name))
       else {
-        const text = write(value)
+        const text = JSON.stringify(value)
         if (text !== parts.get(name)) note(folder, parts, name, above + escaped(name), text, text)
       }
     }
@@ -96,7 +91,7 @@ export function findChanges(data: Folder, known: Known, { write, read }: Texts):
     for (const name of names) {
       const value = folder.get(name)
       const path = above + escaped(name)
-      const text = value === undefined ? undefined : write(value)
+      const text = value === undefined ? undefined : JSON.stringify(value)
       changes.push({ path, text, settle: () => folder.settle(name), undo: () => folder.undo(name) })
     }
   }

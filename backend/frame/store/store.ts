@@ -1,11 +1,11 @@
 import { mkdirSync, readFileSync, realpathSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { uptime } from 'node:os'
 import { join, resolve } from 'node:path'
-import { findChanges, readRows, type Change, type Known, type Texts } from './changes'
+import { findChanges, readRows, type Change, type Known } from './changes'
 import { openDatabase } from './database'
 import { forgetEarlier, readEarlier } from './earlierFormat'
 import type { Folder } from './folders'
-import { recordOfText, textOfRecord, uploadsIn } from './recordText'
+import { recordOfText, uploadsIn, withRecordsAsJson } from './recordText'
 import { openUnfinished } from './unfinished'
 import { openUploads } from './uploads'
 
@@ -22,10 +22,7 @@ export class DataProblem extends Error {}
 export function openStore(folder: string) {
   const path = resolve(folder)
   const { unlock, uploads, database } = open(path)
-  const texts: Texts = {
-    write: (record) => textOfRecord(record, uploads.written),
-    read: (text) => recordOfText(text, uploads.read),
-  }
+  const readRecord = (text: string) => recordOfText(text, uploads.read)
 
   let take: (() => Folder) | undefined
   let known: Known = { folder: {}, parts: new Map() }
@@ -43,7 +40,7 @@ export function openStore(folder: string) {
     try {
       const rows = database.read()
       if (!rows) return readEarlier(path, uploads.read)
-      known = readRows(rows, texts)
+      known = readRows(rows, readRecord)
       for (const [, text] of rows) for (const name of uploadsIn(text)) uploads.count(name, 1)
       uploads.dropUnused()
       return known.folder
@@ -70,7 +67,7 @@ export function openStore(folder: string) {
   function write() {
     const released = held
     held = []
-    const changes = findChanges(take!(), known, texts)
+    const changes = withRecordsAsJson(uploads.written, () => findChanges(take!(), known, readRecord))
     try {
       if (changes.length || hasFailed) database.write(changes)
     } catch (error) {

@@ -53,7 +53,7 @@ export function openUploads(folder: string, unfinished: Unfinished) {
     },
     /** Removes those that no record holds any more. */
     dropUnused(among: Iterable<string> = written) {
-      for (const name of [...among]) {
+      for (const name of among) {
         if (uses.get(name)) continue
         uses.delete(name)
         rmSync(join(folder, name), { force: true })
