@@ -18,13 +18,16 @@ import { Serializer } from 'node:v8'
 import Database from 'libsql'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { QuickLink } from '@/link/data/Link'
-import { findFile, trashFile } from './document/files'
+import { changeFile, findFile, trashFile } from './document/files'
 import { findEvent } from './event/events'
+import { postsOf } from './channel/posts'
 import { doDuties } from './frame/duties'
 import type { Tenant } from './frame/tenant'
 import { issueToken } from './frame/tokens'
+import { historyOf } from './report/history'
 import { subjects } from './subjects'
 import { startTestServer } from './testClient'
+import { settingsOf } from './user/settings'
 
 let folder: string
 let running: Awaited<ReturnType<typeof startTestServer>>[] = []
@@ -154,10 +157,8 @@ test('reminders that fell due while nothing ran are sent', async () => {
   const first = await start()
   const token = await first.signIn('tom')
   const file = findFile(first.tenant(), 'g1', 'gd1')!
-  Object.assign(file, {
-    reads: [],
-    details: { important: true, dueDate: hours(3).toISOString(), reminders: [{ hours: 2 }] },
-  })
+  const details = { important: true, dueDate: hours(3).toISOString(), reminders: [{ hours: 2 }] }
+  changeFile(first.tenant(), file, { reads: [], details })
   const event = findEvent(first.tenant(), 'e2')!
   event.reminder = { voteTimeLimit: hours(3).toISOString(), voteReminders: [{ hours: 2 }] }
   event.dates[0]!.votes.clear()
@@ -224,7 +225,7 @@ test.each([
   expect(readFileSync(database())).toEqual(spoilt)
 })
 
-/** As versions before 3.9 have written it: all in one file, with the news of each user apart. */
+/** As versions up to 3.8 have written it: all in one file, with the news of each user apart. */
 function writeAsEarlier(server: Server, alter: (tenant: Tenant) => void) {
   class Packer extends Serializer {
     _writeHostObject(bytes: Uint8Array) {
@@ -242,7 +243,16 @@ function writeAsEarlier(server: Server, alter: (tenant: Tenant) => void) {
     { ...list.values[0], createdAt, id: 'g1m62', topType: 'group', topId: 'g1', type: 'messageNew', seen: true },
   ]
   const badges = new Map([['u4', { group: groups, history: seen, lastDisplay: '2026-01-01T09:00:00.000Z' }]])
-  const own: Tenant['own'] = { ...tenant.own, badges }
+  const posts = new Map(
+    Array.from(postsOf(tenant), ([id, { readers, ...post }]) => {
+      return [id, { ...post, userReadDetails: Array.from(readers.keys(), (userId) => ({ userId })) }]
+    }),
+  )
+  const userSettings = new Map([
+    ['u4', { ...settingsOf(tenant, 'u4'), groups: new Map([['g6', {}]]), devices: new Map() }],
+  ])
+  const history = { ...historyOf(tenant), acts: { textSentCount: [3, 4] } }
+  const own: Tenant['own'] = { ...tenant.own, badges, posts, userSettings, history }
   for (const name of Object.keys(own)) if (name.startsWith('news')) delete own[name]
   const earlier = { ...tenant, messages, own } as unknown as Tenant
   alter(earlier)
@@ -292,6 +302,10 @@ test('data of an earlier version gets what has come since', async () => {
   expect((await get('message/v1/group/g1/new?fetchSize=500', tom)).messages).toHaveLength(
     server.tenant().messages.get('g1')!.size,
   )
+  expect(postsOf(server.tenant()).get('c1a1')!.readers.size).toBeGreaterThan(1)
+  expect(settingsOf(server.tenant(), 'u4').groups).toEqual({ g6: {} })
+  const { firstDay, acts } = historyOf(server.tenant())
+  expect(acts.get(String(firstDay + 1))).toEqual({ textSentCount: 4 })
 })
 
 const uploads = () => join(folder, 'data/uploads')

@@ -17,7 +17,8 @@ interface Kept {
 export function keepData(demo: DemoOptions, folder?: string) {
   const { password, passwords } = demo
   const store = folder ? openStore(folder) : undefined
-  const earlier = store?.read() as Kept | undefined
+  const kept = store?.read() as Kept | undefined
+  const earlier = kept ?? (store?.readEarlier() as Kept | undefined)
   const data = earlier
     ? { ...earlier, tenants: new Map(Object.entries(earlier.tenants)) }
     : { tenants: createTenants(demo), lastId: 0, passwords: { password, passwords } }
@@ -25,7 +26,7 @@ export function keepData(demo: DemoOptions, folder?: string) {
     giveIdsAfter(earlier.lastId)
     for (const tenant of data.tenants.values()) {
       completeRecords(tenant)
-      bringUpToDate(tenant)
+      if (!kept) bringUpToDate(tenant)
     }
     startTenants(data.tenants)
   }

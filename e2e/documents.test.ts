@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { allFiles } from '../backend/document/files'
+import { allFiles, changeFile } from '../backend/document/files'
 import { issueToken } from '../backend/frame/tokens'
 import { PHONE, useApp } from './support'
 
@@ -101,7 +101,7 @@ test('a document that has just come opens its menu on a phone; in a chat each ma
 
 test('the sign of a document that has to be read goes when it was opened, and follows what its owner sets', async () => {
   const file = allFiles(app.tenant()).find(({ galleryId }) => galleryId === 'gd1')!
-  file.reads = []
+  changeFile(app.tenant(), file, { reads: [] })
   app.tenant().users.get('u1')!.language = 'en'
   const page = await app.openLink('/group/documents?groupId=g1', { as: 'mara' })
   const sign = tab(page, 'Documents').getByText('!')

@@ -3,11 +3,12 @@ import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { refuse, type Call } from '../frame/call'
 import { endSessions } from '../frame/socket'
+import { LargeMap } from '../frame/store/large'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { admitTry, forgetTries } from '../frame/tries'
 
 const passwordsOf = ownRecords('passwords', () => ({
-  hashes: new Map<Id, string>(),
+  hashes: new LargeMap<string>(),
   locked: new Set<Id>(),
 }))
 

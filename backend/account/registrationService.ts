@@ -29,7 +29,7 @@ import {
   sendCode,
   type Registration,
 } from '../user/registrations'
-import { settingsOf } from '../user/settings'
+import { changeSettings } from '../user/settings'
 import {
   displayName,
   findByAddress,
@@ -200,7 +200,7 @@ registrationService.post('/confirmation/:id/password', async (call) => {
   user.alias ??= displayName(user.firstname, user.lastname)
   touch(user)
   tenant.users.set(user.id, user)
-  settingsOf(tenant, user.id).dailyReport = Boolean(tenant.properties.dailyReportUserEnabled)
+  changeSettings(tenant, user.id, { dailyReport: Boolean(tenant.properties.dailyReportUserEnabled) })
   announceRegistered(tenant, user)
   noteAct(tenant, user.id, 'confirmedCount')
   return answerSignedIn(call, tenant, user)

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import type { Quote } from '@/group/Group'
 import { bytesOf } from '../document/content'
-import { addFile, findFile, readUpload, touchFile, trashFile } from '../document/files'
+import { addFile, changeFile, findFile, readUpload, trashFile } from '../document/files'
 import { bodyOf, isRecord, refuse, signedIn, signedInAs, textOf, textsOf, type CallEnv } from '../frame/call'
 import { groupsOf } from '../frame/groupList'
 import { chatOfCall, groupOfCall, isOwner } from '../frame/membership'
@@ -47,9 +47,7 @@ function shareFiles(tenant: Tenant, groupId: string, userId: string, galleryIds:
   for (const galleryId of galleryIds) {
     const file = findFile(tenant, groupId, galleryId)
     if (!file?.unsent || file.uploadBy !== userId) continue
-    delete file.unsent
-    file.uploadAt = new Date(now()).toISOString()
-    touchFile(tenant, file)
+    changeFile(tenant, file, { unsent: undefined, uploadAt: new Date(now()).toISOString() })
     if (!file.picture) raiseGroupBadge(tenant, groupId, 'galleryDocumentNew', galleryId, userId)
   }
 }

@@ -9,6 +9,7 @@ import { addPlace, removePlace, type DocumentPlace } from '../document/documents
 import { dropFile, fileOf } from '../document/files'
 import { NEVER, noteEdit } from '../frame/edits'
 import { addWins, isIn, isNamed } from '../frame/rights'
+import { LargeMap } from '../frame/store/large'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { forgetTop, listTops, withdrawBadge } from '../notification/badges'
 import { NO_FIELD, onDeletedField } from '../user/profile'
@@ -21,7 +22,7 @@ export type StoredEntry = Omit<DocumentDispatchMappingEntry, 'firstName' | 'last
  * batches.
  */
 export interface Batch extends Omit<DocumentDispatchMapping, 'ownerRestriction' | 'customFieldNames' | 'stats'> {
-  entries: Map<Id, StoredEntry>
+  entries: LargeMap<StoredEntry>
 }
 
 export const dispatchOf = ownRecords('dispatch', () => ({

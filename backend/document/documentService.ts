@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import type { Id } from '@/shell/records'
 import { bodyOf, isRecord, nameFrom, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
-import { edit, noteEdit } from '../frame/edits'
+import { refuseLate } from '../frame/edits'
 import { chatOfCall, groupOfCall, isOwner, mayMakeEvents, membersOf } from '../frame/membership'
 import { now, secretId, type Tenant } from '../frame/tenant'
 import { withdrawBadge } from '../notification/badges'
@@ -18,7 +18,17 @@ import {
 } from './documents'
 import { feedFor } from './feeds'
 import { answerWithFile } from './fileAnswer'
-import { addOnce, allFiles, filesOfGroup, findFile, readUpload, touchFile, trashFile, type StoredFile } from './files'
+import {
+  addOnce,
+  allFiles,
+  changeFile,
+  editFile,
+  filesOfGroup,
+  findFile,
+  readUpload,
+  trashFile,
+  type StoredFile,
+} from './files'
 import { imageFormatOf } from './imageFormat'
 
 const MB = 1024 * 1024
@@ -114,10 +124,9 @@ function ownDocumentOfCall(call: Call) {
   const file = findFile(tenant, group.id, call.req.param('galleryId') ?? '')
   if (!file || file.picture) refuse(404, 'no such document')
   if (file.uploadBy !== me.id && !isOwner(tenant, group, me)) refuse(400, 'not your own document')
-  const answer = () => {
-    touchFile(tenant, file)
-    withdrawReminders(tenant, file)
-    return call.json({ documentMetadata: metadataOf(tenant, me, file) })
+  const answer = (changed: StoredFile) => {
+    withdrawReminders(tenant, changed)
+    return call.json({ documentMetadata: metadataOf(tenant, me, changed) })
   }
   return { tenant, me, group, file, answer }
 }
@@ -125,7 +134,7 @@ function ownDocumentOfCall(call: Call) {
 documentService.put('/group/:groupId/gallery/:galleryId', async (call) => {
   const body = await bodyOf(call)
   const { name, meta } = body
-  const { file, answer } = ownDocumentOfCall(call)
+  const { tenant, file, answer } = ownDocumentOfCall(call)
   if (!nameFrom(name) || !isRecord(meta)) refuse(400, 'a name and details are expected')
   const details = {
     ...file.details,
@@ -135,16 +144,14 @@ documentService.put('/group/:groupId/gallery/:galleryId', async (call) => {
     dueDate: textOf(meta.dueDate) || undefined,
     reminders: remindersIn(meta.reminders),
   }
-  edit(file, body, () => Object.assign(file, { filename: textOf(name), details }))
-  return answer()
+  refuseLate(file, body)
+  return answer(editFile(tenant, file, { filename: textOf(name), details }))
 })
 
 documentService.put('/group/:groupId/gallery/:galleryId/active', async (call) => {
   const { enabled } = await bodyOf(call)
-  const { file, answer } = ownDocumentOfCall(call)
-  file.details = { ...file.details, active: enabled === true }
-  noteEdit(file)
-  return answer()
+  const { tenant, file, answer } = ownDocumentOfCall(call)
+  return answer(editFile(tenant, file, { details: { ...file.details, active: enabled === true } }))
 })
 
 documentService.put('/group/:groupId/gallery/:galleryId/read', async (call) => {
@@ -152,9 +159,9 @@ documentService.put('/group/:groupId/gallery/:galleryId/read', async (call) => {
   const { tenant, me, group, file, answer } = ownDocumentOfCall(call)
   const reader = textOf(userId)
   if (!membersOf(tenant, group).has(reader)) refuse(400, 'not in this group')
-  file.reads = file.reads!.filter((entry) => entry.userId !== reader)
-  if (read === true) file.reads.push({ userId: reader, ...(reader !== me.id && { byUserId: me.id }) })
-  return answer()
+  const reads = file.reads!.filter((entry) => entry.userId !== reader)
+  if (read === true) reads.push({ userId: reader, ...(reader !== me.id && { byUserId: me.id }) })
+  return answer(changeFile(tenant, file, { reads }))
 })
 
 documentService.put('/group/:groupId/gallery/:galleryId/user/:userId', async (call) => {
@@ -255,10 +262,8 @@ function answerFile(call: Call) {
   const { tenant, me, file } = fileOfCall(call)
   if (file.virusFound) refuse(404, 'the file was infected')
   const hasSize = call.req.query('size') !== undefined
-  if (me && !hasSize && !file.reads!.some(({ userId }) => userId === me.id)) {
-    file.reads!.push({ userId: me.id })
-    touchFile(tenant, file)
-  }
+  if (me && !hasSize && !file.reads!.some(({ userId }) => userId === me.id))
+    changeFile(tenant, file, { reads: [...file.reads!, { userId: me.id }] })
   return answerWithFile(call, file, hasSize && !call.req.path.includes('/stream'))
 }
 

@@ -2,7 +2,9 @@ import type { DocumentRead, DocumentReminder, DocumentType } from '@/document/da
 import type { Dated, Id, Iso, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { isRecord, refuse, type Call } from '../frame/call'
+import { noteEdit, passEdits } from '../frame/edits'
 import { createdByClients } from '../frame/sentBefore'
+import { LargeMap } from '../frame/store/large'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { remindersIn } from '../notification/reminders'
 import type { Bytes, Content } from './content'
@@ -63,12 +65,27 @@ interface FileDetails {
   active?: boolean
 }
 
-const filesOf = ownRecords('files', () => new Map<Id, StoredFile>())
+const filesOf = ownRecords('files', () => new LargeMap<StoredFile>())
 
 export function addFile(tenant: Tenant, file: StoredFile) {
-  filesOf(tenant).set(file.galleryId, file)
   file.reads ??= [{ userId: file.uploadBy }]
-  touchFile(tenant, file)
+  file.change = nextChange(tenant)
+  filesOf(tenant).set(file.galleryId, file)
+}
+
+/** Gives the file as it is from now on. Clients hear of the change. */
+export function changeFile(tenant: Tenant, file: StoredFile, changes: Partial<StoredFile>): StoredFile {
+  const next = { ...file, ...changes, change: nextChange(tenant) }
+  passEdits(file, next)
+  filesOf(tenant).set(file.galleryId, next)
+  return next
+}
+
+/** The same for what its editors hold. */
+export function editFile(tenant: Tenant, file: StoredFile, changes: Partial<StoredFile>) {
+  const next = { ...file, ...changes }
+  noteEdit(next)
+  return changeFile(tenant, next, {})
 }
 
 const uploaded = createdByClients('files')
@@ -81,9 +98,6 @@ export function addOnce(tenant: Tenant, user: User | undefined, cmId: unknown, f
   if (user) uploaded.note(tenant, user, cmId, file.galleryId, file)
   return file
 }
-
-/** To be called after each change, so that the clients hear of it. */
-export const touchFile = (tenant: Tenant, file: StoredFile) => void (file.change = nextChange(tenant))
 
 export const allFiles = (tenant: Tenant) => [...filesOf(tenant).values()]
 export const fileOf = (tenant: Tenant, galleryId: Id) => filesOf(tenant).get(galleryId)
@@ -103,9 +117,7 @@ export const filesOfGroup = (tenant: Tenant, groupId: Id) =>
 
 export function trashFile(tenant: Tenant, groupId: Id, galleryId: Id) {
   const file = findFile(tenant, groupId, galleryId)
-  if (!file) return
-  Object.assign(file, { markedAsTrash: true, content: new Uint8Array() })
-  touchFile(tenant, file)
+  if (file) changeFile(tenant, file, { markedAsTrash: true, content: new Uint8Array() })
 }
 
 export function dropFilesOfGroup(tenant: Tenant, groupId: Id) {

@@ -108,10 +108,15 @@ export function passOn(tenant: Tenant, { id, recipients }: StoredTemplate) {
 export function keepReceivers(tenant: Tenant) {
   onDeletedUserGroup(tenant, (groupId) => {
     const members = userIdsOf(tenant, { userIds: [], userGroupIds: [groupId] })
-    for (const { receivers } of formsOf(tenant).forms.values())
-      for (const [stage, { userIds, ...others }] of Object.entries(receivers))
-        if (others.userGroupIds.includes(groupId))
-          receivers[stage as FlowState] = { userIds: [...new Set([...userIds, ...members])], ...others }
+    for (const form of formsOf(tenant).forms.values()) {
+      const stages = Object.entries(form.receivers)
+      if (!stages.some(([, { userGroupIds }]) => userGroupIds.includes(groupId))) continue
+      const receivers = stages.map(([stage, { userIds, ...others }]) => {
+        const isLeft = others.userGroupIds.includes(groupId)
+        return [stage, { ...others, userIds: isLeft ? [...new Set([...userIds, ...members])] : userIds }]
+      })
+      replaceForm(tenant, { ...form, receivers: Object.fromEntries(receivers) })
+    }
   })
   onDeletedUser(tenant, () => {
     for (const template of formsOf(tenant).templates.values()) passOn(tenant, template)

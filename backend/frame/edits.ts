@@ -29,6 +29,12 @@ export function noteEdit(record: Dated, part: object = record) {
   edits.set(part, record.lastModified)
 }
 
+/** To be called when a record gives its place to its next version. */
+export function passEdits(record: object, next: object) {
+  const editedAt = edits.get(record)
+  if (editedAt) edits.set(next, editedAt)
+}
+
 /** The way of every edited record: what somebody else has saved since its editor has seen it isn't undone. */
 export function edit(record: Dated, sent: Sent, write: () => unknown) {
   refuseLate(record, sent)

@@ -102,11 +102,11 @@ export function openDatabase(folder: string, unfinishedFile: () => string) {
   }
 
   return {
-    /** Nothing when there is no data yet. */
+    /** None when there is no data yet: the first start can have ended before it had written any. */
     read: () =>
       newest
         ? (use(newest).database.prepare(`SELECT path, value FROM records ORDER BY position`).raw().all() as Row[])
-        : undefined,
+        : [],
     write(changes: Change[]) {
       ;(current ?? use(newest + 1)).write(changes)
       late?.push(...changes)

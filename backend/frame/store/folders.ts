@@ -11,12 +11,12 @@ export const isPlain = (value: unknown): value is Record<string, unknown> =>
 
 /** What lies in a Map or Set is a record, however many Maps it holds itself, unless it is one. */
 export function isFolder(value: unknown, parent: Folder): value is Folder {
-  if (value instanceof Map || value instanceof Set) return true
-  return isPlain(value) && isPlain(parent) && Object.values(value).some((part) => isFolder(part, value))
+  if (value instanceof Map) return !(value instanceof LargeMap)
+  if (value instanceof Set) return true
+  return isPlain(parent) && isPlain(value) && Object.values(value).some((part) => isFolder(part, value))
 }
 
 export const newFolder = {
-  large: () => new LargeMap<unknown>(),
   map: () => new Map<string, unknown>(),
   set: () => new Set<unknown>(),
   object: (): Record<string, unknown> => ({}),
@@ -24,7 +24,6 @@ export const newFolder = {
 export type FolderKind = keyof typeof newFolder
 
 export function kindOf(folder: Folder): FolderKind {
-  if (folder instanceof LargeMap) return 'large'
   if (folder instanceof Map) return 'map'
   return folder instanceof Set ? 'set' : 'object'
 }
@@ -47,7 +46,6 @@ export function partIn(folder: Folder, name: string) {
 }
 
 export function* partsOf(folder: Folder): Iterable<[name: string, value: unknown]> {
-  if (folder instanceof Map) yield* folder
-  else if (folder instanceof Set) for (const name of folder) yield [name as string, true]
-  else for (const name of Object.keys(folder)) if (folder[name] !== undefined) yield [name, folder[name]]
+  if (folder instanceof Set) for (const name of folder) yield [name as string, true]
+  else for (const part of folder instanceof Map ? folder : Object.entries(folder)) if (part[1] !== undefined) yield part
 }

@@ -1,43 +1,63 @@
 /**
- * Records of which there are so many that looking through all of them after each change would take too long. The Map notes
- * by itself what is put in and taken out; so what lies in it is replaced, and never changed in place.
+ * Records of which there are so many that looking through all of them after each change would take too long: messages, who
+ * has read a post. The Map notes by itself what is put in and taken out. What lies in it is replaced, and can't be changed in
+ * place.
  */
 export class LargeMap<V> extends Map<string, Readonly<V>> {
-  /** What has been replaced since the last change was kept, with what stood there. */
-  readonly replaced = new Map<string, Readonly<V> | undefined>()
+  /** What was put in or taken out since all was kept, with what stood there. */
+  readonly before = new Map<string, Readonly<V> | undefined>()
+  /** All names in their order, from before the first of them was taken out. */
+  private order?: string[]
+  /** How often changes were undone: what somebody has reckoned from the records may be wrong since. */
+  undone = 0
 
-  constructor(entries: Iterable<readonly [string, Readonly<V>]> = []) {
+  constructor(entries: Iterable<readonly [string, V]> = []) {
     super()
     for (const [name, value] of entries) this.set(name, value)
   }
 
   override set(name: string, value: Readonly<V>) {
-    this.note(name)
-    return super.set(name, value)
+    if (!this.before.has(name)) this.before.set(name, this.get(name))
+    return super.set(name, freeze(value))
   }
 
   override delete(name: string) {
-    this.note(name)
+    if (!this.has(name)) return false
+    this.order ??= [...this.keys()]
+    if (!this.before.has(name)) this.before.set(name, this.get(name))
     return super.delete(name)
   }
 
   override clear() {
-    for (const name of this.keys()) this.note(name)
-    super.clear()
+    for (const name of this.keys()) this.delete(name)
   }
 
-  private note(name: string) {
-    if (!this.replaced.has(name)) this.replaced.set(name, this.get(name))
+  /** To be called when all is kept. */
+  settle() {
+    this.before.clear()
+    this.order = undefined
   }
 
-  settle(name: string) {
-    this.replaced.delete(name)
+  /** To be called when the changes can't be kept. */
+  undo() {
+    if (!this.before.size) return
+    for (const [name, value] of this.before)
+      if (value === undefined) super.delete(name)
+      else super.set(name, value)
+    for (const name of this.order ?? []) {
+      const value = this.get(name)
+      if (value === undefined) continue
+      super.delete(name)
+      super.set(name, value)
+    }
+    this.undone++
+    this.settle()
   }
+}
 
-  undo(name: string) {
-    const before = this.replaced.get(name)
-    if (before === undefined) super.delete(name)
-    else super.set(name, before)
-    this.replaced.delete(name)
-  }
+/** Whoever tries to change a part gets an error, in place of a change that isn't kept. */
+function freeze<T>(value: T): T {
+  if (typeof value !== 'object' || value === null || Object.isFrozen(value) || ArrayBuffer.isView(value)) return value
+  Object.values(value).forEach(freeze)
+  return Object.freeze(value)
 }

@@ -1,11 +1,11 @@
 import { mkdirSync, readFileSync, realpathSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { uptime } from 'node:os'
 import { join, resolve } from 'node:path'
-import { findChanges, readRows, type Change, type Known } from './changes'
+import { openRecords, type Change } from './changes'
 import { openDatabase } from './database'
 import { forgetEarlier, readEarlier } from './earlierFormat'
 import type { Folder } from './folders'
-import { recordOfText, uploadsIn, withRecordsAsJson } from './recordText'
+import { uploadsIn } from './recordText'
 import { openUnfinished } from './unfinished'
 import { openUploads } from './uploads'
 
@@ -22,10 +22,9 @@ export class DataProblem extends Error {}
 export function openStore(folder: string) {
   const path = resolve(folder)
   const { unlock, uploads, database } = open(path)
-  const readRecord = (text: string) => recordOfText(text, uploads.read)
+  const { readRows, findChanges } = openRecords(uploads)
 
   let take: (() => Folder) | undefined
-  let known: Known = { folder: {}, parts: new Map() }
   let hasFailed = false
   /** What is to happen when the changes before it are written. */
   let held: (() => void)[] = []
@@ -35,15 +34,17 @@ export function openStore(folder: string) {
     void database.tidy().catch((error: Error) => console.error(`The data can't be written anew: ${error.message}`))
   }, BY_ITSELF_EVERY).unref()
 
-  /** Nothing when there is no data yet. What can't be read stays as it is. */
   function read() {
+    const rows = database.read()
+    for (const [, text] of rows) for (const name of uploadsIn(text)) uploads.count(name, 1)
+    if (rows.length) uploads.dropUnused()
+    return rows.length ? readRows(rows) : undefined
+  }
+
+  /** What can't be read stays as it is. */
+  function tryToRead(readAll: () => Folder | undefined) {
     try {
-      const rows = database.read()
-      if (!rows) return readEarlier(path, uploads.read)
-      known = readRows(rows, readRecord)
-      for (const [, text] of rows) for (const name of uploadsIn(text)) uploads.count(name, 1)
-      uploads.dropUnused()
-      return known.folder
+      return readAll()
     } catch (error) {
       unlock()
       throw new DataProblem(
@@ -67,7 +68,7 @@ export function openStore(folder: string) {
   function write() {
     const released = held
     held = []
-    const changes = withRecordsAsJson(uploads.written, () => findChanges(take!(), known, readRecord))
+    const changes = findChanges(take!())
     try {
       if (changes.length || hasFailed) database.write(changes)
     } catch (error) {
@@ -86,11 +87,10 @@ export function openStore(folder: string) {
     const left = new Set<string>()
     for (const { text, was, settle: settled } of changes) {
       for (const name of uploadsIn(text ?? '')) uploads.count(name, 1)
-      for (const old of textsIn(was))
-        for (const name of uploadsIn(old)) {
-          uploads.count(name, -1)
-          left.add(name)
-        }
+      for (const name of was.flatMap(uploadsIn)) {
+        uploads.count(name, -1)
+        left.add(name)
+      }
       settled()
     }
     uploads.dropUnused(left)
@@ -98,7 +98,10 @@ export function openStore(folder: string) {
 
   return {
     path,
-    read,
+    /** Nothing when there is no data yet. */
+    read: () => tryToRead(read),
+    /** The same for data of an earlier version. */
+    readEarlier: () => tryToRead(() => readEarlier(path, uploads.read)),
     addUpload: uploads.add,
     keep(from: () => Folder) {
       take = from
@@ -134,11 +137,6 @@ export function openStore(folder: string) {
       unlock()
     },
   }
-}
-
-function* textsIn(was: string | Known | undefined): Iterable<string> {
-  if (typeof was === 'string') yield was
-  else for (const part of was?.parts.values() ?? []) yield* textsIn(part)
 }
 
 export type Store = ReturnType<typeof openStore>

@@ -62,3 +62,5 @@ export function openUploads(folder: string, unfinished: Unfinished) {
     },
   }
 }
+
+export type Uploads = ReturnType<typeof openUploads>
