@@ -73,10 +73,9 @@ const looksOf = ownRecords('newsLooks', () => new LargeMap<Look>())
 const displaysOf = ownRecords('newsDisplays', () => new LargeMap<Iso>())
 
 /** The way from users to their news. */
-const indexOf = ownParts((tenant) => {
+function createIndex(tenant: Tenant) {
   const index = {
     lastNumber: 0,
-    lastMoment: 0,
     audiences: new Map<string, string>(),
     byUser: new Map<Id, Set<string>>(),
     byAudience: new Map<string, Set<string>>(),
@@ -87,8 +86,16 @@ const indexOf = ownParts((tenant) => {
     index.lastNumber = Math.max(index.lastNumber, Number(number))
   }
   return index
-})
-type Index = ReturnType<typeof indexOf>
+}
+type Index = ReturnType<typeof createIndex>
+
+const knownOf = ownParts((tenant) => ({ index: createIndex(tenant), undone: itemsOf(tenant).undone }))
+function indexOf(tenant: Tenant) {
+  const known = knownOf(tenant)
+  const { undone } = itemsOf(tenant)
+  if (known.undone !== undone) Object.assign(known, { index: createIndex(tenant), undone })
+  return known.index
+}
 
 function addAudience({ audiences, byUser, byAudience }: Index, audience: string, userIds: readonly Id[]) {
   audiences.set(userIds.join(' '), audience)
@@ -132,10 +139,11 @@ export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
   if (told.every((userId) => userId === news.by)) return ''
   const index = indexOf(tenant)
   const items = itemsOf(tenant)
-  index.lastMoment = Math.max(now(), index.lastMoment + 1)
+  // By the time, so that none is given again when the newest news have gone: people may have seen those.
+  index.lastNumber = Math.max(now(), index.lastNumber + 1)
   const audience = audienceOf(tenant, told)
-  const number = String(++index.lastNumber)
-  items.set(number, { ...news, at: news.at ?? new Date(index.lastMoment).toISOString(), audience })
+  const number = String(index.lastNumber)
+  items.set(number, { ...news, at: news.at ?? new Date(index.lastNumber).toISOString(), audience })
   const numbers = index.byAudience.get(audience)!.add(number)
   const alike = [...numbers].filter((each) => isAlike(items.get(each)!, news))
   for (const each of alike.slice(0, -1))

@@ -10,8 +10,9 @@ import {
   type Folder,
   type FolderKind,
 } from './folders'
-import { LargeMap } from './large'
-import { recordOfText, withRecordText, type Readers } from './recordText'
+import { LARGE, openLargeMaps } from './largeMaps'
+import { recordOfText, textOfRecord } from './recordText'
+import { isAsIn, snapshotOf } from './snapshot'
 import type { Uploads } from './uploads'
 
 /** What is kept of a part: the text of a record, or the kind of a folder. */
@@ -29,47 +30,33 @@ export interface Change {
   undo(): void
 }
 
-/** What is kept of a folder, by name. */
-type Parts = Map<string, string | KeptFolder>
+interface KeptRecord {
+  text: string
+  snapshot?: unknown
+}
 interface KeptFolder {
   folder: Folder
   parts: Parts
 }
-
-/** The kind of a large Map's own row. Its path is that of the record in which it was first met, with a number. */
-const LARGE = 'large'
+type Kept = KeptRecord | KeptFolder
+/** What is kept of a folder, by name. */
+type Parts = Map<string, Kept>
 
 const keptOf = (folder: Folder): KeptFolder => ({ folder, parts: new Map() })
-const escaped = (name: string) => name.replace(/[%/#\0]/g, encodeURIComponent)
+const isKeptFolder = (kept: Kept | undefined): kept is KeptFolder => kept !== undefined && 'parts' in kept
 
-function* textsIn(was: string | KeptFolder | undefined): Iterable<string> {
-  if (typeof was === 'string') yield was
-  else for (const part of was?.parts.values() ?? []) yield* textsIn(part)
+function textsIn(kept: Kept | undefined): string[] {
+  if (!kept) return []
+  return isKeptFolder(kept) ? [...kept.parts.values()].flatMap(textsIn) : [kept.text]
 }
 
+export const escaped = (name: string) => name.replace(/[%/#\0]/g, encodeURIComponent)
+
 /** Knows what is kept of the data, and finds out what has changed since. */
-export function openRecords(uploads: Pick<Uploads, 'written' | 'read'>) {
+export function openRecords(uploads: Pick<Uploads, 'nameIn' | 'read'>) {
   const root = keptOf({})
-  const largeMaps = new Map<string, LargeMap<unknown>>()
-  const paths = new Map<LargeMap<unknown>, string>()
-  let lastNumber = 0
-
-  function keepLarge(path: string, map: LargeMap<unknown>) {
-    largeMaps.set(path, map)
-    paths.set(map, path)
-    lastNumber = Math.max(lastNumber, Number(path.slice(path.lastIndexOf('#') + 1)))
-    return map
-  }
-  function forgetLarge(path: string, map: LargeMap<unknown>) {
-    largeMaps.delete(path)
-    paths.delete(map)
-  }
-
-  const readers: Readers = {
-    upload: uploads.read,
-    large: (path) => largeMaps.get(path) ?? keepLarge(path, new LargeMap()),
-  }
-  const read = (text: string) => recordOfText(text, readers)
+  const large = openLargeMaps()
+  const read = (text: string) => recordOfText(text, { upload: uploads.read, large: large.at })
 
   /** Builds the data from what is kept of it. */
   function readRows(rows: Iterable<Row>): Folder {
@@ -78,114 +65,83 @@ export function openRecords(uploads: Pick<Uploads, 'written' | 'read'>) {
       const end = path.lastIndexOf('/')
       const above = path.slice(0, Math.max(end, 0))
       const name = decodeURIComponent(path.slice(end + 1))
-      if (text === LARGE) readers.large(path)
-      else if (largeMaps.has(above)) largeMaps.get(above)!.set(name, read(text)!)
+      if (text === LARGE) large.at(path)
+      else if (large.has(above)) large.at(above).set(name, read(text)!)
       else {
         const { folder, parts } = folders.get(above)!
         const inside = text in newFolder ? keptOf(newFolder[text as FolderKind]()) : undefined
         if (inside) folders.set(path, inside)
+        else large.count(text, 1)
         put(folder, name, inside ? inside.folder : read(text))
-        parts.set(name, inside ?? text)
+        parts.set(name, inside ?? { text })
       }
     }
-    for (const map of largeMaps.values()) map.settle()
+    large.settle()
     return root.folder
   }
 
   function findChanges(data: Folder): Change[] {
     const changes: Change[] = []
-    /** The large Maps that some record holds. */
-    const held = new Map<LargeMap<unknown>, string>()
     /** Where the record lies that is being written. */
     let place: [above: string, name: string] | undefined
+    const textOf = (record: unknown) =>
+      textOfRecord(record, {
+        upload: uploads.nameIn,
+        large(map) {
+          if (!place) throw new Error('a large Map lies in another one')
+          return large.pathOf(map, place[0] + escaped(place[1]))
+        },
+      })
+    compare(data, root.parts, '')
+    place = undefined
+    return [...changes, ...large.findChanges(changes, textOf)]
 
-    function pathOf(map: LargeMap<unknown>) {
-      if (!place) throw new Error('a large Map lies in another one')
-      const [above, name] = place
-      const path = held.get(map) ?? paths.get(map) ?? `${above}${escaped(name)}#${++lastNumber}`
-      held.set(map, path)
-      return path
+    function compare(folder: Folder, parts: Parts, above: string) {
+      let count = 0
+      for (const [name, value] of partsOf(folder)) {
+        if (value === undefined) continue
+        count++
+        const was = parts.get(name)
+        if (isFolder(value, folder)) {
+          const isSame = isKeptFolder(was) && kindOf(was.folder) === kindOf(value)
+          const inside = isSame ? was : keptOf(value)
+          if (!isSame) note(folder, parts, name, above, kindOf(value), inside)
+          compare(value, inside.parts, `${above}${escaped(name)}/`)
+        } else if (!was || isKeptFolder(was) || !isAsIn(was.snapshot, value)) {
+          place = [above, name]
+          const next = { text: textOf(value), snapshot: snapshotOf(value) }
+          if (was && !isKeptFolder(was) && was.text === next.text) was.snapshot = next.snapshot
+          else note(folder, parts, name, above, next.text, next)
+        }
+      }
+      if (count === parts.size) return
+      for (const name of parts.keys()) if (partIn(folder, name) === undefined) note(folder, parts, name, above)
     }
 
-    withRecordText({ upload: uploads.written, large: pathOf }, (textOf) => {
-      compare(data, root.parts, '')
-      place = undefined
-      for (const [map, path] of held) compareLarge(map, path)
-      for (const [path, map] of largeMaps) if (!held.has(map)) dropLarge(map, path)
-
-      function compare(folder: Folder, parts: Parts, above: string) {
-        let count = 0
-        for (const [name, value] of partsOf(folder)) {
-          count++
-          const was = parts.get(name)
-          if (isFolder(value, folder)) {
-            const isSame = typeof was === 'object' && kindOf(was.folder) === kindOf(value)
-            const inside = isSame ? was : keptOf(value)
-            if (!isSame) note(folder, parts, name, above, kindOf(value), inside)
-            compare(value, inside.parts, `${above}${escaped(name)}/`)
-          } else {
-            place = [above, name]
-            const text = textOf(value)
-            if (text !== was) note(folder, parts, name, above, text, text)
-          }
-        }
-        if (count === parts.size) return
-        for (const name of parts.keys()) if (partIn(folder, name) === undefined) note(folder, parts, name, above)
+    function note(folder: Folder, parts: Parts, name: string, above: string, text?: string, next?: Kept) {
+      const kept = parts.get(name)
+      const isOther = next !== undefined && isKeptFolder(kept)
+      if (isOther) note(folder, parts, name, above) // all that lay in it goes first
+      const was = isOther ? [] : textsIn(kept)
+      const settle = () => {
+        for (const before of was) large.count(before, -1)
+        if (text) large.count(text, 1)
+        if (next) parts.set(name, next)
+        else parts.delete(name)
       }
-
-      function compareLarge(map: LargeMap<unknown>, path: string) {
-        const isKept = paths.has(map)
-        if (!isKept)
-          changes.push({ path, text: LARGE, was: [], settle: () => keepLarge(path, map), undo: () => undefined })
-        for (const name of isKept ? map.before.keys() : map.keys()) {
-          const [value, before] = [map.get(name), isKept ? map.before.get(name) : undefined]
-          const text = value === undefined ? undefined : textOf(value)
-          const was = before === undefined ? [] : [textOf(before)]
-          const undo = () => isKept && map.undo()
-          changes.push({ path: `${path}/${escaped(name)}`, text, was, settle: () => map.settle(), undo })
-        }
-      }
-
-      function dropLarge(map: LargeMap<unknown>, path: string) {
-        const was = Array.from(map.values(), textOf)
-        changes.push({ path, was, settle: () => forgetLarge(path, map), undo: () => map.undo() })
-      }
-    })
-    return changes
-
-    function note(
-      folder: Folder,
-      parts: Parts,
-      name: string,
-      above: string,
-      text?: string,
-      next?: string | KeptFolder,
-    ) {
-      const was = parts.get(name)
-      const path = above + escaped(name)
-      const undo = () => restore(folder, parts, name)
-      if (!next || typeof was === 'object')
-        changes.push({ path, was: [...textsIn(was)], settle: () => parts.delete(name), undo })
-      if (next)
-        changes.push({
-          path,
-          text,
-          was: typeof was === 'string' ? [was] : [],
-          settle: () => parts.set(name, next),
-          undo,
-        })
+      changes.push({ path: above + escaped(name), text, was, settle, undo: () => restore(folder, parts, name) })
     }
   }
 
   /** Others may hold the same record: where it has parts, it gets those back. */
   function restore(folder: Folder, parts: Parts, name: string) {
-    const was = parts.get(name)
-    if (was === undefined) return take(folder, name)
-    const [value, old] = [partIn(folder, name), typeof was === 'string' ? read(was) : was.folder]
-    if (typeof was === 'string' && isPlain(value) && isPlain(old)) {
+    const kept = parts.get(name)
+    if (!kept) return take(folder, name)
+    const [value, before] = [partIn(folder, name), isKeptFolder(kept) ? kept.folder : read(kept.text)]
+    if (!isKeptFolder(kept) && isPlain(value) && isPlain(before)) {
       for (const key of Object.keys(value)) delete value[key]
-      Object.assign(value, old)
-    } else put(folder, name, old)
+      Object.assign(value, before)
+    } else put(folder, name, before)
     if (value === undefined) restoreOrder(folder, parts.keys())
   }
 

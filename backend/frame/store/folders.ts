@@ -45,7 +45,7 @@ export function partIn(folder: Folder, name: string) {
   return folder[name]
 }
 
-export function* partsOf(folder: Folder): Iterable<[name: string, value: unknown]> {
-  if (folder instanceof Set) for (const name of folder) yield [name as string, true]
-  else for (const part of folder instanceof Map ? folder : Object.entries(folder)) if (part[1] !== undefined) yield part
+export function partsOf(folder: Folder): Iterable<[name: string, value: unknown]> {
+  if (folder instanceof Map) return folder
+  return folder instanceof Set ? Array.from(folder, (name) => [name as string, true]) : Object.entries(folder)
 }

@@ -1,75 +1,49 @@
 import { isPlain } from './folders'
 import { LargeMap } from './large'
 
-/** What lies apart from the record that holds it. */
-export interface Apart<Upload, Large> {
-  /** The name of an upload's own file; nothing for other bytes. */
+/** What lies apart from the record that holds it, which has only its name. */
+interface Apart<Upload, Large> {
   upload: Upload
   large: Large
 }
+/** Other bytes than uploads have no name. */
 export type Names = Apart<(bytes: Uint8Array) => string | undefined, (map: LargeMap<unknown>) => string>
-export type Readers = Apart<(name: string) => Uint8Array, (name: string) => LargeMap<unknown>>
+type Readers = Apart<(name: string) => Uint8Array, (name: string) => LargeMap<unknown>>
 
 /** Begins the names of what JSON doesn't know. */
 const MARK = '\u0001'
 const ESCAPED = '"\\u0001'
 
-/**
- * Lets `work` write records with all that they hold. To ask about each part would take four times as long, and many are
- * written only to be compared; so the parts themselves know it, until the work is done.
- */
-export function withRecordText<T>(names: Names, work: (textOf: (record: unknown) => string) => T): T {
-  let marks = 0
-  const marked = (name: string, content: unknown) => {
-    marks++
-    return { [MARK + name]: content }
-  }
-  const ofBytes = (bytes: Uint8Array) => {
-    const name = names.upload(bytes)
-    return name ? marked('upload', name) : marked('bytes', Buffer.from(bytes).toString('base64'))
-  }
-  const writers = [
-    [LargeMap, (map: LargeMap<unknown>) => marked('large', names.large(map))],
-    [Map, (map: Map<unknown, unknown>) => marked('map', [...map])],
-    [Set, (set: Set<unknown>) => marked('set', [...set])],
-    [BigInt, (number: bigint) => marked('number', String(number))],
-    [Uint8Array, ofBytes],
-    [Buffer, ofBytes],
-  ] as const
-  const before = writers.map(([type]) => Object.getOwnPropertyDescriptor(type.prototype, 'toJSON'))
-  for (const [{ prototype }, write] of writers)
-    Object.defineProperty(prototype, 'toJSON', {
-      configurable: true,
-      value(this: never) {
-        return write(this)
-      },
-    })
-  try {
-    return work((record) => {
-      marks = 0
-      const text = JSON.stringify(record)
-      // A client may have sent a field with such a name.
-      return text.includes(ESCAPED) && text.split(ESCAPED).length > marks + 1 ? JSON.stringify(record, escape) : text
-    })
-  } finally {
-    for (const [index, [{ prototype }]] of writers.entries())
-      if (before[index]) Object.defineProperty(prototype, 'toJSON', before[index])
-      else Reflect.deleteProperty(prototype, 'toJSON')
-  }
-}
-
 const renamed = (record: object, rename: (name: string) => string) =>
   Object.fromEntries(Object.entries(record).map(([name, value]) => [rename(name), value]))
 
-function escape(this: Record<string, unknown>, key: string, value: unknown) {
-  const isOwn = value === this[key] // else it is what one of the writers has made of it
-  if (!isOwn || !isPlain(value)) return value
-  return renamed(value, (name) => (name.startsWith(MARK) ? MARK + name : name))
+/** A record as JSON, with all that it holds. */
+export function textOfRecord(record: unknown, names: Names) {
+  const marked = (name: string, content: unknown) => ({ [MARK + name]: content })
+  return JSON.stringify(record, function (this: Record<string, unknown>, key: string) {
+    const value = this[key]
+    if (typeof value === 'bigint') return marked('number', String(value))
+    if (value instanceof LargeMap) return marked('large', names.large(value))
+    if (value instanceof Map) return marked('map', [...value])
+    if (value instanceof Set) return marked('set', [...value])
+    if (value instanceof Uint8Array) {
+      const name = names.upload(value)
+      return name ? marked('upload', name) : marked('bytes', Buffer.from(value).toString('base64'))
+    }
+    // A client may have sent a field with such a name.
+    const isMarked = isPlain(value) && Object.keys(value).some((name) => name.startsWith(MARK))
+    return isMarked ? renamed(value, (name) => (name.startsWith(MARK) ? MARK + name : name)) : value
+  })
 }
 
-/** The names of the uploads that a record holds, as it is written. */
-export const uploadsIn = (text: string) =>
-  text.includes('upload":') ? Array.from(text.matchAll(/"\\u0001upload":"([0-9a-f]{64})"/g), ([, name]) => name!) : []
+/** The names of what a record holds that lies apart, as the record is written. */
+const namesIn = (kind: keyof Names) => {
+  const held = new RegExp(`\\{"\\\\u0001${kind}":("[^"]+")\\}`, 'g')
+  return (text: string) =>
+    text.includes(ESCAPED) ? Array.from(text.matchAll(held), ([, name]) => JSON.parse(name!) as string) : []
+}
+export const uploadsIn = namesIn('upload')
+export const largeMapsIn = namesIn('large')
 
 export function recordOfText(text: string, read: Readers): unknown {
   if (!text.includes(ESCAPED)) return JSON.parse(text)
@@ -84,8 +58,9 @@ export function recordOfText(text: string, read: Readers): unknown {
     if (!isPlain(value)) return value
     const names = Object.keys(value)
     if (!names.some((name) => name.startsWith(MARK))) return value
-    const [reader] = names.length === 1 ? [readers[names[0]!.slice(1)]] : []
-    if (reader) return reader(value[names[0]!] as never)
-    return renamed(value, (name) => (name.startsWith(MARK) ? name.slice(1) : name))
+    const [name = ''] = names
+    const reader = name.startsWith(MARK + MARK) ? undefined : readers[name.slice(1)]
+    if (reader) return reader(value[name] as never)
+    return renamed(value, (each) => (each.startsWith(MARK) ? each.slice(1) : each))
   })
 }

@@ -68,8 +68,10 @@ export function openStore(folder: string) {
   function write() {
     const released = held
     held = []
-    const changes = findChanges(take!())
+    let changes: Change[] = []
     try {
+      changes = findChanges(take!())
+      uploads.writeMissing()
       if (changes.length || hasFailed) database.write(changes)
     } catch (error) {
       for (const change of changes.reverse()) change.undo()

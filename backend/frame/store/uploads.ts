@@ -11,6 +11,7 @@ export function openUploads(folder: string, unfinished: Unfinished) {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const written = new Set(readdirSync(folder))
   const names = new WeakMap<Uint8Array, string>()
+  const missing = new Map<string, Uint8Array>()
   /** How many records hold each. */
   const uses = new Map<string, number>()
 
@@ -41,11 +42,17 @@ export function openUploads(folder: string, unfinished: Unfinished) {
       const name = nameOf(bytes)
       if (name && !written.has(name)) finish(name, await unfinished.write(bytes))
     },
-    /** The name under which records hold these bytes; its file is there then. */
-    written(bytes: Uint8Array) {
+    /** The name under which records hold these bytes. */
+    nameIn(bytes: Uint8Array) {
       const name = nameOf(bytes)
-      if (name && bytes.length && !written.has(name)) finish(name, unfinished.writeNow(bytes))
+      if (name && bytes.length && !written.has(name)) missing.set(name, bytes)
       return name
+    },
+    /** Writes those that were named without a file. */
+    writeMissing() {
+      const files = [...missing]
+      missing.clear()
+      for (const [name, bytes] of files) finish(name, unfinished.writeNow(bytes))
     },
     /** To be called for each name in a record that is kept from now on, or no more. */
     count(name: string, by: 1 | -1) {
