@@ -97,11 +97,11 @@ export function openRecords(uploads: Pick<Uploads, 'nameIn' | 'read'>) {
     return [...changes, ...large.findChanges(changes, textOf)]
 
     function compare(folder: Folder, parts: Parts, above: string) {
-      let count = 0
+      let knownCount = 0
       for (const [name, value] of partsOf(folder)) {
         if (value === undefined) continue
-        count++
         const was = parts.get(name)
+        if (was) knownCount++
         if (isFolder(value, folder)) {
           const isSame = isKeptFolder(was) && kindOf(was.folder) === kindOf(value)
           const inside = isSame ? was : keptOf(value)
@@ -114,7 +114,7 @@ export function openRecords(uploads: Pick<Uploads, 'nameIn' | 'read'>) {
           else note(folder, parts, name, above, next.text, next)
         }
       }
-      if (count === parts.size) return
+      if (knownCount === parts.size) return
       for (const name of parts.keys()) if (partIn(folder, name) === undefined) note(folder, parts, name, above)
     }
 

@@ -13,8 +13,6 @@ const LARGEST_LOG = 64_000_000
 const HOUR = 3_600_000
 const DAY = 24 * HOUR
 
-const used: unknown[] = []
-
 async function sync(file: string) {
   const opened = await open(file)
   await opened.sync().finally(() => opened.close())
@@ -35,14 +33,24 @@ function prepare(file: string, settings: string) {
     `INSERT INTO records (path, value) VALUES (?, ?) ON CONFLICT (path) DO UPDATE SET value = excluded.value`,
   )
   const drop = database.prepare(`DELETE FROM records WHERE path = ? OR (path > ? AND path < ?)`)
-  /** All of them or none. */
-  const write = database.transaction((changes: Change[]) => {
-    for (const { path, text } of changes) {
-      if (text !== undefined) put.run(path, text)
-      else drop.run(path, `${path}/`, `${path}0`) // "0" is what comes after "/"
+  /** All of it or nothing. When the disk is full, the database has taken it back by itself. */
+  function together(work: () => void) {
+    database.exec('BEGIN IMMEDIATE')
+    try {
+      work()
+      database.exec('COMMIT')
+    } catch (error) {
+      if (database.inTransaction) database.exec('ROLLBACK')
+      throw error
     }
-  })
-  return { database, write }
+  }
+  const write = (changes: Change[]) =>
+    together(() => {
+      for (const { path, text } of changes)
+        if (text !== undefined) put.run(path, text)
+        else drop.run(path, `${path}/`, `${path}0`) // "0" is what comes after "/"
+    })
+  return { database, together, write }
 }
 
 /**
@@ -57,16 +65,18 @@ export function openDatabase(folder: string, unfinishedFile: () => string) {
   /** What has changed since a new file was begun. */
   let late: Change[] | undefined
 
-  /** A file in use is never closed: that would change it, and somebody may just be copying it. */
+  /** The file before isn't closed yet: that would change it, and somebody may just be copying it. */
   function use(number: number) {
+    const before = current
     newest = number
     current = prepare(fileOf(number), 'journal_mode = WAL,synchronous = FULL,wal_autocheckpoint = 0')
-    used.push(current)
-    setTimeout(removeOlder, HOUR, number).unref()
+    setTimeout(removeOlder, HOUR, number, before).unref()
     return current
   }
 
-  function removeOlder(number: number) {
+  function removeOlder(number: number, before?: Prepared) {
+    before?.database.pragma('synchronous = OFF')
+    before?.database.close()
     for (const name of readdirSync(folder)) {
       const [, other] = /^organisations-(\d+)\.sqlite/.exec(name) ?? []
       if (other && Number(other) < number) rmSync(join(folder, name), { force: true })
@@ -79,26 +89,23 @@ export function openDatabase(folder: string, unfinishedFile: () => string) {
     return log > LARGEST_LOG || (log > 0 && Date.now() - statSync(fileOf(newest)).mtimeMs > DAY)
   }
 
-  async function renew({ database }: Prepared) {
-    const file = unfinishedFile()
+  /** Writes all rows into a new file, with what changes meanwhile. */
+  async function copyInto(file: string, { database }: Prepared) {
     const next = prepare(file, 'journal_mode = OFF,synchronous = OFF')
-    const read = database.prepare(`SELECT * FROM records WHERE position > ? ORDER BY position LIMIT ${SLICE}`).raw()
-    const add = next.database.prepare(`INSERT INTO records VALUES (?, ?, ?)`)
-    const addAll = next.database.transaction((rows: unknown[][]) => rows.forEach((row) => add.run(...row)))
-    late = []
-    for (let last = 0; ;) {
-      const rows = read.all(last) as [number, string, string][]
-      if (!rows.length) break
-      addAll(rows)
-      last = rows.at(-1)![0]
-      await new Promise(setImmediate)
+    try {
+      const read = database.prepare(`SELECT * FROM records WHERE position > ? ORDER BY position LIMIT ${SLICE}`).raw()
+      const add = next.database.prepare(`INSERT INTO records VALUES (?, ?, ?)`)
+      let rows: [number, string, string][] = []
+      do {
+        rows = read.all(rows.at(-1)?.[0] ?? 0) as typeof rows
+        next.together(() => rows.forEach((row) => add.run(...row)))
+        await new Promise(setImmediate)
+      } while (rows.length === SLICE) // what has come since is among the late ones
+      await sync(file) // takes its time, so that little is left for the moment in which nothing else can happen
+      next.write(late!)
+    } finally {
+      next.database.close()
     }
-    await sync(file) // takes its time, so that little is left for the moment in which nothing else can happen
-    next.write(late)
-    next.database.close()
-    syncNow(file)
-    renameSync(file, fileOf(newest + 1))
-    use(newest + 1)
   }
 
   return {
@@ -114,7 +121,17 @@ export function openDatabase(folder: string, unfinishedFile: () => string) {
     /** To be called now and then. */
     async tidy() {
       if (late || !current || !isOld()) return
-      await renew(current).finally(() => (late = undefined))
+      const file = unfinishedFile()
+      late = []
+      try {
+        await copyInto(file, current)
+        syncNow(file)
+        renameSync(file, fileOf(newest + 1))
+        use(newest + 1)
+      } finally {
+        late = undefined
+        rmSync(file, { force: true }) // a half takes room that others need
+      }
     },
   }
 }

@@ -72,15 +72,17 @@ export function openStore(folder: string) {
     try {
       changes = findChanges(take!())
       uploads.writeMissing()
-      if (changes.length || hasFailed) database.write(changes)
+      if (changes.length) database.write(changes)
     } catch (error) {
       for (const change of changes.reverse()) change.undo()
       if (!hasFailed) console.error(`Nothing can be kept, so changes are refused: ${(error as Error).message}`)
       hasFailed = true
       throw error
     }
-    if (hasFailed) console.log('Changes are kept again.')
-    hasFailed = false
+    if (hasFailed && changes.length) {
+      console.log('Changes are kept again.')
+      hasFailed = false
+    }
     settle(changes)
     for (const act of released) act()
   }
@@ -112,13 +114,6 @@ export function openStore(folder: string) {
     },
     /** To be called after a change, which may be confirmed then. Fails when it can't be kept: nothing has changed then. */
     changed,
-    /** Whether changes can be kept; tries it again when the last one couldn't. */
-    isWritable: () =>
-      !hasFailed ||
-      changed().then(
-        () => true,
-        () => false,
-      ),
     /** Who reads is told only what is kept. */
     settled: async () => void (await writing?.catch(() => undefined)),
     /** Tells others of a change once it is kept. */
