@@ -18,18 +18,18 @@ export const messageService = new Hono<CallEnv>()
 
 /** The message that the caller has sent before, when an answer was lost on the way. */
 const sentBefore = (
-  messages: StoredMessage[],
+  messages: readonly StoredMessage[],
   userId: string,
   cmId: number,
   isSame: (message: StoredMessage) => boolean,
-) =>
-  messages.findLast(
+) => {
+  const since = now() - SAME_MESSAGE
+  const last = messages.findLast(
     (message) =>
-      message.userId === userId &&
-      message.cmId === cmId &&
-      message.creationDate > now() - SAME_MESSAGE &&
-      isSame(message),
+      message.creationDate <= since || (message.userId === userId && message.cmId === cmId && isSame(message)),
   )
+  return last && last.creationDate > since ? last : undefined
+}
 
 const cmIdOf = (value: unknown) => {
   const cmId = Number(value ?? Number.NaN)
@@ -37,7 +37,7 @@ const cmIdOf = (value: unknown) => {
 }
 
 /** The message that a client quotes: it must be one of this chat, and is quoted only as it stands. */
-function quoteFrom(messages: StoredMessage[], quote: unknown): Quote | undefined {
+function quoteFrom(messages: readonly StoredMessage[], quote: unknown): Quote | undefined {
   const quoted = isRecord(quote) ? messages.find(({ id }) => id === quote.id) : undefined
   return quoted && !quoted.systemMessage ? quoteOf(quoted) : undefined
 }
@@ -132,7 +132,10 @@ messageService.delete('/group/:groupId/user/:userId/message/:messageId', (call) 
 })
 
 /** Pages of a chat, as seen from the message that the client names. */
-const pages: Record<string, (messages: StoredMessage[], date: number | undefined, size: number) => StoredMessage[]> = {
+const pages: Record<
+  string,
+  (messages: readonly StoredMessage[], date: number | undefined, size: number) => StoredMessage[]
+> = {
   new: (messages, date, size) => (date === undefined ? messages.slice(-size) : after(messages, date).slice(0, size)),
   old: (messages, date, size) => before(messages, date ?? notFound()).slice(-size),
   next: (messages, date, size) => after(messages, date ?? notFound()).slice(0, size),
@@ -142,8 +145,10 @@ const pages: Record<string, (messages: StoredMessage[], date: number | undefined
   },
 }
 const notFound = () => refuse(404, 'no such message')
-const before = (messages: StoredMessage[], date: number) => messages.filter((message) => message.creationDate < date)
-const after = (messages: StoredMessage[], date: number) => messages.filter((message) => message.creationDate > date)
+const before = (messages: readonly StoredMessage[], date: number) =>
+  messages.filter((message) => message.creationDate < date)
+const after = (messages: readonly StoredMessage[], date: number) =>
+  messages.filter((message) => message.creationDate > date)
 
 messageService.get('/group/:groupId/:page{new|old|next|surround}', (call) => {
   const { tenant, group } = groupOfCall(call)

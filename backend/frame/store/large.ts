@@ -10,6 +10,8 @@ export class LargeMap<V> extends Map<string, Readonly<V>> {
   private order?: string[]
   /** How often changes were undone: what somebody has reckoned from the records may be wrong since. */
   undone = 0
+  /** Another number after each change. */
+  version = 0
 
   constructor(entries: Iterable<readonly [string, V]> = []) {
     super()
@@ -18,6 +20,7 @@ export class LargeMap<V> extends Map<string, Readonly<V>> {
 
   override set(name: string, value: Readonly<V>) {
     if (!this.before.has(name)) this.before.set(name, this.get(name))
+    this.version++
     return super.set(name, freeze(value))
   }
 
@@ -25,6 +28,7 @@ export class LargeMap<V> extends Map<string, Readonly<V>> {
     if (!this.has(name)) return false
     this.order ??= [...this.keys()]
     if (!this.before.has(name)) this.before.set(name, this.get(name))
+    this.version++
     return super.delete(name)
   }
 
@@ -51,6 +55,7 @@ export class LargeMap<V> extends Map<string, Readonly<V>> {
       super.set(name, value)
     }
     this.undone++
+    this.version++
     this.settle()
   }
 }
