@@ -2,7 +2,6 @@ import type { BadgeKey, TopType } from '@/shell/Badge'
 import type { Id, Iso } from '@/shell/records'
 import type { ChatMessage } from '@/group/Group'
 import { postsOf, type Post } from './channel/posts'
-import { addMessages } from './chat/messages'
 import { dispatchOf } from './dispatch/dispatch'
 import { allEvents } from './event/events'
 import { formsOf, type Sending, type StoredForm } from './form/forms'
@@ -28,10 +27,8 @@ type EarlierHistory = EarlierEntry & { topType: TopType; topId: Id; type: string
 
 /** Brings what was kept up to version 3.8 into the form that it has now. */
 export function bringUpToDate(tenant: Tenant) {
-  for (const [groupId, messages] of [...(tenant.messages as Map<Id, unknown>)]) {
-    tenant.messages.delete(groupId)
-    addMessages(tenant, groupId, messages as ChatMessage[])
-  }
+  for (const [groupId, messages] of tenant.messages as Map<Id, unknown>)
+    tenant.messages.set(groupId, new LargeMap((messages as ChatMessage[]).map((message) => [message.id, message])))
   for (const sending of formsOf(tenant).sendings.values()) {
     const { forms } = sending as Sending & { forms?: StoredForm[] }
     Object.assign(sending, { formIds: forms!.map(({ id }) => id), forms: undefined })

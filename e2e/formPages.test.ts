@@ -61,8 +61,11 @@ test('a survey is previewed, sent and answered, and its sender sees who has done
   const tom = await app.openLink('/instance/t7/list')
   const waiting = entries(tom).filter({ hasText: 'More coffee?' })
   await waiting.waitFor()
-  const own = [...formsOf(app.tenant()).forms.values()].at(-1)!
-  own.items.find(({ id }) => id === 't7wish')!.value = 'Oat milk' // written on his phone since the list came
+  const { forms } = formsOf(app.tenant())
+  const own = [...forms.values()].at(-1)!
+  // written on his phone since the list came
+  const items = own.items.map((item) => (item.id === 't7wish' ? { ...item, value: 'Oat milk' } : item))
+  forms.set(own.id, { ...own, items })
   await waiting.click()
   const wish = question(tom, 'Wishes').getByRole('textbox')
   await expect.poll(() => wish.inputValue()).toBe('Oat milk')

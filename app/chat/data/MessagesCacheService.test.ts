@@ -865,7 +865,7 @@ it('shows a stored chat of 10,000 messages at once, page by page, and loads it a
   const closed = mara.stored() as { cachedMessagesMap: Record<string, { cachedSubmittedOrReceivedMessages: object[] }> }
   mara.close()
   const entry = closed.cachedMessagesMap.g1!
-  const onePage = onServer('g1').slice(-10)
+  const onePage = structuredClone(onServer('g1').slice(-10))
   const copies = (template: object) => (_: unknown, index: number) => ({
     ...template,
     id: `x${index}`,
@@ -989,7 +989,7 @@ it.each([
     const { messageLoading } = await import('./messageLoading')
     const { skippedMessages } = await import('./skippedMessages')
     const line = { userId: 'u2', content: 'Missed', messageType: 'TEXT' as const, systemMessage: false }
-    const missed: ReturnType<typeof onServer> = []
+    const missed: ReturnType<typeof addLine>[] = []
     while (missed.length < 900) {
       for (let count = 0; count < 90; count++) missed.push(addLine(backend.tenant(), 'g6', line))
       if (!isWoken) continue

@@ -12,23 +12,9 @@ import {
 } from './folders'
 import { LARGE, openLargeMaps } from './largeMaps'
 import { recordOfText, textOfRecord } from './recordText'
+import { escaped, type Change, type Row } from './rows'
 import { isAsIn, snapshotOf } from './snapshot'
 import type { Uploads } from './uploads'
-
-/** What is kept of a part: the text of a record, or the kind of a folder. */
-export type Row = [path: string, text: string]
-
-export interface Change {
-  path: string
-  /** Without one the part is gone, with all that lay in it. */
-  text?: string
-  /** The records in whose place it comes. */
-  was: string[]
-  /** To be called once it is kept … */
-  settle(): void
-  /** … or if it can't be. */
-  undo(): void
-}
 
 interface KeptRecord {
   text: string
@@ -49,8 +35,6 @@ function textsIn(kept: Kept | undefined): string[] {
   if (!kept) return []
   return isKeptFolder(kept) ? [...kept.parts.values()].flatMap(textsIn) : [kept.text]
 }
-
-export const escaped = (name: string) => name.replace(/[%/#\0]/g, encodeURIComponent)
 
 /** Knows what is kept of the data, and finds out what has changed since. */
 export function openRecords(uploads: Pick<Uploads, 'nameIn' | 'read'>) {

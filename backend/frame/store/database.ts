@@ -2,7 +2,7 @@ import { closeSync, fsyncSync, openSync, readdirSync, renameSync, rmSync, statSy
 import { open } from 'node:fs/promises'
 import { join } from 'node:path'
 import Database from 'libsql'
-import type { Change, Row } from './changes'
+import type { Change, Row } from './rows'
 
 const NAME = /^organisations-(\d+)\.sqlite$/
 /** So many rows are copied at once, which takes some milliseconds. */

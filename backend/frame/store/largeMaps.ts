@@ -1,6 +1,6 @@
-import { escaped, type Change } from './changes'
 import { LargeMap } from './large'
 import { largeMapsIn } from './recordText'
+import { escaped, type Change } from './rows'
 
 /** The kind of a large Map's own row. */
 export const LARGE = 'large'

@@ -3,9 +3,10 @@ import { cpSync, mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync } from 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { openRecords, type Change, type Row } from './changes'
+import { openRecords } from './changes'
 import { openDatabase } from './database'
 import { LargeMap } from './large'
+import type { Change, Row } from './rows'
 
 let folder: string
 beforeEach(() => (folder = mkdtempSync(join(tmpdir(), 'tellimora-'))))
@@ -37,7 +38,7 @@ function shown(value: unknown): unknown {
 }
 
 type Post = { text: unknown; likes: LargeMap<unknown>; followers: Set<string> }
-const changesOfPosts = (posts: Map<string, Post>, names: string[], value: unknown): (() => unknown)[] => {
+const changesOfPosts = (posts: Map<string, Post>, names: string[], value: object | string): (() => unknown)[] => {
   const [name, other] = names as [string, string]
   const post = posts.get(name)
   return [
@@ -53,7 +54,12 @@ const changesOfPosts = (posts: Map<string, Post>, names: string[], value: unknow
 }
 
 test('what is read again is what there was, whatever has changed and whatever could not be kept', () => {
-  const values = ['', 1, { '\u0001map': 'sent by a client', b: [new Map([['a', 2n]])] }, { '\u0001x': { c: null } }]
+  const values = [
+    '',
+    'text',
+    { '\u0001map': 'sent by a client', b: [new Map([['a', 2n]])] },
+    { '\u0001x': { c: null } },
+  ]
   let seed = 7
   const pick = <T>(from: T[]) => from[(seed = (seed * 48271) % 2147483647) % from.length]!
   const names = ['a', 'b/c', 'b#1', '%', 'large', 'ü']
@@ -64,6 +70,7 @@ test('what is read again is what there was, whatever has changed and whatever co
     rows.write(change)
     change.settle()
   }
+  const [found, wanted]: [unknown[], unknown[]] = [[], []]
   for (let round = 0; round < 2000; round++) {
     pick(changesOfPosts(data.posts, [pick(names), pick(names)], pick(values)))()
     data.count++
@@ -71,8 +78,11 @@ test('what is read again is what there was, whatever has changed and whatever co
     const isKept = pick([true, true, false])
     if (isKept) changes.forEach(rows.write)
     for (const change of isKept ? changes : changes.reverse()) (isKept ? change.settle : change.undo)()
-    if (round % 10 === 0) expect(shown(reread())).toEqual(shown(data))
+    if (round % 10) continue
+    found.push(shown(reread()))
+    wanted.push(shown(data))
   }
+  expect(found).toEqual(wanted)
 })
 
 test('a copy that is made at any moment has all that was kept before, also while a new file takes over', async () => {

@@ -1,11 +1,12 @@
 import { mkdirSync, readFileSync, realpathSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { uptime } from 'node:os'
 import { join, resolve } from 'node:path'
-import { openRecords, type Change } from './changes'
+import { openRecords } from './changes'
 import { openDatabase } from './database'
 import { forgetEarlier, readEarlier } from './earlierFormat'
 import type { Folder } from './folders'
 import { uploadsIn } from './recordText'
+import type { Change } from './rows'
 import { openUnfinished } from './unfinished'
 import { openUploads } from './uploads'
 
