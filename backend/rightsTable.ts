@@ -292,8 +292,8 @@ export const table = [
     401 400 400 ok   PUT user/{usergroup/:id,:other/profile,:other/lock,:other/admin,:other/role/superior}
     401 400 400 ok   DELETE user/{usergroup/:id,:other/profile}`,
   ...part({ other: 'u8', userId: 'u22', lastname: 'A' })`
-    401 ok  ok  ok   POST registration/appinvitation
-    401 ok  ok  ok   PUT registration/appinvitation/reminder
+    401 400 400 ok   POST registration/appinvitation
+    401 400 400 ok   PUT registration/appinvitation/reminder
     401 400 400 ok   GET registration/confirmation/code/user/:other`, // an administrator's
   ...part({ id: 'i1', action: 'RUN' })`
     401 400 400 ok   GET user/import{,/:id}

@@ -18,6 +18,7 @@ import { dispatchService } from './dispatch/dispatchService'
 import { addGroupFiles } from './document/demo/groupFiles'
 import { documentService } from './document/documentService'
 import { remindOfDocuments } from './document/documents'
+import { dropForgotten } from './document/files'
 import { imageService } from './document/imageService'
 import { startEvents } from './event/archive'
 import { addEvents, addHafenwerkEvent } from './event/demo/events'
@@ -28,6 +29,7 @@ import { addForms } from './form/demo/forms'
 import { formService, startForms } from './form/formService'
 import type { CallEnv } from './frame/call'
 import type { DemoOptions } from './frame/demoOptions'
+import { everyMinute } from './frame/duties'
 import type { Tenant } from './frame/tenant'
 import { addLinks } from './link/demo/links'
 import { linkService, startLinks } from './link/linkService'
@@ -66,7 +68,10 @@ export const subjects: Subject[] = [
   {
     services: { document: documentService, image: imageService },
     demo: { tellimora: addGroupFiles },
-    start: remindOfDocuments,
+    start(tenant) {
+      remindOfDocuments(tenant)
+      everyMinute(tenant, () => dropForgotten(tenant))
+    },
   },
   {
     services: { user: userService },

@@ -31,7 +31,13 @@ interface Disturbance {
   times: number
   work?(call: Call): Promise<unknown> | undefined
   /** Keeps the finished answer back. */
-  holdBack?(): Promise<void>
+  holdBack?(call: Call): Promise<void>
+}
+
+/** The line breaks when the work is done. Without the first bytes browsers would ask again by themselves. */
+async function loseAnswer({ env: { incoming, outgoing } }: Call) {
+  outgoing.writeHead(200).write('{', () => incoming.socket.destroy())
+  await new Promise(() => {})
 }
 
 /** A promise of something that happens once, with the way to make it happen. */
@@ -103,9 +109,15 @@ export function createTestSwitches(server: Switchable) {
     return call.body(null, 204)
   })
 
-  /** From now on one answer in so many gets lost, though the server has done what was asked; 0 ends it. */
+  /**
+   * From now on one answer in so many gets lost, though the server has done what was asked; 0 ends it. With "match" only the next
+   * ones to such calls.
+   */
   routes.post('/lose', async (call) => {
-    oneIn = Number((await bodyOf(call)).oneIn) || 0
+    const body = await bodyOf(call)
+    const [match, times] = [textOf(body.match), Number(body.times) || 1]
+    if (match) disturbances.push({ match, times, holdBack: loseAnswer })
+    else oneIn = Number(body.oneIn) || 0
     return call.body(null, 204)
   })
 
@@ -205,12 +217,8 @@ export function createTestSwitches(server: Switchable) {
     disturbances = disturbances.filter((entry) => entry.times > 0)
     for (const entry of hit) await entry.work?.(call)
     await next()
-    for (const entry of hit) await entry.holdBack?.()
-    if (!oneIn || ++answers % oneIn) return
-    // Without its first bytes browsers would ask again by themselves.
-    const { incoming, outgoing } = call.env
-    outgoing.writeHead(200).write('{', () => incoming.socket.destroy())
-    await new Promise(() => {})
+    for (const entry of hit) await entry.holdBack?.(call)
+    if (oneIn && ++answers % oneIn === 0) await loseAnswer(call)
   })
   return { routes, disturb }
 }

@@ -39,10 +39,8 @@ test('a festival of three days stands on all three, in the list and in the feed,
     .locator(`[data-day="${year}-07-05"]`)
     .click()
   await press(page, 'Done')
-  // An entry that has arrived without an answer is saved again, and there once.
+  // Nobody notices that one answer was lost, and the entry is there once.
   await page.route('**/k1/entry', async (route) => void (await route.fetch(), await route.abort()), { times: 1 })
-  await press(page, 'Save')
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   await press(page, 'Save')
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   expect(festivals()).toHaveLength(1)

@@ -1,5 +1,7 @@
 import { readFileSync } from 'node:fs'
+import { setImmediate } from 'node:timers/promises'
 import type { Disposable, Page } from 'playwright-core'
+import { createTask, type Opening } from './androidActivity'
 import { createFiles, createPush, refusal, usualPlugins, type Plugin } from './devicePlugins'
 import { PHONE } from './support'
 
@@ -29,7 +31,12 @@ const BRIDGE = [
 export async function providePhone(page: Page, own: Record<string, Plugin> = {}) {
   const isIOS = await page.evaluate(() => navigator.userAgent.includes('iPhone'))
   let hasLeft = false
+  let address = ''
   let withoutLine: Disposable | undefined
+  const task = isIOS ? { start: (opening?: Opening) => (opening ? [opening] : []) } : createTask()
+  /** How often the system has ended the app, and what the next run hears of. */
+  let ends = 0
+  const late: [event: string, data: unknown][] = []
   const push = createPush(isIOS)
   const files = createFiles()
   const plugins: Record<string, Plugin> = {
@@ -58,8 +65,11 @@ export async function providePhone(page: Page, own: Record<string, Plugin> = {})
 
   await page.exposeFunction('callPlugin', async (plugin: string, method: string, options: unknown) => {
     const events: [string, unknown][] = []
+    const run = ends
     try {
       const data = await plugins[plugin]![method]!(options, (event, about) => events.push([event, about]))
+      if (run !== ends && !isIOS)
+        late.push(['appRestoredResult', { pluginId: plugin, methodName: method, success: true, data }])
       return { events, success: true, data }
     } catch (error) {
       const { message, code } = error as { message: string; code?: string }
@@ -115,6 +125,26 @@ export async function providePhone(page: Page, own: Record<string, Plugin> = {})
     recognise: (): unknown => {
       throw refusal('Cancel button was pressed', 'userCancel')
     },
+    /** The system needs the memory of the app. What is open over it goes on: Android keeps its answer for the next run. */
+    async end() {
+      address = new URL(page.url()).origin
+      ends++
+      await page.goto('about:blank')
+    },
+    /** Starts the app, by what its user has tapped or since they come back to it. */
+    async start(opening?: Opening, how?: { phoneWasOff: boolean }) {
+      await setImmediate() // what was open has answered
+      for (const { url, notification: data } of task.start(opening, how)) {
+        if (url) late.push(['appUrlOpen', { url }])
+        if (data) late.push(['pushNotificationActionPerformed', { actionId: 'tap', notification: { id: '1', data } }])
+      }
+      const events = await page.addInitScript((list) => {
+        sessionStorage.clear() // goes with the app
+        for (const [event, data] of list) (window as any).tellApp(event, data)
+      }, late.splice(0))
+      await page.goto(address)
+      await events.dispose()
+    },
     /** The app goes behind another one, or the phone is locked. */
     async leave() {
       hasLeft = true
@@ -137,7 +167,8 @@ function beNative({ isIOS, headers }: { isIOS: boolean; headers: object[] }) {
   const page = window as any
   /** These wait for the first listener; Android keeps all notifications. */
   const isKept = (event: string) =>
-    ['appUrlOpen', 'pushNotificationActionPerformed'].includes(event) || (!isIOS && /^(push|regis)/.test(event))
+    ['appUrlOpen', 'appRestoredResult', 'pushNotificationActionPerformed'].includes(event) ||
+    (!isIOS && /^(push|regis)/.test(event))
   const listeners: { event: string; callbackId: string }[] = []
   const waiting: [string, unknown][] = []
   const answer = (callbackId: string, result: object) => page.Capacitor.fromNative({ callbackId, ...result })

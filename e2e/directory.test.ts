@@ -9,6 +9,7 @@ const people = (page: Page) => page.locator('.zv-person')
 const press = (page: Page, name: string) => page.getByRole('button', { name }).first().click()
 
 test('a colleague is found by a few letters, and others by what their profiles say', async () => {
+  app.tenant().properties.inviteNotRegisteredUsersProtection = []
   const page = await app.openHome()
   await press(page, 'User Directory')
   await expect.poll(() => people(page).count()).toBeGreaterThan(5)
@@ -52,6 +53,7 @@ test('a directory that is for others stays closed, also to those who type its ad
 })
 
 test('on a phone the button for inviting makes way for whoever scrolls down or types', async () => {
+  app.tenant().properties.inviteNotRegisteredUsersProtection = []
   const page = await app.openLink('/userdirectory', { ...PHONE, viewport: { width: 390, height: 500 } })
   const button = page.getByRole('button', { name: 'Add user', exact: true })
   await button.waitFor()

@@ -134,13 +134,13 @@ test('without the group on screen, saving asks before it overwrites what somebod
 test('a new event whose answer is lost on the way, or with the app, is there once after the next try', async () => {
   const page = await openEvents('mara')
   await (await create(page, 'New Event')).fill('Tour')
-  await page.route('**/final', async (route) => {
-    await route.fetch()
+  await page.route('**/service/event/**', async (route) => {
+    if (route.request().method() === 'POST') await route.fetch()
     await route.abort()
   })
   await press(page, 'Save Draft')
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
-  await page.unroute('**/final')
+  await page.unroute('**/service/event/**')
   expect(eventsNamed('Tour')).toHaveLength(1)
   const again = await page.context().newPage()
   await page.close() // without a question, as when the browser dies

@@ -8,6 +8,7 @@ const app = useApp()
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
 
 test('somebody is invited, registers with the code in another browser and is found', async () => {
+  app.tenant().properties.inviteNotRegisteredUsersProtection = []
   const inviter = await app.openLink('/userdirectory', PHONE)
   await press(inviter, 'Add user')
   const form = inviter.getByRole('dialog', { name: 'Add user' })
@@ -28,9 +29,9 @@ test('somebody is invited, registers with the code in another browser and is fou
   await inviter.getByLabel('Berlin').check()
   await press(inviter, 'Done')
 
-  // The answer is lost: everything stays as it was typed, and the next try makes no second person.
+  // Two answers are lost: everything stays as it was typed, and the next try makes no second person.
   await inviter.route('**/appinvitation', async (route) => void (await route.fetch(), await route.abort()), {
-    times: 1,
+    times: 2,
   })
   await done.click()
   await inviter.getByText('the user could not be invited').waitFor()
@@ -64,6 +65,7 @@ test('somebody is invited, registers with the code in another browser and is fou
 })
 
 test('a code that fails to load can be asked for again, and never stands in a document', async () => {
+  app.tenant().properties.inviteNotRegisteredUsersProtection = []
   const page = await app.openLink('/userdirectory')
   await press(page, 'Advanced')
   await page.locator('.zv-filter', { hasText: 'Onboarding' }).click()

@@ -182,7 +182,7 @@ test('an admin of a group gives new members their codes, unless these may do mor
   await dialog(page).getByRole('button', { name: 'Close' }).click()
 
   await send('Novak, Eva')
-  await dialog(page).getByText('Only visible to app admins').waitFor()
+  await dialog(page).getByText('opens more than you have yourself').waitFor()
   await dialog(page).getByRole('button', { name: 'Send invitation by email' }).click()
   await dialog(page).waitFor({ state: 'detached' })
   expect((await app.ask('/test/outbox')).data.at(-1)).toMatchObject({ to: 'eva@demo.example' })

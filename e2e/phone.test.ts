@@ -89,7 +89,7 @@ test('an iPhone checks guests in by their tickets', async () => {
         const needed = ['hint', 'cameraDirection', 'scanOrientation', 'scanButton', 'scanInstructions']
         if (needed.some((name) => options[name] === undefined))
           throw refusal('Scanning parameters are invalid.', 'OS-PLUG-BARC-0008')
-        if (!scans.length) throw refusal('The process was cancelled.', 'OS-PLUG-BARC-0006')
+        if (!scans.length) throw refusal('Camera access wasn’t provided.', 'OS-PLUG-BARC-0007')
         return { ScanResult: scans.shift(), format: 0 }
       },
     },
@@ -98,6 +98,8 @@ test('an iPhone checks guests in by their tickets', async () => {
   await page.goto(`${app.origin}/#/external/calendar?eventId=e4`)
   await page.getByRole('button', { name: 'QR-Code' }).click()
   await page.getByText('Erfolgreich eingecheckt').waitFor()
+  await page.getByRole('alertdialog').getByRole('button').click()
+  await page.getByText('in den Einstellungen deines Telefons unter „Tellimora“').waitFor()
 })
 
 test.each(['Android', 'iOS'] as const)(

@@ -103,7 +103,7 @@ test('the address of a post from "My news" opens it again, and "back" closes it'
 test('what got no answer and is sent again is there once', async () => {
   const page = await app.openLink(SHIP)
   await write(page, 'Once')
-  await page.route('**/c1a25/comment', async (route) => void (await route.fetch(), await route.abort()), { times: 1 })
+  await page.route('**/c1a25/comment', async (route) => void (await route.fetch(), await route.abort()), { times: 2 })
   await page.keyboard.press('Enter')
   await page.getByRole('alertdialog').getByRole('button').click()
   await footer(page).getByRole('button', { name: 'Send' }).click()

@@ -1,6 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
+import { findPicture } from '../backend/document/ownPictures'
 import { PHONE, rendered, useApp } from './support'
 
 const app = useApp()
@@ -54,9 +55,9 @@ test('the own profile: what is wrong stands beside its field, a refused save los
   await field(page, 'inputUserCustomField6').fill('https://tom.example')
   await press(page, 'Edit avatar image')
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Select Image file')])
-  await chooser.setFiles('backend/document/demo/files/quay.jpg')
+  await chooser.setFiles('docs/start.png')
   await press(page, 'Done')
-  await dialog(page).locator('img[src^="data:image/jpeg"]').waitFor()
+  await dialog(page).locator('img[src^="data:image/png"]').waitFor()
 
   await app.cause('fail', { status: 500, times: 1, match: 'PUT /service/user/v1/u4/profile' })
   await saveButton(page).click()
@@ -70,6 +71,7 @@ test('the own profile: what is wrong stands beside its field, a refused save los
   await page.getByRole('dialog', { name: 'My Space' }).getByText('Kellermann, Tom').waitFor()
   await expect.poll(picture).not.toBe(oldPicture)
   expect(userOf('u4')).toMatchObject({ lastname: 'Kellermann', custom6: 'https://tom.example' })
+  expect(findPicture(app.tenant(), 'user u4')).toMatchObject({ mimeType: 'image/png', width: 640, height: 640 })
 })
 
 test('an administrator is told of a taken address, also when an older answer comes late', async () => {

@@ -1,7 +1,8 @@
 // @vitest-environment node
 import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { drag, PASSWORD, PHONE, rendered, useApp } from './support'
+import { registrationOf } from '../backend/user/registrations'
+import { drag, PHONE, rendered, useApp } from './support'
 
 const app = useApp()
 
@@ -180,11 +181,11 @@ test.each([
   await page.getByText(message).first().waitFor()
 })
 
-test('a code that has been replaced leads to the new one in the mail, typed or as a link', async () => {
-  const mara = { username: 'mara@demo.example', password: PASSWORD }
-  const { token } = await app.ask('/service/authentication/v1/login', { method: 'POST', body: mara })
-  const role = { method: 'PUT', body: { enabled: true }, token: token! }
-  await app.ask('/service/user/v1/u9/role/superior', role)
+test('a code that has been replaced leads to the new one, in the mail or at an admin, typed or as a link', async () => {
+  for (const id of ['u8', 'u9']) {
+    registrationOf(app.tenant(), id)!.readers.add('u4')
+    app.tenant().users.get(id)!.superior = true
+  }
   const page = await openRegistration('You have an invitation code?')
   await code(page).fill('ABC123')
   await press(page, 'Next')
@@ -196,6 +197,8 @@ test('a code that has been replaced leads to the new one in the mail, typed or a
 
   const other = await app.open('#/external/register?code=ABC123')
   await other.getByText('Old code used').waitFor()
+  const onPaper = await app.open('#/external/register?code=DEF456')
+  await onPaper.getByText('An app admin can give you the new code').waitFor()
 })
 
 test('a code for a new password is taken for what it is, however it is typed', async () => {

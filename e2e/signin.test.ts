@@ -170,6 +170,30 @@ test('cancelling at the company leads back to the start, with nothing to close',
   await page.getByRole('link', { name: 'Cancel' }).waitFor()
 })
 
+test('where only company accounts count, links of mails lead there as well, and nobody is offered a password', async () => {
+  app.tenant().properties.appLoginEnabled = false
+  const organisation = await app.hold('GET /service/tenant/v1/config/app/search')
+  const page = await app.open('#/external/register?code=ABC123') // the first that an invited person sees of the app
+  await organisation.asked()
+  await organisation.release()
+  await page.getByRole('button', { name: /^Eva Novak/ }).waitFor()
+  await page.goto(`${app.origin}/#/switch`)
+  await page.getByRole('button', { name: 'Use your company account' }).waitFor()
+  expect(await page.getByRole('button', { name: 'Use your own password' }).count()).toBe(0)
+  for (const link of ['forgotpassword', 'register']) {
+    await page.goto('about:blank')
+    await page.goto(`${app.origin}/#/external/${link}?code=ABC123`)
+    await page.getByRole('button', { name: /^Tom Keller/ }).waitFor()
+  }
+  await page.getByLabel('Password').fill(PASSWORD)
+  await press(page, 'Tom Keller tom@demo.example')
+  await page.waitForURL(/dashboard/)
+  await page.locator('[id^=header-my-space-button]:visible').click()
+  await page.locator('#sidemenu-right-account-settings').click()
+  await page.locator('#mysettings-clear-local-data').waitFor()
+  expect(await page.locator('#mysettings-forgot-password').count()).toBe(0)
+})
+
 test('a company account: once in, and after the sign-out neither "back" nor the old address nor a reload lead in again', async () => {
   const page = await app.open()
   const answered = page.waitForResponse((response) => response.status() === 302)

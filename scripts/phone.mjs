@@ -59,14 +59,17 @@ function update(platform, complete) {
   }
 }
 
+/** Our own Java, and where it stands in the project. */
+const javaFiles = ['phone/AutostartPlugin.java', 'phone/MainActivity.java'].map((source) => ({
+  source,
+  path: source.replace('phone', `android/app/src/main/java/${appId.replaceAll('.', '/')}`),
+  text: `package ${appId};\n\n${read(source)}`,
+}))
+
 function completeAndroid() {
   const main = 'android/app/src/main'
   const plugin = read('phone/AutostartPlugin.java')
-  for (const name of ['AutostartPlugin', 'MainActivity'])
-    writeFileSync(
-      `${main}/java/${appId.replaceAll('.', '/')}/${name}.java`,
-      `package ${appId};\n\n${read(`phone/${name}.java`)}`,
-    )
+  for (const { path, text } of javaFiles) writeFileSync(path, text)
 
   const link = `
             <intent-filter>
@@ -83,6 +86,13 @@ function completeAndroid() {
   change(`${main}/AndroidManifest.xml`, add(rights.join('') + queries, '</manifest>'))
   // The scanner asks for Android 8.
   change('android/variables.gradle', (text) => text.replace(/minSdkVersion = \d+/, 'minSdkVersion = 26'))
+}
+
+/** An older project keeps its Java, which can have been changed there. */
+function compareJava() {
+  for (const { source, path, text } of javaFiles)
+    if (!existsSync(path) || read(path) !== text)
+      console.log(`${path} differs from ${source}: take over what is new there.`)
 }
 
 function setAndroidVersion() {
@@ -158,6 +168,7 @@ if (!process.env.BACKEND?.startsWith('https://'))
 install()
 buildApp('dist-device', { TARGET: 'device' })
 update('android', completeAndroid)
+compareJava()
 setAndroidVersion()
 leaveOutPush()
 update('ios', completeIos)

@@ -1,8 +1,9 @@
 // What a fresh clone needs before it can run anything: only Node's own modules here.
-import { execFileSync } from 'node:child_process'
+import { exec, execFileSync, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { accessSync, constants, existsSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { promisify } from 'node:util'
 
 export const run = (command, args, env = {}) =>
   execFileSync(command, args, {
@@ -91,13 +92,15 @@ function isProgram(path) {
   }
 }
 
+const mayInstall = () => process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')
+const quiet = { DEBIAN_FRONTEND: 'noninteractive' }
+
 /** Finds Chromium, or installs the system's own package where this user may. */
 export function provideChromium() {
   const found = findChromium()
   if (found) return found
-  if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
+  if (mayInstall()) {
     console.log('Installing Chromium …')
-    const quiet = { DEBIAN_FRONTEND: 'noninteractive' }
     run('apt-get', ['update', '-qq'], quiet)
     const installPackage = (name) => run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', name], quiet)
     try {
@@ -109,4 +112,31 @@ export function provideChromium() {
   const installed = findChromium()
   if (!installed) throw new Error('No Chromium found. Install it, or name its path in the setting CHROMIUM.')
   return installed
+}
+
+/** The engines in which some journeys run too, where they are installed: what finds them, and Debian's packages. */
+const otherEngines = {
+  Firefox: ['command -v firefox-esr', 'firefox-esr'],
+  WebKit: [
+    `command -v WebKitWebDriver && command -v Xvfb && gjs -c "imports.gi.versions.WebKit2 = '4.1'; imports.gi.WebKit2"`,
+    'webkit2gtk-driver gir1.2-webkit2-4.1 gjs xvfb',
+  ],
+}
+
+export function missingEngines() {
+  const missing = Object.entries(otherEngines).filter(([, [search]]) => spawnSync('sh', ['-c', search]).status !== 0)
+  return { names: missing.map(([name]) => name), packages: missing.map(([, [, packages]]) => packages).join(' ') }
+}
+
+/** Installs them where this user may. If that fails the tests go on without. */
+export async function provideOtherEngines() {
+  const { names, packages } = missingEngines()
+  if (!names.length || !mayInstall()) return
+  const install = `apt-get install -y -qq --no-install-recommends ${packages}`
+  // Only what loads can hang, and it can be ended at any time.
+  const load = `timeout 180 sh -c 'apt-get update -qq && ${install} --download-only'`
+  const options = { env: { ...process.env, ...quiet }, maxBuffer: Infinity }
+  await promisify(exec)(`${load} && ${install}`, options).catch(({ code, stderr }) =>
+    console.log(`\nInstalling ${names.join(' and ')} has failed with ${code}.\n…${stderr.slice(-500)}`),
+  )
 }

@@ -1,7 +1,7 @@
 // `npm test`: everything that must hold, from a fresh clone on. Ends with one line that counts.
 import { spawn } from 'node:child_process'
 import { readFileSync, rmSync } from 'node:fs'
-import { install, provideChromium } from './setup.mjs'
+import { install, missingEngines, provideChromium, provideOtherEngines } from './setup.mjs'
 
 let passed = 0
 let failed = 0
@@ -64,10 +64,13 @@ async function checkCode() {
 
 // Threads take a quarter less of the processor than processes, but cannot have a time zone of their own.
 const unitTests = tests('Unit tests', ['--exclude', 'e2e/**', '--pool=threads'], { TZ: 'Europe/Berlin' })
-await Promise.all([checkCode(), check('Build', 'scripts/buildForTests.mjs'), unitTests])
+await Promise.all([checkCode(), check('Build', 'scripts/buildForTests.mjs'), unitTests, provideOtherEngines()])
 // Each process has a browser and a back end, which all of its files use: more at once only wait for each other.
 await tests('Journeys in the browser', ['e2e', '--maxWorkers=4', '--no-isolate'])
 
+const { names, packages } = missingEngines()
+if (names.length)
+  console.log(`\nLeft out: journeys in ${names.join(' and ')}, which need ${packages} (Debian's packages)`)
 for (const failure of failures) console.log(`\nFailed: ${failure}`)
 console.log(`\n${passed} passed, ${failed} failed`)
 process.exitCode = failed ? 1 : 0

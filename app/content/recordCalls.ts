@@ -1,6 +1,6 @@
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
-import { sendNew, sentBefore } from '@/shell/http/sendNew'
+import { sendNew, sendOnce } from '@/shell/http/sendNew'
 import type { Id } from '@/shell/records'
 
 /** The calls for one kind of the organisation's records, such as its calendars. */
@@ -26,14 +26,23 @@ export function recordCalls<Entity extends { id: Id }>(kind: string) {
     reorder: async (positions: object) => void (await http.put(url('order'), positions)),
 
     /* Changes of single entries; each gives the whole record. */
-    async addEntry(id: Id, entry: object) {
+    addEntry(id: Id, entry: object) {
       const entriesOf = (record: Entity & { entries?: { entryId: Id }[] }) => (record.id === id && record.entries) || []
-      const made = await sentBefore(entry, async () => (await load()).flatMap(entriesOf))
-      if (made) return saveEntry(id, { ...entry, entryId: made.entryId })
-      return (await http.post<Entity>(url(id, 'entry'), entry)).data
+      return sendOnce(
+        entry,
+        async () => (await load()).flatMap(entriesOf),
+        async (made) =>
+          made
+            ? saveEntry(id, { ...entry, entryId: made.entryId })
+            : (await http.post<Entity>(url(id, 'entry'), entry)).data,
+      )
     },
     saveEntry,
-    removeEntry: async (id: Id, entryId: Id) => (await http.delete<Entity>(url(id, 'entry', entryId))).data,
+    async removeEntry(id: Id, entryId: Id) {
+      const { data } = await http.delete<Entity | undefined>(url(id, 'entry', entryId))
+      // A first try can have deleted it, whose answer was lost.
+      return data ?? (await load()).find((record) => record.id === id)!
+    },
   }
 }
 

@@ -1,4 +1,5 @@
 import type { GalleryPhoto, Photo } from '@capacitor/camera'
+import { zvHelper } from '@/shell/config'
 import { pluginsOf } from './plugin'
 
 export interface CameraOptions {
@@ -49,4 +50,15 @@ export const deviceCamera = {
     use(async ({ Camera }) => (await Camera.pickImages({ ...size, limit: MOST_PICTURES })).photos.map(pictureOf)).catch(
       explain,
     ),
+  /**
+   * Android can end the app while its camera is open, and starts it anew with the photo. That waits until somebody listens,
+   * to be called once.
+   */
+  async onLatePhoto(handler: (picture: DevicePicture) => void) {
+    if (!zvHelper.isNativeShellPresent()) return
+    const { App } = await import('@capacitor/app')
+    await App.addListener('appRestoredResult', ({ pluginId, methodName, data }) => {
+      if (pluginId === 'Camera' && methodName === 'getPhoto' && data) handler(pictureOf(data as Photo))
+    })
+  },
 }

@@ -2,8 +2,12 @@ import { zvHelper } from '@/shell/config'
 import { pluginsOf } from './plugin'
 
 const CANCELLED = 'OS-PLUG-BARC-0006'
+const REFUSED = 'OS-PLUG-BARC-0007'
 
-/** Lets the user read a QR code with the camera, which asks for its permission itself. Gives nothing after a cancel. */
+/**
+ * Lets the user read a QR code with the camera, which asks for its permission itself. Gives nothing after a cancel; fails with
+ * the code "PERMISSION_DENIED" when the app may not.
+ */
 async function scan(): Promise<string | undefined> {
   try {
     return await pluginsOf(() => import('@capacitor/barcode-scanner'))(async (module) => {
@@ -12,7 +16,9 @@ async function scan(): Promise<string | undefined> {
       return (await CapacitorBarcodeScanner.scanBarcode({ hint: Hint.QR_CODE, scanOrientation })).ScanResult
     })
   } catch (error) {
-    if ((error as { code?: string }).code === CANCELLED) return undefined
+    const { code } = error as { code?: string }
+    if (code === CANCELLED) return undefined
+    if (code === REFUSED) throw Object.assign(error as Error, { code: 'PERMISSION_DENIED' })
     throw error
   }
 }

@@ -8,11 +8,12 @@ export const document: Subject = {
   dialogs,
   services: [textPictures, editorLoader, strayFiles],
   async servicesWhenSignedIn() {
-    const [{ ZvDocumentCacheService }, { unfinishedUploads }] = await Promise.all([
+    const [{ ZvDocumentCacheService }, { unfinishedUploads }, { latePhoto }] = await Promise.all([
       import('./data/ZvDocumentCacheService'),
       import('./upload/unfinishedUploads'),
+      import('./upload/latePhoto'),
     ])
-    return [ZvDocumentCacheService, unfinishedUploads]
+    return [ZvDocumentCacheService, unfinishedUploads, latePhoto]
   },
   startsFirst: true,
 }

@@ -14,6 +14,7 @@ import { finishRegistration } from '@/account/registration/finishRegistration'
 import { openDialog } from '@/ui/modal/openDialog'
 import { RegistrationService } from '@/account/registration/RegistrationService'
 import { explainFailure } from '@/account/registration/explainFailure'
+import { replacedCode } from '@/account/registration/replacedCode'
 import { showError } from '@/account/registration/showError'
 import { userServices } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
@@ -102,6 +103,7 @@ async function confirmRegistration(code?: string) {
     zvRemoteLogger.error('ExternalLinkService, confirmRegistration: Missing code in deep link url')
     return NotificationFactory.unexpectedError()
   }
+  if (await RegistrationService.leadToCompany()) return
   if (!(await RegistrationService.showExplicitConfirmationPopup())) return
   try {
     const details = await RegistrationService.confirmCode(code)
@@ -113,9 +115,7 @@ async function confirmRegistration(code?: string) {
     if (ServerErrorService.unauthorized(error)) return openRegistrationWith(code)
     const problem = ServerErrorService.conflict(error)
       ? 'registration_already_completed_error'
-      : ServerErrorService.getDetailValue(error, 'isReplaced')
-        ? 'registration_old_code_used'
-        : ServerErrorService.notFound(error) && 'no_code_in_link_error'
+      : (replacedCode(error) ?? (ServerErrorService.notFound(error) && 'no_code_in_link_error'))
     if (!problem) return void explainFailure(error, 'ExternalLinkService, confirmRegistration: Unexpected error')
     showError(problem)
   }
@@ -129,6 +129,7 @@ function openRegistrationWith(optionalCode: string) {
 /** Takes the code of a password reset, from a mail or text message. */
 async function gotoStateForgotpassword(code?: string) {
   if (!code) return
+  if (await RegistrationService.leadToCompany()) return
   const confirmationId = await checkResetCode(code, 'ExternalLinkService')
   if (!confirmationId || !(await askToSignOut())) return
   const parameters = { confirmationId, isAwaited: true }

@@ -17,10 +17,11 @@ export const form: Subject = {
   favorites: { forms: () => import('./menu/FormFavorites.vue') },
   servicesOfPublicArea: async () => [(await import('./data/formTemplateUpdates')).formTemplateUpdates],
   async servicesWhenSignedIn() {
-    const [{ FormCacheService }, { formNews }] = await Promise.all([
+    const [{ FormCacheService }, { formNews }, { formPhotos }] = await Promise.all([
       import('./data/FormCacheService'),
       import('./news'),
+      import('./fill/formPhotos'),
     ])
-    return [FormCacheService, formNews]
+    return [FormCacheService, formNews, formPhotos]
   },
 }

@@ -1,6 +1,6 @@
 import { BASE_CONFIG, BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
-import { sentBefore } from '@/shell/http/sendNew'
+import { sendOnce } from '@/shell/http/sendNew'
 import type { Iso } from '@/shell/records'
 import type { TenantProperties, UserProfileCustomField } from './TenantProperties'
 
@@ -39,6 +39,8 @@ const put = async <T>(path: string, body: unknown) => (await http.put<T>(url(pat
 const search = (name: 'tenantKey' | 'tenantName', value: string) =>
   get<TenantProperties>(`app/search?appKey=${encodeURIComponent(keys().appKey)}&${name}=${encodeURIComponent(value)}`)
 
+const loadFields = async () =>
+  (await search('tenantKey', keys().tenantKey ?? '')).tenantConfigProfileFieldResponseList ?? []
 const updateField = (field: UserProfileCustomField) =>
   put<Fields>(`field/${field.customFieldId}`, { ...field, ...keys() })
 
@@ -66,16 +68,17 @@ export const TenantDataService = {
     put('legal/privacy', { extraPrivacies, lastModified, ...keys() }),
 
   // Each change of the profile fields is answered with the whole new list.
-  async createUserProfileCustomField(field: UserProfileCustomField) {
-    const present = async () =>
-      (await search('tenantKey', keys().tenantKey ?? '')).tenantConfigProfileFieldResponseList ?? []
-    const made = await sentBefore(field, present)
-    if (made) return updateField({ ...field, customFieldId: made.customFieldId })
-    return (await http.post<Fields>(url('field'), { ...field, ...keys() })).data
-  },
+  createUserProfileCustomField: (field: UserProfileCustomField) =>
+    sendOnce(field, loadFields, async (made) =>
+      made
+        ? updateField({ ...field, customFieldId: made.customFieldId })
+        : (await http.post<Fields>(url('field'), { ...field, ...keys() })).data,
+    ),
   updateUserProfileCustomField: updateField,
   deleteUserProfileCustomField: async ({ customFieldId, createdAt }: UserProfileCustomField) =>
-    (await http.delete<Fields>(url(`field/${customFieldId}`), { params: { createdAt } })).data,
+    // A first try can have deleted it, whose answer was lost.
+    (await http.delete<Fields | undefined>(url(`field/${customFieldId}`), { params: { createdAt } })).data ??
+    loadFields(),
   reorderUserProfileCustomFields: (
     profileFieldOrders: Pick<UserProfileCustomField, 'customFieldId' | 'position' | 'lastModified'>[],
   ) => put<Fields>('field/order', { ...keys(), profileFieldOrders }),

@@ -3,6 +3,8 @@ import { request, type IncomingMessage } from 'node:http'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { User } from '@/user/data/User'
+import { calendarsOf } from '../calendar/calendarService'
+import { channelsOf } from '../channel/channels'
 import { dispatchOf } from '../dispatch/dispatch'
 import { formsOf } from '../form/forms'
 import type { Tenant } from '../frame/tenant'
@@ -14,6 +16,7 @@ let server: Awaited<ReturnType<typeof startTestServer>>
 beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue()
   server = await startTestServer({ testSwitches: true })
+  server.tenant().properties.inviteNotRegisteredUsersProtection = [] // members too
 })
 afterEach(() => server.stop())
 
@@ -82,6 +85,55 @@ test('an address at the exempt domain registers whatever the organisation allows
   settings.whitelistExemptMailDomain = 'staff.example'
   expect(await register()).toBe(204)
   delete settings.whitelistExemptMailDomain
+})
+
+test.each([
+  ['a member invites', { username: 'new@else.example' }, 'tom', 400],
+  ['a superior invites', { username: 'new@else.example' }, 'jonas', 200],
+  ['a member invites', { username: 'new@else.example new@partner.example' }, 'tom', 400],
+  ['a member invites', { username: 'new@partner.example' }, 'tom', 200],
+  ['a superior invites', { mobilePhoneNumber: '+491713920008' }, 'jonas', 400],
+  ['somebody invited gives', { username: 'new@else.example' }, undefined, 400],
+  ['somebody invited gives', { username: 'new@partner.example' }, undefined, 204],
+  ['somebody invited gives', { mobilePhoneNumber: '+491713920008' }, undefined, 400],
+])('%s %j, as %s: %i where only some mail addresses may come in', async (_way, address, inviter, status) => {
+  Object.assign(server.tenant().properties, { smsInvitationEnabled: false, smsSelfRegistrationEnabled: false })
+  const answer = inviter
+    ? await call('POST', 'registration/v1/appinvitation', { ...address, lastname: 'New' }, await server.signIn(inviter))
+    : await call('POST', 'registration/v1', { ...address, registrationId: (await enter('DEF456')).data.id })
+  expect(answer.status).toBe(status)
+})
+
+test('company accounts only: no password signs in, is reset or chosen, and invited people come in without one', async () => {
+  await call('POST', 'user/v1/newpassword', { username: 'tom@demo.example' })
+  const { confirmationId } = (await call('PUT', 'user/v1/changepassword/check', { code: await lastCode() })).data
+  const { id } = (await enter('ABC123')).data
+  const { properties } = server.tenant()
+  properties.appLoginEnabled = false
+  const password = 'Quiet-River-22'
+  const tom = { username: 'tom@demo.example' }
+  const ways: [string, object][] = [
+    ['authentication/v1/login', { ...tom, password: PASSWORD }],
+    ['user/v1/newpassword', tom],
+    ['user/v1/changepassword/confirmation', { password, confirmationId }],
+    ['registration/v1', { username: 'new@demo.example' }],
+    ['registration/v1/confirmation/code', { code: 'ABC123' }],
+    [`registration/v1/confirmation/${id}/password`, { password }],
+  ]
+  const answers = await Promise.all(ways.map(([path, body]) => call('POST', path, body)))
+  expect(answers.map(({ status, token }) => [status, token])).toEqual(ways.map(() => [400, null]))
+
+  const body = new URLSearchParams({ userId: 'u9', password: PASSWORD })
+  const page = `${server.origin}/idp/authorize?tenant=tellimora&redirect_uri=${server.origin}`
+  const { headers } = await fetch(page, { method: 'POST', body, redirect: 'manual' })
+  const [token] = /(?<=access_token=)[^&]+/.exec(headers.get('Location') ?? '') ?? []
+  const invited = await call('POST', 'authentication/v1/login/outbound/authentication', { token })
+  expect(claimsIn(invited.data.token).id).toBe('u9')
+  expect(server.tenant().users.get('u9')!.state).toBe('CONFIRMED')
+
+  // Nobody is locked out where the company's sign-in page isn't set up.
+  properties.outboundAuthenticationUrlAuthorize = ''
+  expect((await call('POST', ...ways[0]!)).status).toBe(204)
 })
 
 test('invitations: an address can follow later, and a second factor is asked for', async () => {
@@ -314,138 +366,98 @@ describe('the address that somebody signs in with', () => {
   })
 })
 
+const enter = (code: string) => call('POST', 'registration/v1/confirmation/code', { code, multiFactorAuth: [] })
 const named = (id: string) => ({ userIds: [id], userGroupIds: [] })
-test.each([
-  ['a member', () => {}, 200],
-  ['a future administrator', (eva: User) => void (eva.admin = true), 400],
-  ['a future superior', (eva: User) => void (eva.superior = true), 400],
-  ['in a group of others', () => void (server.tenant().groups.get('g8')!.readerRestriction = named('u9')), 400],
+test.each<[string, (tenant: Tenant, eva: User) => unknown, boolean]>([
+  ['a member', () => {}, true],
+  ['in a chat of others', ({ groups }) => groups.get('r3')!.ownerRestriction.userIds.push('u9'), true],
+  ['a member where Tom is the owner', ({ groups }) => groups.get('g7')!.readerRestriction.userIds.push('u9'), true],
   [
-    'an owner where others are members',
-    () => server.tenant().groups.get('g9')!.ownerRestriction.userIds.push('u9'),
-    400,
+    'in a group of all at her site',
+    ({ userGroups }) => (userGroups.get('ug2')!.userVisibility = { custom2: ['21'] }),
+    true,
   ],
+  ['shown a calendar', (tenant) => (calendarsOf(tenant).get('k1')!.readerRestriction = named('u9')), true],
+  ['a future administrator', (_, eva) => (eva.admin = true), false],
+  ['a future superior', (_, eva) => (eva.superior = true), false],
+  ['in a group of others', ({ groups }) => groups.get('g8')!.readerRestriction.userIds.push('u9'), false],
+  ['an owner where Tom is a member', ({ groups }) => groups.get('g9')!.ownerRestriction.userIds.push('u9'), false],
+  ['in a channel of few', (tenant) => (channelsOf(tenant).get('c1')!.readerRestriction = named('u9')), false],
+  ['to write a calendar', (tenant) => (calendarsOf(tenant).get('k1')!.authorRestriction = named('u9')), false],
   [
     'to get all answers to a form',
-    () => {
-      const { templates } = formsOf(server.tenant())
+    (tenant) => {
+      const { templates } = formsOf(tenant)
       const CONFIRM = [{ id: 'all', title: {}, restriction: named('u9') }]
       templates.set('t7', { ...templates.get('t7')!, recipients: { CONFIRM } })
     },
-    400,
+    false,
   ],
-  [
-    'to send pay slips',
-    () => {
-      const { definitions } = dispatchOf(server.tenant())
-      definitions.set('dd1', { ...definitions.get('dd1')!, ownerRestriction: named('u9') })
-    },
-    400,
-  ],
+  ['to send pay slips', () => letSendPaySlips('u9'), false],
   [
     'waited for by a pay slip',
-    () => {
-      const { entries } = dispatchOf(server.tenant()).batches.get('dm1')!
+    (tenant) => {
+      const { entries } = dispatchOf(tenant).batches.get('dm1')!
       entries.set('de1', { ...entries.get('de1')!, userId: 'u9' })
     },
-    400,
+    false,
   ],
-  [
-    'a member where others are owners',
-    () => server.tenant().groups.get('g7')!.readerRestriction.userIds.push('u9'),
-    200,
-  ],
-])('the code of an invited person who is %s opens no door to more', async (_case, prepare, status) => {
-  const [tom, mara] = [await server.signIn('tom'), await server.signIn('mara')]
-  const g3 = server.tenant().groups.get('g3')!
-  g3.readerRestriction.userIds.push('u9')
-  prepare(server.tenant().users.get('u9')!)
-  const codes = ['registration/v1/confirmation/code/user/u9', 'group/v1/g3/member/u9/invitation/code']
-  const answers = await Promise.all(codes.map((path) => call('GET', path, undefined, tom)))
-  expect(answers.map((answer) => answer.status)).toEqual([status, status])
-  expect((await call('GET', codes[0]!, undefined, mara)).data.code).toBe('ABC123')
-})
+])(
+  'a code that Tom has seen, of somebody who is %s now, is shown and used as long as he has as much',
+  async (...row) => {
+    const [, change, isOpen] = row
+    const [tom, mara] = [await server.signIn('tom'), await server.signIn('mara')]
+    const { groups, users } = server.tenant()
+    groups.get('g3')!.readerRestriction.userIds.push('u9')
+    const codes = ['registration/v1/confirmation/code/user/u9', 'group/v1/g3/member/u9/invitation/code']
+    const show = () => Promise.all(codes.map(async (path) => (await call('GET', path, undefined, tom)).status))
+    expect(await show()).toEqual([200, 200])
+    change(server.tenant(), users.get('u9')!)
+    expect([...(await show()), (await enter('ABC123')).status]).toEqual(isOpen ? [200, 200, 200] : [400, 400, 404])
+    const { code } = (await call('GET', codes[0]!, undefined, mara)).data
+    expect((await enter(code)).status).toBe(200)
+  },
+)
 
-const makes = (role: string) => async (userId: string, mara: string) =>
-  void (await call('PUT', `user/v1/${userId}/${role}`, { enabled: true }, mara))
-test.each([
-  ['an administrator', makes('admin')],
-  ['a superior', makes('role/superior')],
-  [
-    'a sender of pay slips',
-    async (id: string) => dispatchOf(server.tenant()).definitions.get('dd1')!.ownerRestriction.userIds.push(id),
-  ],
-])('a code that was read before its person became %s opens nothing for others', async (_role, become) => {
-  const invitee = { lastname: 'Berg', username: 'berg@demo.example' }
-  const { userId, code } = (await call('POST', 'registration/v1/appinvitation', invitee, await server.signIn('tom')))
-    .data
-  const mara = await server.signIn('mara')
-  await call('PUT', 'registration/v1/appinvitation/reminder', { userId }, mara)
-  const enter = (sent: string) => call('POST', 'registration/v1/confirmation/code', { code: sent, multiFactorAuth: [] })
-  const { id } = (await enter(code)).data
-  await become(userId, mara)
-  const choose = () => call('POST', `registration/v1/confirmation/${id}/password`, { password: 'Quiet-River-22' })
-  expect([(await enter(code)).status, (await choose()).status, (await enter(await lastCode())).status]).toEqual([
-    404, 404, 200,
-  ])
-})
-
-test.each([
-  ['joins a group', 'berg@demo.example', ({ groups }: Tenant) => groups.get('g8')!],
-  ['has no address for a new one', '', (tenant: Tenant) => dispatchOf(tenant).definitions.get('dd1')!],
-])('an invited person who %s keeps the code', async (_case, username, recordIn) => {
-  const body = { lastname: 'Berg', username }
-  const { userId, code } = (await call('POST', 'registration/v1/appinvitation', body, await server.signIn('tom'))).data
-  recordIn(server.tenant()).ownerRestriction.userIds.push(userId)
-  const entered = await call('POST', 'registration/v1/confirmation/code', { code, multiFactorAuth: [] })
-  expect(entered.status).toBe(200)
-})
+function letSendPaySlips(id: string) {
+  const { definitions } = dispatchOf(server.tenant())
+  definitions.set('dd1', { ...definitions.get('dd1')!, ownerRestriction: named(id) })
+}
 
 describe('a code', () => {
-  const enter = (code: string) => call('POST', 'registration/v1/confirmation/code', { code, multiFactorAuth: [] })
   const finish = async (id: string) =>
     (await call('POST', `registration/v1/confirmation/${id}/password`, { password: 'Quiet-River-22' })).status
   const invite = async (address: object, by: string) =>
     (await call('POST', 'registration/v1/appinvitation', { lastname: 'Berg', ...address }, await server.signIn(by)))
       .data as { userId: string; code: string }
   const mails = async (): Promise<{ to: string; code: string }[]> => (await server.ask('/test/outbox')).data
-  const letSendPaySlips = (id: string) =>
-    void dispatchOf(server.tenant()).definitions.get('dd1')!.ownerRestriction.userIds.push(id)
   const berg = { username: 'berg@demo.example' }
 
-  test('on paper that roles have ended brings the new one by mail, once, and none before', async () => {
-    const { userId, code } = await invite(berg, 'mara')
+  test('that opens more than its giver has brings the new one by mail, once, and none before', async () => {
+    const { userId, code } = await invite(berg, 'tom')
     const { id } = (await enter(code)).data
-    const mara = await server.signIn('mara')
-    for (const role of ['role/superior', 'admin'])
-      await call('PUT', `user/v1/${userId}/${role}`, { enabled: true }, mara)
+    await call('PUT', `user/v1/${userId}/admin`, { enabled: true }, await server.signIn('mara'))
     expect(await mails()).toEqual([])
     expect(await finish(id)).toBe(404)
-    for (const _ of [1, 2]) expect((await enter(code)).data.status.details).toEqual({ isReplaced: true })
+    for (const _ of [1, 2]) expect((await enter(code)).data.status.details).toEqual({ isReplaced: true, isSent: true })
     expect(await mails()).toMatchObject([{ to: berg.username }])
     expect((await enter(await lastCode())).status).toBe(200)
   })
 
-  test('on paper holds for a future superior whom nobody could send a new one', async () => {
-    const { userId, code } = await invite({}, 'mara')
-    await call('PUT', `user/v1/${userId}/role/superior`, { enabled: true }, await server.signIn('mara'))
-    expect((await enter(code)).status).toBe(200)
+  test('on paper that opens more than its giver has sends people without an address to those who show the new one', async () => {
+    const { userId, code } = await invite({}, 'tom')
+    letSendPaySlips(userId)
+    expect((await enter(code)).data.status.details).toEqual({ isReplaced: true, isSent: false })
+    const path = `registration/v1/confirmation/code/user/${userId}`
+    const shown = await call('GET', path, undefined, await server.signIn('mara'))
+    expect((await enter(shown.data.code)).status).toBe(200)
   })
 
   test('on paper holds for months where nobody could be sent a new one; one that was mailed gives way to another', async () => {
     const [{ code: onPaper }, { code: mailed }] = [await invite({}, 'mara'), await invite(berg, 'mara')]
     await server.cause('clock', { minutes: 100 * 24 * 60 })
     expect((await enter(onPaper)).status).toBe(200)
-    expect((await enter(mailed)).data.status.details).toEqual({ isReplaced: true })
-  })
-
-  test('that a member has read outlives what its person chooses while registering', async () => {
-    const { code } = await invite(berg, 'tom')
-    const { id } = (await enter(code)).data
-    const makesSuperior = fieldsOf(server.tenant())[2]!.multiSelectAttributes![1]!
-    makesSuperior.writeProtection = []
-    await call('PUT', `registration/v1/confirmation/${id}`, { custom3: makesSuperior.multiSelectAttributeId })
-    expect(await finish(id)).toBe(204)
+    expect((await enter(mailed)).data.status.details).toEqual({ isReplaced: true, isSent: true })
   })
 
   test('that opens too much by now is handed out to nobody: they get a new one', async () => {
@@ -481,16 +493,6 @@ describe('a code', () => {
     const before = (await enter(code)).status
     await correct({ mobilePhoneNumber: '+491713920056' })
     expect([before, (await enter(code)).status]).toEqual([200, 404])
-  })
-
-  test('on paper leads to the end, also for somebody without an address whom a pay slip awaits', async () => {
-    const { userId, code } = await invite({}, 'tom')
-    letSendPaySlips(userId)
-    const ofTom = (await enter(code)).data.id
-    await call('POST', 'registration/v1', { ...berg, registrationId: (await enter(code)).data.id })
-    const { id } = (await enter(await lastCode())).data
-    expect((await call('PUT', `registration/v1/confirmation/${id}`, { lastname: 'Berg' })).status).toBe(204)
-    expect([await finish(ofTom), (await enter(code)).status, await finish(id)]).toEqual([404, 404, 204])
   })
 })
 
@@ -537,9 +539,9 @@ describe('a session ends', () => {
     expect(await own(await server.signIn('tom'))).toBe(200)
   })
 
-  test('also while one of its calls takes long: the answer brings no new token', async () => {
+  test('also while one of its calls is on its way: it is refused, and brings no new token', async () => {
     const [token, admin] = [await server.signIn('tom'), await server.signIn('mara')]
-    const body = JSON.stringify({ language: 'en' })
+    const body = JSON.stringify({ language: 'de' })
     const headers = { 'X-TENANT-KEY': 'tellimora', 'X-AUTH-TOKEN': token, 'Content-Length': body.length }
     const slow = request(`${server.origin}/service/user/v1/u4/language`, { method: 'PUT', headers })
     const answered = new Promise<IncomingMessage>((done) => slow.on('response', done))
@@ -550,6 +552,10 @@ describe('a session ends', () => {
     for (const enabled of [true, false]) await call('PUT', 'user/v1/u4/lock', { enabled }, admin)
     slow.end(body.slice(5))
     const { statusCode, headers: answer } = (await answered).resume()
-    expect([statusCode, answer['x-auth-token']]).toEqual([204, undefined])
+    expect([statusCode, answer['x-auth-token'], server.tenant().users.get('u4')!.language]).toEqual([
+      401,
+      undefined,
+      'en',
+    ])
   })
 })

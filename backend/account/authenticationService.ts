@@ -3,8 +3,9 @@ import { bodyOf, refuse, textOf, type CallEnv } from '../frame/call'
 import { ownRecords } from '../frame/tenant'
 import { answerSignedIn, issueToken } from '../frame/tokens'
 import { findByAddress, findByPhone } from '../user/users'
+import { completeRegistration } from './completeRegistration'
 import { userOfAccessToken } from './idp'
-import { checkPassword } from './passwords'
+import { checkPassword, needPasswords } from './passwords'
 
 export const authenticationService = new Hono<CallEnv>()
 
@@ -14,6 +15,7 @@ const companySignIns = ownRecords('companySignIns', () => new Set<string>())
 authenticationService.post('/login', async (call) => {
   const tenant = call.get('tenant')
   if (tenant.otherEnvironment) refuse(403, 'message: [ZAMVEL_API_3100] Unsupported context')
+  needPasswords(tenant)
   const body = await bodyOf(call)
   const user =
     findByAddress(tenant, textOf(body.username)) ?? findByPhone(tenant, textOf(body.mobilePhoneNumber)) ?? refuse(401)
@@ -25,7 +27,9 @@ authenticationService.post('/login', async (call) => {
 authenticationService.post('/login/outbound/authentication', async (call) => {
   const tenant = call.get('tenant')
   const user = userOfAccessToken(tenant, textOf((await bodyOf(call)).token))
-  if (!user?.enabled || user.state !== 'CONFIRMED') refuse(400, 'sign-in with the company account failed')
+  if (!user?.enabled || user.state === 'DELETED') refuse(400, 'sign-in with the company account failed')
+  user.outboundAuthenticationEnabled = true // signing out ends the session there as well
+  if (user.state === 'INVITED') completeRegistration(tenant, user)
   const signIns = companySignIns(tenant)
   const firstLogin = !signIns.has(user.id)
   signIns.add(user.id)

@@ -110,6 +110,9 @@ test('behind a proxy a sender is who the proxy says, not who the sender says', a
   onTestFinished(() => void vi.unstubAllEnvs())
   expect(await guess((n) => `10.0.0.${n}, 10.0.1.1`)).toBe(403)
   expect(await guess((n) => `2001:db8:1:2:${n + 1}::7`)).toBe(403)
+  const inOneNetwork = ['2001:db8:5::7', '2001:db8:5:0:a:b:c:d', '[2001:DB8:5::a:0:0:1]:4711', '2001:db8:5:0:1::']
+  expect(await guess((n) => inOneNetwork[n % 4]!)).toBe(403)
+  expect(await guess((n) => `10.0.2.1:${4000 + n}`)).toBe(403)
   expect((await signIn('tom', PASSWORD, { forwardedFor: '10.0.1.1, 10.0.1.2' })).status).toBe(204)
 })
 

@@ -3,6 +3,7 @@ import { html } from 'hono/html'
 import { HTTPException } from 'hono/http-exception'
 import type { Id, Ms } from '@/shell/records'
 import { settingsFor } from '@/shell/settings'
+import { takesPasswords } from '@/tenant/takesPasswords'
 import { refuse, textOf, type Call, type CallEnv } from '../frame/call'
 import { now, ownRecords, secretId, type Tenant } from '../frame/tenant'
 import { webPage } from '../frame/webPage'
@@ -58,7 +59,11 @@ function readCall(call: Call) {
   const address = ownAddress(call.req.query('redirect_uri'), new URL(call.req.url).origin)
   return {
     tenant,
-    accounts: presentUsers(tenant).filter((user) => user.outboundAuthenticationEnabled),
+    // Where there is no other way in everybody has one, also who has only been invited.
+    accounts: presentUsers(tenant).filter(
+      ({ enabled, outboundAuthenticationEnabled }) =>
+        enabled && (outboundAuthenticationEnabled || !takesPasswords(tenant.properties)),
+    ),
     answer: (values: Record<string, string>) =>
       `${address.href}#${new URLSearchParams({ ...values, state: call.req.query('state') ?? '' })}`,
   }
@@ -99,7 +104,8 @@ identityProvider.get('/authorize', (call) => signInPage(call))
 
 identityProvider.post('/authorize', async (call) => {
   const { tenant, accounts, answer } = readCall(call)
-  const { userId, password } = await call.req.parseBody()
+  const sent = new URLSearchParams(await call.req.text())
+  const [userId, password] = [sent.get('userId'), sent.get('password')]
   const { id } = accounts.find((user) => user.id === userId) ?? refuse(400, 'no company account')
   call.set('tenant', tenant)
   try {

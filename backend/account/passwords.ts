@@ -1,5 +1,6 @@
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 import type { Id } from '@/shell/records'
+import { takesPasswords } from '@/tenant/takesPasswords'
 import type { User } from '@/user/data/User'
 import { refuse, type Call } from '../frame/call'
 import { endSessions } from '../frame/socket'
@@ -7,10 +8,14 @@ import { LargeMap } from '../frame/store/large'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { admitTry, forgetTries } from '../frame/tries'
 
-const passwordsOf = ownRecords('passwords', () => ({
-  hashes: new LargeMap<string>(),
-  locked: new Set<Id>(),
-}))
+interface Passwords {
+  hashes: LargeMap<string>
+  locked: Set<Id>
+  /** Of people who have chosen none, and come in with the company account that they got with the invitation. */
+  first?: string
+}
+
+const passwordsOf = ownRecords('passwords', (): Passwords => ({ hashes: new LargeMap(), locked: new Set() }))
 
 const derive = (password: string, salt: Buffer) => scryptSync(password, salt, 32, { N: 4096 })
 
@@ -23,12 +28,20 @@ export function hashPassword(password: string) {
 export const setPasswordHash = (tenant: Tenant, userId: Id, hash: string) =>
   void passwordsOf(tenant).hashes.set(userId, hash)
 
+export const setFirstPasswordHash = (tenant: Tenant, hash: string) => void (passwordsOf(tenant).first = hash)
+
 /** Keeps somebody out until there is a new password. */
 export const lockSignIn = (tenant: Tenant, userId: Id) => void passwordsOf(tenant).locked.add(userId)
 
 export function isPassword(tenant: Tenant, userId: Id, password: string) {
-  const [salt = '', hash = ''] = (passwordsOf(tenant).hashes.get(userId) ?? '').split(':')
+  const { hashes, first = '' } = passwordsOf(tenant)
+  const [salt = '', hash = ''] = (hashes.get(userId) ?? first).split(':')
   return hash !== '' && timingSafeEqual(derive(password, Buffer.from(salt, 'hex')), Buffer.from(hash, 'hex'))
+}
+
+/** Ends the call where people sign in with their company's accounts only. */
+export function needPasswords({ properties }: Tenant) {
+  if (!takesPasswords(properties)) refuse(400, 'only company accounts')
 }
 
 /** Ends the call unless the password is right: 401, or 403 when there were too many wrong ones. */
@@ -56,6 +69,7 @@ const strong = [/[A-Z]/, /[a-z]/, /\d/, /[!@#$%^&*\-=?_+]/]
  */
 export function setPassword(call: Call, user: User, password: string) {
   const tenant = call.get('tenant')
+  needPasswords(tenant)
   if (wellKnown.has(password.toLowerCase())) refuse(400, 'password refused', { password: 'TOO_COMMON' })
   const classes = tenant.properties.strongerPasswordPolicyEnabled ? strong : []
   if (password.length < 8 || classes.some((characters) => !characters.test(password)))

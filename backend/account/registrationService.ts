@@ -3,33 +3,29 @@ import { plainCode } from '@/account/registration/records'
 import type { User } from '@/user/data/User'
 import { readUpload } from '../document/files'
 import { setPicture, uploadedPicture } from '../document/ownPictures'
-import { noteAct } from '../frame/acts'
 import { bodyOf, isRecord, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
 import { noteEdit } from '../frame/edits'
-import { allWinsOf, mayUse, wouldWin } from '../frame/rights'
+import { mayUse, wouldWin } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
-import { newId, now, touch, type Tenant } from '../frame/tenant'
+import { secretId, touch, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
 import { admitTry, isTooOften } from '../frame/tries'
-import { announceRegistered } from '../group/memberChanges'
+import { isAllowedAddress } from '../user/allowedAddress'
 import { fieldsOf, writeProfile } from '../user/profile'
 import {
   addRegistration,
   allRegistrations,
   askForProof,
   codeAddress,
-  codeFor,
   findByCode,
   findById,
-  keepProof,
   noteWrongFactor,
-  readCode,
   registrationOf,
   remind,
   sendCode,
+  showCode,
   type Registration,
 } from '../user/registrations'
-import { changeSettings } from '../user/settings'
 import {
   displayName,
   findByAddress,
@@ -42,21 +38,25 @@ import {
   slotOf,
   type Address,
 } from '../user/users'
-import { isAllowedAddress } from './allowedAddress'
-import { setPassword } from './passwords'
+import { completeRegistration } from './completeRegistration'
+import { needPasswords, setPassword } from './passwords'
 
 export const registrationService = new Hono<CallEnv>()
 const created = createdByClients('invited')
 
 registrationService.post('/', async (call) => {
   const tenant = call.get('tenant')
+  needPasswords(tenant)
   const body = await bodyOf(call)
   const username = textOf(body.username).trim()
   const phone = plainPhone(textOf(body.mobilePhoneNumber))
-  if (username ? !/^[^\s@]+@[^\s@]+$/.test(username) : !/^\+\d{7,15}$/.test(phone)) refuse(400, 'invalid address')
+  if (!username && !/^\+\d{7,15}$/.test(phone)) refuse(400, 'invalid address')
   const known = body.registrationId ? openRegistration(tenant, textOf(body.registrationId)) : undefined
-  if (!known) refuseUninvited(tenant, username)
-  else if (codeAddress(known.user)) refuse(400, 'this registration has its address')
+  if (known && codeAddress(known.user)) refuse(400, 'this registration has its address')
+  // This setting counts for numbers too, despite its name.
+  if (!known && !tenant.properties.registrationWithEmailAllowed) refuse(400, 'registration only by invitation')
+  if (!username && !tenant.properties.smsSelfRegistrationEnabled) refuse(400, 'no registration with a number')
+  if (!isAllowedAddress(tenant, username)) refuse(400, 'address not allowed')
   const taken = username ? findByAddress(tenant, username) : findByPhone(tenant, phone)
   const begun = known ?? unfinishedOf(tenant, username || phone, taken)
   if (taken && taken !== begun?.user) refuse(409, 'address or number taken')
@@ -81,7 +81,7 @@ function writeAddress(user: User, { username, mobilePhoneNumber }: Address) {
   else setPhone(user, mobilePhoneNumber ?? '')
 }
 
-const newcomer = () => newUser({ id: newId('u'), state: 'INVITED' })
+const newcomer = () => newUser({ id: secretId('u'), state: 'INVITED' })
 
 /**
  * A registration of somebody with this address: who asks twice, or has lost an invitation, gets a code for the same one.
@@ -91,14 +91,6 @@ const unfinishedOf = (tenant: Tenant, address: string, holder: User | undefined)
   allRegistrations(tenant).find(
     ({ user, completed }) => !completed && (!holder || user === holder) && isAddressOf(user, address),
   )
-
-/** Refuses people who may not register by themselves, as the organisation has decided. */
-function refuseUninvited({ properties }: Tenant, username: string) {
-  // This setting counts for numbers too, despite its name.
-  if (!properties.registrationWithEmailAllowed) refuse(400, 'registration only by invitation')
-  if (!username && !properties.smsSelfRegistrationEnabled) refuse(400, 'no registration with a number')
-  if (username && !isAllowedAddress(properties, username)) refuse(400, 'address not allowed')
-}
 
 function openRegistration(tenant: Tenant, id = ''): Registration {
   const registration = findById(tenant, id) ?? refuse(404, 'no such registration')
@@ -121,6 +113,7 @@ function registeredAs(tenant: Tenant, own: Registration, { username, mobilePhone
 
 registrationService.post('/confirmation/code', async (call) => {
   const tenant = call.get('tenant')
+  needPasswords(tenant) // who registers chooses one
   const body = await bodyOf(call)
   const countWrongCode = admitTry(call, 'code')
   const sent = plainCode(textOf(body.code)).toUpperCase()
@@ -143,7 +136,6 @@ registrationService.post('/confirmation/code', async (call) => {
     return refuse(401, 'wrong second factor')
   }
   if (proved) writeAddress(user, proved)
-  keepProof(tenant, meant, sent, proved ?? registration.user)
   const { username, emailExists, mobilePhoneNumberExists, firstname, lastname } = user
   const values = fieldsOf(tenant).map(({ customFieldId }) => [slotOf(customFieldId), user[slotOf(customFieldId)]])
   return call.json({
@@ -170,12 +162,10 @@ function secondFactorFits(tenant: Tenant, user: User, answers: Record<string, un
 
 registrationService.put('/confirmation/:id', async (call) => {
   const tenant = call.get('tenant')
-  const { user, readBy = {} } = openRegistration(tenant, call.req.param('id'))
+  const { user } = openRegistration(tenant, call.req.param('id'))
   // The address was proved by the code; a form cannot replace it.
   const { username: _, mobilePhoneNumber: __, ...sent } = await bodyOf(call)
   writeProfile(tenant, user, sent, user)
-  // What people choose for themselves, whoever has read their code could have chosen too.
-  for (const id in readBy) readBy[id] = allWinsOf(tenant, user)
   noteEdit(user)
   return call.body(null, 204)
 })
@@ -190,19 +180,10 @@ registrationService.post('/confirmation/:id/image', async (call) => {
 
 registrationService.post('/confirmation/:id/password', async (call) => {
   const tenant = call.get('tenant')
-  const registration = openRegistration(tenant, call.req.param('id'))
-  const { user } = registration
+  const { user } = openRegistration(tenant, call.req.param('id'))
   if (!user.emailExists && !user.mobilePhoneNumberExists) refuse(400, 'no address to sign in with')
   setPassword(call, user, textOf((await bodyOf(call)).password))
-  registration.completed = true
-  registration.completedAt = new Date(now()).toISOString()
-  user.state = 'CONFIRMED'
-  user.alias ??= displayName(user.firstname, user.lastname)
-  touch(user)
-  tenant.users.set(user.id, user)
-  changeSettings(tenant, user.id, { dailyReport: Boolean(tenant.properties.dailyReportUserEnabled) })
-  announceRegistered(tenant, user)
-  noteAct(tenant, user.id, 'confirmedCount')
+  completeRegistration(tenant, user)
   return answerSignedIn(call, tenant, user)
 })
 
@@ -217,12 +198,13 @@ registrationService.get('/confirmation/code/user/:userId', (call) => {
   const { tenant, me } = inviter(call)
   const registration = registrationOf(tenant, call.req.param('userId'))
   if (!registration || registration.completed) refuse(404, 'not invited')
-  return call.json({ code: codeFor(tenant, me, registration) })
+  return call.json({ code: showCode(tenant, me, registration) })
 })
 
 registrationService.post('/appinvitation', async (call) => {
   const { tenant, me } = inviter(call)
   const body = await bodyOf(call)
+  if (body.mobilePhoneNumber && !tenant.properties.smsInvitationEnabled) refuse(400, 'no invitation of a number')
   const sentId = created.find(tenant, me, body.cmId)
   const sentBefore = allRegistrations(tenant).find(({ user: { id }, completed }) => id === sentId && !completed)
   if (sentBefore && wouldWin(tenant, me, sentBefore.user)) refuse(400, 'this person may do more than you')
@@ -240,7 +222,7 @@ registrationService.post('/appinvitation', async (call) => {
     tenant.users.set(user.id, user)
     created.note(tenant, me, body.cmId, user.id, user)
   }
-  const code = readCode(tenant, me, sentBefore ?? addRegistration(tenant, user))
+  const code = showCode(tenant, me, sentBefore ?? addRegistration(tenant, user))
   return call.json({ userId: user.id, code })
 })
 

@@ -48,6 +48,18 @@ const uploadTo = async (userId: string, path: string) => {
   return ((await response.json()) as { documentMetadata: { galleryId: string } }).documentMetadata.galleryId
 }
 
+test('an edit that is sent again after a lost answer has missed nobody, unless somebody else was quicker', async () => {
+  const post = await write('u3', 'c1')
+  const save = async (heading: string) =>
+    (await content('u3', 'PUT', `c1/article/${post.id}`, { ...post, ...texts(heading) })).status
+  expect([await save('Mine'), await save('Mine'), await save('Theirs'), await save('Mine')]).toEqual([
+    200, 200, 409, 200,
+  ])
+  const { lastModified } = (await content('u1', 'GET', `c1/article/${post.id}`)).data as Article
+  await content('u1', 'PUT', `c1/article/${post.id}`, { ...post, ...texts('Hers'), lastModified })
+  expect(await save('Mine')).toBe(409)
+})
+
 test('a withdrawn post takes its channel back to its former place on the start page', async () => {
   const place = async () =>
     (await call('u5', 'GET', 'badge/v1/user/u5')).data.channelBadges.c1.lastModifiedDisplay as string

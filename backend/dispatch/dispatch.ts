@@ -104,11 +104,10 @@ const isInUse = ({ properties }: Tenant) => Boolean(properties.documentDispatchE
 export function startDispatch(tenant: Tenant) {
   listTops(tenant, 'dispatch', undefined, () => isInUse(tenant))
   addWins(tenant, (me, other) =>
-    allDefinitions(tenant).flatMap(({ id, ownerRestriction }) => {
-      if (maySend(tenant, me, id)) return []
-      const sends = isNamed(tenant, ownerRestriction, other)
-      return [...(sends ? [`${id} sender`] : []), ...(hasReceived(tenant, other, id) ? [id] : [])]
-    }),
+    allDefinitions(tenant).some(
+      ({ id, ownerRestriction }) =>
+        !maySend(tenant, me, id) && (isNamed(tenant, ownerRestriction, other) || hasReceived(tenant, other, id)),
+    ),
   )
   onDeletedField(tenant, (fieldId) => {
     const { definitions, batches } = dispatchOf(tenant)

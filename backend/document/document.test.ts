@@ -194,14 +194,19 @@ test.each(['channel/c1/article', 'channel/c1/article/comment', 'group/g3/event']
   },
 )
 
-it('refuses empty and too large files, and never lets a page run here', async () => {
+it('refuses empty and too large files, and never lets a page or script run here', async () => {
   const place = 'group/g1/message/gallery/user/u4/multipart'
   expect((await upload('u4', place, note(''))).status).toBe(400)
   server.tenants.get('tellimora')!.properties.maxDocumentUploadSizeInMb = 1
   const large = new File([new Uint8Array(1024 * 1024 + 1)], 'a.zip')
   expect((await upload('u4', 'channel/c1/article/user/u4/multipart', large)).status).toBe(413)
-  const page = new File(['<script>alert(1)</script>'], 'a.html', { type: 'text/html' })
-  const { document } = await upload('u4', place, page)
-  const response = await load('u4', `group/g1/gallery/${document.galleryId}`)
-  expect(response.headers.get('Content-Disposition')).toBe('attachment')
+  for (const type of ['text/html', 'text/javascript']) {
+    const { document } = await upload('u4', place, new File(['alert(1)'], 'a', { type }))
+    const { headers } = await load('u4', `group/g1/gallery/${document.galleryId}`)
+    expect([document.mimeType, headers.get('Content-Disposition')]).toEqual([type, 'attachment'])
+    expect([headers.get('Content-Type'), headers.get('X-Content-Type-Options')]).toEqual([
+      'application/octet-stream',
+      'nosniff',
+    ])
+  }
 })

@@ -1,11 +1,13 @@
 import { Hono } from 'hono'
 import type { Id } from '@/shell/records'
 import { bodyOf, isRecord, nameFrom, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
-import { refuseLate } from '../frame/edits'
+import { edit, noteEdit } from '../frame/edits'
 import { chatOfCall, groupOfCall, isOwner, mayMakeEvents, membersOf } from '../frame/membership'
 import { now, secretId, type Tenant } from '../frame/tenant'
+import { checkRoom, takeRoom } from '../frame/unsent'
 import { withdrawBadge } from '../notification/badges'
 import { remindersIn } from '../notification/reminders'
+import { bytesOf } from './content'
 import {
   findPlace,
   isInLists,
@@ -22,9 +24,10 @@ import {
   addOnce,
   allFiles,
   changeFile,
-  editFile,
+  fileOf,
   filesOfGroup,
   findFile,
+  nextVersionOf,
   readUpload,
   trashFile,
   type StoredFile,
@@ -52,8 +55,12 @@ function fileOfCall(call: Call) {
   const { id = '', galleryId } = call.req.param() as { id?: Id; galleryId: Id }
   const path = call.req.path.split('/v1/')[1]!
   const kind = path.split('/')[0]!
-  const file = allFiles(tenant).find((entry) => entry.galleryId === galleryId && isDocument(entry))
-  if (!file || !(kind === 'dispatch' ? file.owner?.type === 'dispatch_mapping' : liesIn(file, kind, id)))
+  const file = fileOf(tenant, galleryId)
+  if (
+    !file ||
+    !isDocument(file) ||
+    !(kind === 'dispatch' ? file.owner?.type === 'dispatch_mapping' : liesIn(file, kind, id))
+  )
     refuse(404, 'no such document')
   const isVisible = path.endsWith('/public') ? isPublic(tenant, file) : me && mayRead(tenant, me, file)
   return isVisible ? { tenant, me, file } : refuse(404, 'no such document')
@@ -94,7 +101,7 @@ async function answerPriorities(call: Call) {
   const [tenant, me] = [call.get('tenant'), call.get('me')]
   const forVisitors = call.req.path.endsWith('/public')
   const files = textsOf(galleryIds).flatMap((id) => {
-    const file = allFiles(tenant).find(({ galleryId }) => galleryId === id)
+    const file = fileOf(tenant, id)
     if (!file || !isDocument(file) || !liesIn(file, 'channel', call.req.param('channelId')!)) return []
     return (forVisitors ? isPublic(tenant, file) : me && mayRead(tenant, me, file)) ? [file] : []
   })
@@ -144,14 +151,18 @@ documentService.put('/group/:groupId/gallery/:galleryId', async (call) => {
     dueDate: textOf(meta.dueDate) || undefined,
     reminders: remindersIn(meta.reminders),
   }
-  refuseLate(file, body)
-  return answer(editFile(tenant, file, { filename: textOf(name), details }))
+  const next = nextVersionOf(file)
+  edit(next, body, () => Object.assign(next, { filename: textOf(name), details }))
+  return answer(changeFile(tenant, next))
 })
 
 documentService.put('/group/:groupId/gallery/:galleryId/active', async (call) => {
   const { enabled } = await bodyOf(call)
   const { tenant, file, answer } = ownDocumentOfCall(call)
-  return answer(editFile(tenant, file, { details: { ...file.details, active: enabled === true } }))
+  const next = nextVersionOf(file)
+  next.details = { ...file.details, active: enabled === true }
+  noteEdit(next)
+  return answer(changeFile(tenant, next))
 })
 
 documentService.put('/group/:groupId/gallery/:galleryId/read', async (call) => {
@@ -247,9 +258,14 @@ documentService.post('/channel/:channelId/article/comment/user/:userId/multipart
 const uploadToForm = (call: Call) => {
   const { templateId, formId, itemId } = call.req.param() as { templateId: Id; formId?: Id; itemId?: Id }
   const keys = { firstLevelKey: templateId, secondLevelKey: formId, thirdLevelKey: itemId }
-  return takeUpload(call, tenantLimit(call.get('tenant')), () => {
+  const isVisitors = call.req.path.endsWith('/public')
+  const check = (): Pick<StoredFile, 'owner' | 'unsent'> => {
     const { formType = 'form' } = openPlace(call, 'template', templateId)
-    return { owner: { type: formType, ...keys } }
+    if (isVisitors) checkRoom(call)
+    return { owner: { type: formType, ...keys }, unsent: isVisitors || undefined }
+  }
+  return takeUpload(call, tenantLimit(call.get('tenant')), check, (file) => {
+    if (isVisitors) takeRoom(call, file.galleryId, bytesOf(file).length)
   })
 }
 for (const below of ['user/:userId', 'form/:formId', 'form/:formId/item/:itemId'])

@@ -5,7 +5,7 @@ import type { StoredFile } from './files'
 const PREVIEW = 410
 const WEEK = 'private, max-age=604800'
 
-/** The types that browsers show without a danger to our pages; everything else is only handed out for saving. */
+/** The types that browsers show without a danger to our pages. All else is handed out for saving: a page could run a script from here. */
 const SHOWN = /^(image\/(jpeg|png|gif|webp)|video\/.*|audio\/.*|application\/pdf)$/
 
 /** The part of a file that is asked for, as "bytes=0-99", "bytes=100-" or "bytes=-50"; nothing when it is the whole. */
@@ -20,13 +20,14 @@ function rangeIn(header: string | undefined, size: number) {
 /** The bytes of a file, or the part that a player asks for. */
 export function answerWithFile(call: Call, file: StoredFile, isPreview: boolean) {
   const bytes = bytesOf(file, isPreview ? PREVIEW : undefined)
+  const isShown = SHOWN.test(file.mimeType)
   const headers: Record<string, string> = {
-    'Content-Type': file.mimeType,
+    'Content-Type': isShown ? file.mimeType : 'application/octet-stream',
     'Accept-Ranges': 'bytes',
     // Whole files must be asked for each time: that is how we hear that somebody has opened one.
     'Cache-Control': isPreview ? WEEK : 'no-cache',
   }
-  if (!SHOWN.test(file.mimeType)) headers['Content-Disposition'] = 'attachment'
+  if (!isShown) headers['Content-Disposition'] = 'attachment'
   const range = rangeIn(call.req.header('Range'), bytes.length)
   if (!range) return call.body(bytes, 200, headers)
   if (!range.isPossible) return call.body(null, 416, { 'Content-Range': `bytes */${bytes.length}` })

@@ -2,13 +2,16 @@ import type { DocumentRead, DocumentReminder, DocumentType } from '@/document/da
 import type { Dated, Id, Iso, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { isRecord, refuse, type Call } from '../frame/call'
-import { noteEdit, passEdits } from '../frame/edits'
+import { passEdits } from '../frame/edits'
 import { createdByClients } from '../frame/sentBefore'
 import { LargeMap } from '../frame/store/large'
+import { sentForm, type Part } from '../frame/sentForm'
 import { ownRecords, type Tenant } from '../frame/tenant'
+import { freeRoom, isForgotten } from '../frame/unsent'
 import { remindersIn } from '../notification/reminders'
 import type { Bytes, Content } from './content'
 import { nextChange } from './feeds'
+import { imageFormatOf } from './imageFormat'
 
 /** What a document belongs to that isn't part of a chat. */
 export interface FileOwner {
@@ -30,7 +33,7 @@ export interface StoredFile extends Dated {
   owner?: FileOwner
   /** The event of the file isn't published yet. */
   isDraft?: boolean
-  /** Attached to a message of a chat that isn't sent yet, and may never be. */
+  /** Attached to a message of a chat, or to a visitor's form, that isn't sent yet, and may never be. */
   unsent?: boolean
   /** Pictures belong to the group's gallery and to the image service, all others to the document service. */
   picture: boolean
@@ -73,19 +76,18 @@ export function addFile(tenant: Tenant, file: StoredFile) {
   filesOf(tenant).set(file.galleryId, file)
 }
 
-/** Gives the file as it is from now on. Clients hear of the change. */
-export function changeFile(tenant: Tenant, file: StoredFile, changes: Partial<StoredFile>): StoredFile {
-  const next = { ...file, ...changes, change: nextChange(tenant) }
+/** To be edited, and then given to `changeFile`. */
+export function nextVersionOf(file: StoredFile): StoredFile {
+  const next = { ...file }
   passEdits(file, next)
-  filesOf(tenant).set(file.galleryId, next)
   return next
 }
 
-/** The same for what its editors hold. */
-export function editFile(tenant: Tenant, file: StoredFile, changes: Partial<StoredFile>) {
-  const next = { ...file, ...changes }
-  noteEdit(next)
-  return changeFile(tenant, next, {})
+/** Gives the file as it is from now on. Clients hear of the change. */
+export function changeFile(tenant: Tenant, file: StoredFile, changes: Partial<StoredFile> = {}) {
+  const next = Object.assign(nextVersionOf(file), changes, { change: nextChange(tenant) })
+  filesOf(tenant).set(file.galleryId, next)
+  return next
 }
 
 const uploaded = createdByClients('files')
@@ -120,6 +122,15 @@ export function trashFile(tenant: Tenant, groupId: Id, galleryId: Id) {
   if (file) changeFile(tenant, file, { markedAsTrash: true, content: new Uint8Array() })
 }
 
+/** Files of visitors go when their form was never sent. */
+export function dropForgotten(tenant: Tenant) {
+  for (const { galleryId, groupId, unsent, uploadAt } of allFiles(tenant))
+    if (unsent && !groupId && isForgotten(uploadAt)) {
+      dropFile(tenant, galleryId)
+      freeRoom(tenant, galleryId)
+    }
+}
+
 export function dropFilesOfGroup(tenant: Tenant, groupId: Id) {
   for (const { galleryId } of filesOfGroup(tenant, groupId)) filesOf(tenant).delete(galleryId)
 }
@@ -133,20 +144,30 @@ export interface Upload {
   cmId: unknown
 }
 
+/** More than the photos of good cameras have. A few bytes can hold far more, which stop every browser that shows them. */
+const MOST_PIXELS = 64_000_000
+
 /** Reads an upload: the fields "file" and "cmId", and for documents the field "meta". */
 export async function readUpload(call: Call): Promise<Upload> {
-  const { file, meta, cmId } = await call.req.parseBody().catch((): Record<string, string | File> => ({}))
-  if (!(file instanceof File) || !file.size) refuse(400, 'invalid file')
-  const bytes = new Uint8Array(await file.arrayBuffer())
+  const form = await sentForm(call)
+  const { filename, type, bytes } = form.get('file') ?? refuse(400, 'no file')
+  if (filename === undefined || !bytes.length) refuse(400, 'invalid file')
+  const { width = 0, height = 0 } = imageFormatOf(bytes) ?? {}
+  if (width * height > MOST_PIXELS) refuse(413, 'too many pixels')
   await call.get('keepUpload')?.(bytes)
   return {
-    filename: decoded(file.name),
-    mimeType: /^[\w.+-]+\/[\w.+-]+/.exec(file.type)?.[0] ?? 'application/octet-stream',
+    filename: decoded(filename),
+    mimeType: type || 'application/octet-stream',
     bytes,
-    details: detailsOf(typeof meta === 'string' ? meta : await meta?.text()),
-    cmId,
+    details: detailsOf(textIn(form.get('meta'))),
+    cmId: textIn(form.get('cmId')),
   }
 }
+
+/** What is said of a file is a line or two. */
+const LONGEST_TEXT = 100_000
+const textIn = ({ bytes }: Partial<Part> = {}) =>
+  bytes && (bytes.length > LONGEST_TEXT ? refuse(413, 'too large') : Buffer.from(bytes).toString())
 
 /** Names come percent-encoded, but a plain "100 %.pdf" must pass too. */
 function decoded(name: string) {

@@ -18,8 +18,12 @@ export const findPicture = (tenant: Tenant, owner: string) => picturesOf(tenant)
 export const setPicture = (tenant: Tenant, owner: string, picture: OwnPicture) =>
   void picturesOf(tenant).set(owner, picture)
 
+/** The app makes pictures of people and things smaller than this, but for those that move. Lists show many at once. */
+const MOST_PIXELS = 10_000_000
+
 export function uploadedPicture({ bytes }: Upload) {
   const format = imageFormatOf(bytes) ?? refuse(400, 'not a picture')
+  if (format.width * format.height > MOST_PIXELS) refuse(413, 'too many pixels')
   return { ...format, content: bytes }
 }
 

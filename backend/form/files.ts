@@ -1,10 +1,11 @@
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { mayRead, type DocumentPlace } from '../document/documents'
-import { allFiles, type StoredFile } from '../document/files'
+import { changeFile, fileOf, type StoredFile } from '../document/files'
 import { refuse } from '../frame/call'
 import { isFormInUse } from '../frame/switches'
 import type { Tenant } from '../frame/tenant'
+import { freeRoom } from '../frame/unsent'
 import {
   asShown,
   formsOf,
@@ -40,7 +41,7 @@ export function holdFiles(tenant: Tenant, user: User | undefined, form: StoredFo
     const known = holders.get(galleryId)
     // What came with a campaign or survey is held by its sending, whatever has become of the template.
     if (known?.has(form.id) || known?.has(form.sendingId ?? '')) continue
-    const file = allFiles(tenant).find((entry) => entry.galleryId === galleryId)
+    const file = fileOf(tenant, galleryId)
     const isOwn = user ? file && mayRead(tenant, user, file) : file?.owner?.secondLevelKey === form.id
     const isOfTemplate = templatesWith(tenant, galleryId).some((template) => template.id === form.templateId)
     // The draft after a preview has its pictures, also those that a duplicated template has lost since.
@@ -50,6 +51,16 @@ export function holdFiles(tenant: Tenant, user: User | undefined, form: StoredFo
     if (!isOfTemplate && !(isOwn && belongsHere)) refuse(400, 'no such document')
     holders.set(galleryId, new Set(known).add(form.id))
   }
+}
+
+/** What a visitor has sent is there for those who get it. */
+export function keepSent(tenant: Tenant, form: StoredForm) {
+  for (const galleryId of filesIn(form)) {
+    const file = fileOf(tenant, galleryId)
+    if (file?.unsent) changeFile(tenant, file, { unsent: undefined })
+    freeRoom(tenant, galleryId)
+  }
+  freeRoom(tenant, form.id)
 }
 
 /**

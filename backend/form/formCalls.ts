@@ -6,9 +6,10 @@ import { bodyOf, refuse, signedIn, signedInAs, textOf, textsOf, type Call, type 
 import { restrictionFrom } from '../frame/rights'
 import { isFormInUse } from '../frame/switches'
 import { newId, now, secretId, type Tenant } from '../frame/tenant'
+import { checkRoom, takeRoom } from '../frame/unsent'
 import { withdrawBadge } from '../notification/badges'
 import { exportForms, exportSending } from './exportData'
-import { holdFiles } from './files'
+import { holdFiles, keepSent } from './files'
 import { replaceForm, takeStep } from './flow'
 import {
   draftOf,
@@ -100,16 +101,23 @@ function mustBeOpen(tenant: Tenant, me: User | undefined, template: StoredTempla
   if (!(me ? mayStart(tenant, me, template) : isPublicTemplate(tenant, template))) refuse(400, 'not open to you')
 }
 
+/** What visitors write takes room until they send it. */
+async function store(call: Call, form: StoredForm) {
+  const isVisitors = isForVisitors(call)
+  if (isVisitors) checkRoom(call)
+  holdFiles(call.get('tenant'), callerOf(call), form)
+  replaceForm(call.get('tenant'), form)
+  if (isVisitors) takeRoom(call, form.id, (await call.req.text()).length)
+  return call.json(formFor(call.get('tenant'), callerOf(call), form))
+}
+
 async function create(call: Call) {
   const [tenant, me] = [call.get('tenant'), callerOf(call)]
   const sent = await bodyOf(call)
   const template = formsOf(tenant).templates.get(textOf(sent.templateId)) ?? refuse(404, 'no such template')
   mustBeOpen(tenant, me, template)
   const id = me ? newId('f') : secretId('f')
-  const form = writtenIn(draftOf(template, id, me?.id), sent)
-  holdFiles(tenant, me, form)
-  formsOf(tenant).forms.set(form.id, form)
-  return call.json(formFor(tenant, me, form))
+  return store(call, { ...writtenIn(draftOf(template, id, me?.id), sent), ...(!me && { begunAt: moment() }) })
 }
 formCalls.post('/', create)
 formCalls.post('/public', create)
@@ -134,10 +142,8 @@ async function save(call: Call) {
   const [tenant, me] = [call.get('tenant'), callerOf(call)]
   const sent = await bodyOf(call)
   const held = formInWork(tenant, me, param(call, 'formId'), sent.flowState)
-  const form = { ...writtenIn(held, sent), ...(held.flowState !== 'INIT' && { workedAt: held.workedAt ?? moment() }) }
-  holdFiles(tenant, me, form)
-  replaceForm(tenant, form)
-  return call.json(formFor(tenant, me, form))
+  const workedAt = held.flowState !== 'INIT' && { workedAt: held.workedAt ?? moment() }
+  return store(call, { ...writtenIn(held, sent), ...workedAt })
 }
 
 async function step(call: Call) {
@@ -159,7 +165,9 @@ async function step(call: Call) {
     restriction: restriction ? restrictionFrom(tenant, me, restriction) : undefined,
     preview: preview === true && form.flowState === 'INIT',
   }
-  return call.json(formFor(tenant, me, takeStep(tenant, me, form, action)))
+  const after = takeStep(tenant, me, form, action)
+  if (!me) keepSent(tenant, form)
+  return call.json(formFor(tenant, me, after))
 }
 formCalls.put('/action', step)
 formCalls.put('/action/public', step)

@@ -1,12 +1,13 @@
 import { Hono } from 'hono'
 import { refuse, type CallEnv } from '../frame/call'
+import { everyMinute } from '../frame/duties'
 import { addWins, isIn, isNamed } from '../frame/rights'
 import { isFormInUse } from '../frame/switches'
 import type { Tenant } from '../frame/tenant'
 import { addPickers } from '../user/findable'
 import { keepReceivers } from './flow'
 import { formCalls } from './formCalls'
-import { formsOf } from './forms'
+import { dropForgottenForms, formsOf } from './forms'
 import { templateCalls } from './templateCalls'
 import { allTemplates, listTemplates, picksReceivers, storeTemplate } from './templates'
 
@@ -27,14 +28,13 @@ export function startForms(tenant: Tenant) {
   for (const template of allTemplates(tenant)) storeTemplate(tenant, template)
   listTemplates(tenant)
   keepReceivers(tenant)
+  everyMinute(tenant, () => dropForgottenForms(tenant))
   addPickers(tenant, (me) => picksReceivers(tenant, me))
   addWins(tenant, (me, other) =>
-    allTemplates(tenant).flatMap(({ id, recipients }) =>
-      Object.entries(recipients ?? {}).flatMap(([stage, lists]) =>
-        lists.some(({ restriction }) => isNamed(tenant, restriction, other) && !isIn(tenant, restriction, me))
-          ? [`${id} ${stage}`]
-          : [],
-      ),
+    allTemplates(tenant).some(({ recipients }) =>
+      Object.values(recipients ?? {})
+        .flat()
+        .some(({ restriction }) => isNamed(tenant, restriction, other) && !isIn(tenant, restriction, me)),
     ),
   )
 }

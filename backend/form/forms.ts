@@ -5,6 +5,7 @@ import { isIn } from '../frame/rights'
 import { LargeMap } from '../frame/store/large'
 import { isFormInUse } from '../frame/switches'
 import { ownRecords, type Tenant } from '../frame/tenant'
+import { freeRoom, isForgotten } from '../frame/unsent'
 import { onlyDayOf } from '../frame/wallClock'
 
 export type StoredTemplate = Omit<
@@ -16,6 +17,8 @@ export type StoredTemplate = Omit<
 export interface StoredForm extends Omit<FormInstance, 'assignedToMe' | 'createdByMe'> {
   /** The user who has begun the form; visitors have no name. */
   startedBy?: Id
+  /** When a visitor has begun it. */
+  begunAt?: Iso
   /** The people to whom the form was sent, by stage, and by which of the template's lists. */
   receivers: Partial<Record<FlowState, Restriction & { listId?: Id }>>
   /** The id of the campaign or survey with which the form was sent. */
@@ -65,6 +68,16 @@ export function draftOf(template: StoredTemplate, id: Id, startedBy: Id | undefi
     startedBy,
     receivers: {},
   }
+}
+
+/** What visitors have begun and never sent goes. */
+export function dropForgottenForms(tenant: Tenant) {
+  const { forms } = formsOf(tenant)
+  for (const { id, flowState, begunAt } of forms.values())
+    if (flowState === 'INIT' && begunAt && isForgotten(begunAt)) {
+      forms.delete(id)
+      freeRoom(tenant, id)
+    }
 }
 
 export const isFinished = ({ flowState }: StoredForm) => flowState === 'CONFIRM' || flowState === 'CANCEL'
@@ -124,7 +137,8 @@ export const asShown = (form: StoredForm): StoredForm => ({
 
 /** The record as the user gets it; nothing in it names those who stay anonymous. */
 export function formFor(tenant: Tenant, user: User | undefined, form: StoredForm): FormInstance {
-  const { startedBy, receivers: _receivers, sendingId: _id, openedAt: _opened, workedAt: _worked, ...record } = form
+  const { startedBy, begunAt: _begun, receivers: _receivers, sendingId: _id, ...others } = form
+  const { openedAt: _opened, workedAt: _worked, ...record } = others
   return {
     ...record,
     items: asShown(form).items,

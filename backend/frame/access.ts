@@ -1,5 +1,6 @@
 import { createMiddleware } from 'hono/factory'
-import { refuse, type CallEnv } from './call'
+import { nameOf, refuse, type Call, type CallEnv } from './call'
+import { limitsOf } from './limits'
 import { closedBy } from './switches'
 import { readToken } from './tokens'
 
@@ -19,9 +20,38 @@ const openCalls = [
 /** Pictures and files are also loaded by elements that cannot send headers. */
 const queryAllowed = /^GET (image|document)\//
 
-/** Finds the tenant and the signed-in user of a call, refuses those who may not make it, and renews their token. */
-export const access = createMiddleware<CallEnv>(async (c, next) => {
-  const name = `${c.req.method} ${c.req.path.replace(/^\/service\/(\w+)\/v1/, '$1').replace(/\/$/, '')}`
+/** Waits for all that a call sends. Of what is too large nothing is kept, but the sender must be through to hear that. */
+export const takeBody = createMiddleware<CallEnv>(async (c, next) => {
+  const { incoming } = c.env
+  if (incoming.readableEnded) return next() // a test has read it
+  const most = limitsOf(nameOf(c)).bytes
+  let body = new Uint8Array(Math.min(most, Number(c.req.header('Content-Length')) || 0))
+  let size = 0
+  try {
+    for await (const part of incoming as AsyncIterable<Buffer>) {
+      const start = size
+      size += part.length
+      if (size > most) continue
+      if (size > body.length) {
+        const larger = new Uint8Array(Math.min(most, Math.max(size, 2 * start)))
+        larger.set(body)
+        body = larger
+      }
+      body.set(part, start)
+    }
+  } catch {
+    refuse(400, 'the end is missing')
+  }
+  if (size > most) refuse(413, 'too large')
+  Object.assign(c.req.bodyCache, {
+    arrayBuffer: Promise.resolve(size < body.length ? body.buffer.slice(0, size) : body.buffer),
+  })
+  return next()
+})
+
+/** Finds the tenant and the signed-in user of a call, and refuses those who may not make it. */
+function admit(c: Call) {
+  const name = nameOf(c)
   const value = (key: string) => c.req.header(key) ?? (queryAllowed.test(name) ? c.req.query(key) : undefined)
   // Calendar programs send no headers: the address names the organisation.
   const key = value('X-TENANT-KEY') ?? /\/tenantkey\/([^/]+)\//.exec(c.req.path)?.[1]
@@ -35,9 +65,21 @@ export const access = createMiddleware<CallEnv>(async (c, next) => {
   const closing = tenant && closedBy(tenant, name)
   if (closing) refuse(400, `${closing} is off`)
   c.set('me', session?.user)
-  await next()
-  // Browsers keep pictures: two organisations can have the same ids, and most are for nobody who has signed out.
-  c.header('Vary', open ? 'X-TENANT-KEY' : 'X-TENANT-KEY, X-AUTH-TOKEN', { append: true })
-  const token = readSession()?.renewed() // the session may have ended during the call
-  if (token && !c.res.headers.has('X-AUTH-TOKEN')) c.header('X-AUTH-TOKEN', token)
+  return { open, readSession }
+}
+
+/**
+ * Lets those in who may make a call, and renews their token. It asks again when the whole request is there: rights can have
+ * ended since it began.
+ */
+export const access = createMiddleware<CallEnv>(async (c, next) => {
+  admit(c)
+  await takeBody(c, async () => {
+    const { open, readSession } = admit(c)
+    await next()
+    // Browsers keep pictures: two organisations can have the same ids, and most are for nobody who has signed out.
+    c.header('Vary', open ? 'X-TENANT-KEY' : 'X-TENANT-KEY, X-AUTH-TOKEN', { append: true })
+    const token = readSession()?.renewed() // the session may have ended during the call
+    if (token && !c.res.headers.has('X-AUTH-TOKEN')) c.header('X-AUTH-TOKEN', token)
+  })
 })

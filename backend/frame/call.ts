@@ -5,6 +5,7 @@ import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import type { Multilingual, Restriction } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { givenText } from '@/ui/utilities/visibleText'
+import { isOfUsualSize, limitsOf } from './limits'
 import type { Tenant } from './tenant'
 
 /** What the common steps of `server.ts` have found out before a service's handler runs. */
@@ -19,6 +20,10 @@ export type CallEnv = {
   }
 }
 export type Call = Context<CallEnv>
+
+/** As "METHOD service/path". */
+export const nameOf = ({ req }: Call) =>
+  `${req.method} ${req.path.replace(/^\/service\/(\w+)\/v1/, '$1').replace(/\/$/, '')}`
 
 /** Ends a call with an error answer in the form that the clients read. */
 export function refuse(
@@ -51,7 +56,8 @@ export function signedInAdmin(call: Call) {
 /** The record in a request's body. Its fields may hold anything: clients send what they like. */
 export async function bodyOf(call: Call): Promise<Record<string, unknown>> {
   const body: unknown = await call.req.json().catch(() => undefined)
-  return isRecord(body) ? body : refuse(400, 'a record is expected')
+  if (!isRecord(body)) refuse(400, 'a record is expected')
+  return isOfUsualSize(body, limitsOf(nameOf(call))) ? body : refuse(413, 'too large')
 }
 
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
@@ -66,8 +72,9 @@ export const byLanguage = <T>(value: unknown, read: (entry: unknown, language: s
 export const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 /** For names: one in which nothing can be seen is none. */
 export const nameFrom = (value: unknown) => givenText(textOf(value))
+/** Ids, words or choices: each counts once. */
 export const textsOf = (value: unknown) =>
-  Array.isArray(value) ? value.filter((entry): entry is string => typeof entry === 'string') : []
+  Array.isArray(value) ? [...new Set(value)].filter((entry): entry is string => typeof entry === 'string') : []
 /** Reads a protection list, which holds one name at most. */
 export const protectionOf = (value: unknown) => textsOf(value).filter((role) => role === 'ADMIN' || role === 'SUPERIOR')
 /** Reads lists of ids by the field that they belong to. */

@@ -29,17 +29,28 @@ export function noteEdit(record: Dated, part: object = record) {
   edits.set(part, record.lastModified)
 }
 
+/** The last edit of each record, as it was sent. */
+const written = new WeakMap<object, { at?: Iso; sent: string }>()
+
+/** A client that got no answer sends its edit again: that hasn't missed anybody's but its own. */
+function isSentAgain(record: object, sent: Sent) {
+  const last = written.get(record)
+  return last?.at === edits.get(record) && last?.sent === JSON.stringify(sent)
+}
+
 /** To be called when a record gives its place to its next version. */
 export function passEdits(record: object, next: object) {
-  const editedAt = edits.get(record)
+  const [editedAt, last] = [edits.get(record), written.get(record)]
   if (editedAt) edits.set(next, editedAt)
+  if (last) written.set(next, last)
 }
 
 /** The way of every edited record: what somebody else has saved since its editor has seen it isn't undone. */
 export function edit(record: Dated, sent: Sent, write: () => unknown) {
-  refuseLate(record, sent)
+  if (!isSentAgain(record, sent)) refuseLate(record, sent)
   write()
   noteEdit(record)
+  written.set(record, { at: edits.get(record), sent: JSON.stringify(sent) })
 }
 
 interface Placed extends Dated {

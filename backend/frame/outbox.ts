@@ -1,5 +1,6 @@
 import type { Iso } from '@/shell/records'
 import { now, ownParts, type Tenant } from './tenant'
+import { forTerminal } from './terminal'
 
 export interface SentText {
   /** A mail address or phone number. */
@@ -22,5 +23,5 @@ export const printLinksFrom = (origin: string) => void (address = origin)
 export function send(tenant: Tenant, to: string, subject: string, code?: string, route?: string) {
   const link = code && route ? `/#${route}?code=${code}&tenantKey=${tenant.properties.tenantKey}` : undefined
   outboxOf(tenant).push({ to, subject, code, link, sentAt: new Date(now()).toISOString() })
-  console.log(`To ${to}: ${subject}${code ? `, code ${code}` : ''}${link ? `, ${address}${link}` : ''}`)
+  console.log(forTerminal(`To ${to}: ${subject}${code ? `, code ${code}` : ''}${link ? `, ${address}${link}` : ''}`))
 }

@@ -132,51 +132,51 @@ export const ownsAny = (tenant: Tenant, user: User) =>
     [...records.values()].some(({ rapid, ownerRestriction }) => !rapid && isIn(tenant, ownerRestriction, user)),
   )
 
-/** Whether the user may know who is in a user group: one to choose from, or one that shares a record with the user. */
-export function seesUserGroup(tenant: Tenant, user: User, groupId: Id) {
+/**
+ * Whether the user may know who is in a user group: one to choose from, for those who choose people, or one that has a role in a
+ * record whose people the user sees. Members of a group see each other; elsewhere only owners and authors see the readers, who
+ * can be everybody.
+ */
+export function seesUserGroup(tenant: Tenant, user: User, groupId: Id, choosesPeople: boolean) {
   const group = tenant.userGroups.get(groupId)
-  if (!group || mayUse(group.readProtection, user)) return group !== undefined
+  if (!group) return false
+  if (choosesPeople && mayUse(group.readProtection, user)) return true
   return sharedOf(tenant).some(({ records }) =>
     [...records.values()].some((each) => {
-      const roles = rolesOf(each)
+      const seeing = records === tenant.groups ? rolesOf(each) : [each.ownerRestriction, each.authorRestriction]
       return (
-        roles.some((role) => role?.userGroupIds.includes(groupId)) && roles.some((role) => isIn(tenant, role, user))
+        rolesOf(each).some((role) => role?.userGroupIds.includes(groupId)) &&
+        seeing.some((role) => isIn(tenant, role, user))
       )
     }),
   )
 }
 
-type Wins = (me: User, other: User) => Id[]
+type Wins = (me: User, other: User) => boolean
 const otherWinsOf = ownParts(() => new Set<Wins>())
-/** Brings in what else than roles of shared records somebody would win by signing in as another user, by its ids. */
+/** Brings in what else than roles and shared records somebody can win by signing in as another user. */
 export const addWins = (tenant: Tenant, wins: Wins) => void otherWinsOf(tenant).add(wins)
 
-/** What somebody would win by signing in as another user, but for roles of shared records. */
-export function winsOf(tenant: Tenant, me: User, other: User): string[] {
-  if (me.admin) return []
-  const wins = [...otherWinsOf(tenant)].flatMap((each) => each(me, other))
-  if (other.admin) wins.push('ADMIN')
-  if (other.superior && !me.superior) wins.push('SUPERIOR')
-  return wins
-}
+/** By their readers' codes: who reads calendars, maps and links is no secret. */
+const closedKinds = ['M', 'CV']
 
 /**
- * Whether somebody would win a role or right by signing in as another user. What everybody with such a profile has, by a
- * dynamic user group, is no secret among those who invite people.
+ * Whether somebody would win a role, a right, a personal document, a closed group or a closed channel by signing in as
+ * another user. Chats don't count, nor what everybody with such a profile has by a user group.
  */
 export function wouldWin(tenant: Tenant, me: User, other: User) {
   if (me.admin) return false
-  if (winsOf(tenant, me, other).length) return true
-  return sharedOf(tenant).some(({ records }) =>
+  if (other.admin || (other.superior && !me.superior)) return true
+  if ([...otherWinsOf(tenant)].some((wins) => wins(me, other))) return true
+  return sharedOf(tenant).some(({ codes: [, , reader], records }) =>
     [...records.values()].some((each) => {
-      const highest = rolesOf(each).findIndex((role) => isNamed(tenant, role, other))
-      return highest >= 0 && !rolesOf(each).some((role, index) => index <= highest && isIn(tenant, role, me))
+      if (each.rapid) return false
+      const roles = closedKinds.includes(reader) ? rolesOf(each) : [each.ownerRestriction, each.authorRestriction]
+      const highest = roles.findIndex((role) => isNamed(tenant, role, other))
+      return highest >= 0 && !roles.some((role, index) => index <= highest && isIn(tenant, role, me))
     }),
   )
 }
-
-/** All that somebody without any right would win by it. */
-export const allWinsOf = (tenant: Tenant, other: User) => winsOf(tenant, { state: 'DELETED' } as User, other)
 
 /** Whether a restriction names the user, and not only everybody with such a profile. */
 export const isNamed = (tenant: Tenant, restriction: Restriction | undefined | null, { id }: User) =>

@@ -92,7 +92,8 @@ export const giveIdsAfter = (last: number) => void (lastId = Math.max(lastId, la
 /** A new id: letters and digits only. */
 export const newId = (prefix: string) => `${prefix}n${(++lastId).toString(36)}`
 /**
- * An id that nobody can guess, for what needs no sign-in. It doesn't tell when it was given either, as the others do by
+ * An id that nobody can guess, for what needs no sign-in, and for people: whoever went through their ids would read the whole
+ * directory. It doesn't tell when it was given either, as the others do by
  * their order.
  */
 export const secretId = (prefix = '') => prefix + randomBytes(16).toString('hex')

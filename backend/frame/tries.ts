@@ -47,13 +47,21 @@ export function forgetTries(tenant: Tenant, kind: keyof typeof kinds, account: I
 
 /**
  * Where a call comes from. Anybody can send the header that names it: it counts only with the setting BEHIND_PROXY, and of
- * it the last address, which the proxy has added. One sender has a whole network of the long addresses.
+ * it the last address, which the proxy has added.
  */
-function senderOf(call: Call) {
+export function senderOf(call: Call) {
   const forwarded = process.env.BEHIND_PROXY && call.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim()
-  const address = forwarded || call.env.incoming.socket.remoteAddress || ''
-  if (!isIPv6(address) || address.includes('.')) return address
-  return address.split('::')[0]!.split(':').slice(0, 4).join(':')
+  return networkOf(forwarded || call.env.incoming.socket.remoteAddress || '')
+}
+
+/** One sender has a whole network of the long addresses, the first half of their groups. Some proxies add the port. */
+function networkOf(sender: string) {
+  const address = sender.replace(/^\[(.*)\](:\d+)?$|^([\d.]+):\d+$/, '$1$3').replace(/^::ffff:(?=.*\.)/i, '')
+  if (!isIPv6(address)) return address
+  const [start = '', end = ''] = new URL(`http://[${address.replace(/%.*/, '')}]`).hostname.slice(1, -1).split('::')
+  const [first, last] = [start, end].map((part) => part.split(':').filter(Boolean)) as [string[], string[]]
+  const left = Array<string>(8 - first.length - last.length).fill('0')
+  return [...first, ...left, ...last].slice(0, 4).join(':')
 }
 
 /** One limit of each list must let a try pass. */

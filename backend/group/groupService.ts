@@ -28,7 +28,7 @@ import { mayUse, restrictionFrom, userIdsOf } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { isGroupInUse } from '../frame/switches'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
-import { codeFor, registrationOf, remind } from '../user/registrations'
+import { showCode, registrationOf, remind } from '../user/registrations'
 import { invitationsOf } from './invitations'
 import { changeMembers, setFirstMembers, trashGroup, type Roles } from './memberChanges'
 
@@ -331,6 +331,6 @@ groupService.get('/:groupId/member/:userId/invitation/code', (call) => {
   const { tenant, me, user } = inviteeOf(call, call.req.param('userId'))
   const registration = registrationOf(tenant, user.id)
   return registration && !registration.completed
-    ? call.json({ code: codeFor(tenant, me, registration) })
+    ? call.json({ code: showCode(tenant, me, registration) })
     : refuse(404, 'registered already')
 })

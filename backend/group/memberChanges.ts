@@ -6,10 +6,12 @@ import { forgetInFeeds } from '../document/feeds'
 import { dropFilesOfGroup } from '../document/files'
 import { refuse } from '../frame/call'
 import { noteEdit } from '../frame/edits'
+import { inSlices } from '../frame/inSlices'
 import { membersOf } from '../frame/membership'
 import { userIdsOf } from '../frame/rights'
 import { endLostSubscriptions } from '../frame/socket'
 import { ownFollowers, type Tenant } from '../frame/tenant'
+import { changedByItself } from '../frame/unattended'
 import { forgetTop, raiseGroupBadge, noteOpened } from '../notification/badges'
 import { onDeletedUserGroup } from '../user/userGroups'
 import { canSignIn, onDeletedUser } from '../user/users'
@@ -23,10 +25,10 @@ function oneRoleEach({
   authorRestriction: authors,
   ownerRestriction: owners,
 }: Roles): Roles {
-  const without = (restriction: Restriction, ...higher: Restriction[]) => ({
-    ...restriction,
-    userIds: restriction.userIds.filter((id) => !higher.some(({ userIds }) => userIds.includes(id))),
-  })
+  const without = (restriction: Restriction, ...higher: Restriction[]) => {
+    const taken = new Set(higher.flatMap(({ userIds }) => userIds))
+    return { ...restriction, userIds: restriction.userIds.filter((id) => !taken.has(id)) }
+  }
   return {
     readerRestriction: without(readers, authors, owners),
     authorRestriction: without(authors, owners),
@@ -59,11 +61,11 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
   const promoted = group.rapid ? [] : [...owners].filter((id) => !ownersBefore.has(id))
   const named = new Set([...namedBefore, ...namedIn(group)])
   for (const id of added) noteOpened(tenant, id, group.id, false)
-  for (const id of announced(added, named)) announceMember(tenant, group, id, by.id)
+  const news = announced(added, named).map((id) => announceMember(tenant, group, id, by.id))
   for (const id of announced(promoted, named)) {
     const value = { memberId: id, lastModifiedBy: by.id }
     postSystemMessage(tenant, group.id, { type: 'GROUP_ADMIN_ADDED', value })
-    raiseGroupBadge(tenant, group.id, 'memberAdminNew', id, by.id)
+    news.push(() => raiseGroupBadge(tenant, group.id, 'memberAdminNew', id, by.id))
   }
   for (const id of announced(removed, named)) {
     const value = { memberId: id, lastModifiedBy: by.id }
@@ -72,6 +74,14 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
   for (const id of promoted) forgetInFeeds(tenant, id, group.id) // owners see more of the documents
   if (added.length || removed.length) changes.tell(tenant, group.id)
   endSubscriptionsAfter(tenant, group.id, removed)
+  // A hundred people who come at once are news for everybody in the group.
+  const isThere = () => tenant.groups.has(group.id)
+  inSlices(
+    news,
+    (tell) => tell(),
+    isThere,
+    () => changedByItself.tell(tenant),
+  )
 }
 
 const namedIn = ({ readerRestriction, authorRestriction, ownerRestriction }: Roles) =>
@@ -89,6 +99,7 @@ function announced(ids: Id[], named: Set<Id>) {
   return chosen.length && chosen.length <= MOST_LINES ? chosen : ids.slice(0, 1)
 }
 
+/** Writes the line about a new member. What it returns tells everybody by badges. */
 function announceMember(tenant: Tenant, group: Group, userId: Id, by: Id) {
   const isRegistered = tenant.users.get(userId)?.state === 'CONFIRMED'
   if (isRegistered) {
@@ -98,14 +109,16 @@ function announceMember(tenant: Tenant, group: Group, userId: Id, by: Id) {
     const value = { userId, invitedFromUserWithId: by }
     postSystemMessage(tenant, group.id, { type: 'GROUP_INVITATION', value })
   }
-  // In a chat nobody is new: it has had its people from the start.
-  if (!group.rapid) raiseGroupBadge(tenant, group.id, 'memberNew', userId, by)
+  return () => {
+    // In a chat nobody is new: it has had its people from the start.
+    if (!group.rapid) raiseGroupBadge(tenant, group.id, 'memberNew', userId, by)
+  }
 }
 
 /** To be called when an invited person has registered: tells the groups that have waited. */
 export function announceRegistered(tenant: Tenant, user: User) {
   for (const group of tenant.groups.values())
-    if (namedIn(group).includes(user.id)) announceMember(tenant, group, user.id, user.id)
+    if (namedIn(group).includes(user.id)) announceMember(tenant, group, user.id, user.id)()
 }
 
 /** Keeps the people of a deleted user group where they were by it: whoever deletes it sees only managed groups. */

@@ -21,10 +21,13 @@ function mayPick(tenant: Tenant, me: User) {
   )
 }
 
+const seesDirectory = ({ properties }: Tenant, me: User) =>
+  me.admin || (properties.userDirectoryEnabled && mayUse(properties.showUserDirectoryProtection, me))
+
+export const findsPeople = (tenant: Tenant, me: User) => Boolean(seesDirectory(tenant, me) || mayPick(tenant, me))
+
 /** Whom somebody finds by a search: without the right to the directory only who can be picked, by those who pick people. */
 export function findableBy(tenant: Tenant, me: User) {
-  const { userDirectoryEnabled, showUserDirectoryProtection } = tenant.properties
-  const seesAll = me.admin || (userDirectoryEnabled && mayUse(showUserDirectoryProtection, me))
-  if (seesAll) return directoryOf(tenant, me)
+  if (seesDirectory(tenant, me)) return directoryOf(tenant, me)
   return mayPick(tenant, me) ? directoryOf(tenant, me).filter(({ enabled }) => enabled) : []
 }

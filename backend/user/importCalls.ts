@@ -3,7 +3,7 @@ import { bodyOf, refuse, signedInAdmin, type Call, type CallEnv } from '../frame
 import { endLostSubscriptions } from '../frame/socket'
 import { touch } from '../frame/tenant'
 import { startImport } from './importRun'
-import { listedCodeOf } from './registrations'
+import { showListedCode } from './registrations'
 import { importsOf, saveImport, type UserImport } from './userImport'
 
 export const imports = new Hono<CallEnv>()
@@ -29,10 +29,10 @@ const whole = (table: UserImport) => ({
 
 imports.get('/', (call) => call.json([...importsOf(signedInAdmin(call).tenant).values()].map(header)))
 imports.get('/:id', (call) => {
-  const { tenant, table } = importCall(call)
+  const { tenant, me, table } = importCall(call)
   const records = table.records.map(({ userId = '', ...row }) => ({
     ...row,
-    code: listedCodeOf(tenant, tenant.users.get(userId)),
+    code: showListedCode(tenant, me, tenant.users.get(userId)),
   }))
   return call.json({ ...whole(table), records })
 })

@@ -3,6 +3,7 @@ import { wordsOfName } from '@/ui/utilities/normalForm'
 import type { User } from '@/user/data/User'
 import type { ImportError } from '@/user/data/UserImport'
 import type { Tenant } from '../frame/tenant'
+import { isAllowedAddress } from './allowedAddress'
 import { displayName, findPresent, plainPhone, slotOf } from './users'
 import type { ImportColumn } from './userImport'
 
@@ -10,9 +11,18 @@ type Sent = Record<string, string>
 /** The end of a text's key, and whom or what the text names. */
 export type Reason = Pick<ImportError, 'value' | 'about'>
 
-/** Finds a value that would be nobody's: written, it would bring the next row with the same to the wrong person. */
-export function mistakeIn({ username, mobilePhoneNumber, language }: Sent): Reason | undefined {
+/**
+ * Finds an address that may not come in, or a value that would be nobody's: written, it would bring the next row with the
+ * same to the wrong person.
+ */
+export function mistakeIn(
+  tenant: Tenant,
+  { username, mobilePhoneNumber, language }: Sent,
+  user?: User,
+): Reason | undefined {
   if (username && !/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(username)) return { value: 'no_email', about: username }
+  const isNew = username?.toLowerCase() !== user?.username?.toLowerCase()
+  if (username && isNew && !isAllowedAddress(tenant, username)) return { value: 'address_not_allowed', about: username }
   // Only a whole number signs in. A spreadsheet that is saved as text makes "4,91716E+11" of one.
   if (mobilePhoneNumber && !/^\+\d{5,15}$/.test(plainPhone(mobilePhoneNumber)))
     return { value: 'no_phone_number', about: mobilePhoneNumber }

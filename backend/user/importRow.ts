@@ -4,11 +4,11 @@ import { nameInCell, partsOf, type ImportError } from '@/user/data/UserImport'
 import { nameFrom } from '../frame/call'
 import { noteEdit } from '../frame/edits'
 import { endSessions } from '../frame/socket'
-import { newId, touch, type Tenant } from '../frame/tenant'
+import { secretId, touch, type Tenant } from '../frame/tenant'
 import { keyIn, mistakeIn, mixUpOf, namesakeOf } from './importChecks'
 import { asInProfiles, wholePhone } from './importValues'
 import { conflictOf, fieldsOf, writeValues } from './profile'
-import { addRegistration, registrationOf, remind } from './registrations'
+import { addRegistration, invitationAddress, registrationOf, remind } from './registrations'
 import type { ImportColumn, ImportRow } from './userImport'
 import { deleteUser, displayName, findByAddress, findByPhone, findPresent, newUser, slotOf } from './users'
 
@@ -39,7 +39,7 @@ export function applyRow(run: Run, row: ImportRow): Result {
   const user = findUser(tenant, columns, sent)
   const action = wanted?.toUpperCase() ?? (user ? 'UPDATE' : 'CREATE')
   const isWritten = action === 'CREATE' || action === 'UPDATE'
-  const mistake = (isWritten && mistakeIn(sent)) || (user && mixUpOf(user, columns, sent, wanted, met))
+  const mistake = (isWritten && mistakeIn(tenant, sent, user)) || (user && mixUpOf(user, columns, sent, wanted, met))
   if (action === 'SKIP') return { state: 'SKIPPED' }
   if (mistake) return failed(mistake.value, mistake)
   if (user) {
@@ -74,7 +74,7 @@ function update({ tenant, invite, admin }: Run, user: User, sent: Record<string,
   noteEdit(user)
   // The earlier invitation lies at the wrong address, and its code opens nothing any more.
   const isLost = invitationSent && !user.invitationSent
-  if (invite && isLost && hasAddress(user)) remind(tenant, user)
+  if (invite && isLost && invitationAddress(tenant, user)) remind(tenant, user)
   return { state: 'UPDATED', userId: isLost ? user.id : undefined }
 }
 
@@ -152,7 +152,7 @@ function findUser(tenant: Tenant, columns: ImportColumn[], sent: Record<string, 
 function create(tenant: Tenant, sent: Record<string, string>, invite: boolean, admin: User, met: Set<Id>): Result {
   if (!sent.lastname) return failed('no_lastname')
   const user = newUser({
-    id: newId('u'),
+    id: secretId('u'),
     state: 'INVITED',
     invitedBy: admin.id,
     language: sent.language?.toLowerCase() ?? admin.language,
@@ -163,16 +163,13 @@ function create(tenant: Tenant, sent: Record<string, string>, invite: boolean, a
   tenant.users.set(user.id, user)
   met.add(user.id)
   addRegistration(tenant, user)
-  return invite && hasAddress(user) ? inviteUser(tenant, user) : { state: 'CREATED', userId: user.id }
+  return invite && invitationAddress(tenant, user) ? inviteUser(tenant, user) : { state: 'CREATED', userId: user.id }
 }
-
-/** Whether an invitation has somewhere to go. */
-export const hasAddress = (user: User) => user.emailExists || user.mobilePhoneNumberExists
 
 function inviteUser(tenant: Tenant, user: User): Result {
   const registration = registrationOf(tenant, user.id)
   if (!registration || registration.completed) return failed('registered')
-  if (!hasAddress(user)) return failed('no_address')
+  if (!invitationAddress(tenant, user)) return failed(user.mobilePhoneNumber ? 'only_phone_number' : 'no_address')
   if (!user.invitationSent) remind(tenant, user)
   return { state: 'INVITED', userId: user.id }
 }

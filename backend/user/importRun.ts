@@ -3,8 +3,8 @@ import { inSlices } from '../frame/inSlices'
 import { endLostSubscriptions } from '../frame/socket'
 import { touch, type Tenant } from '../frame/tenant'
 import { changedByItself } from '../frame/unattended'
-import { applyRow, hasAddress, type Outcome } from './importRow'
-import { remind } from './registrations'
+import { applyRow, type Outcome } from './importRow'
+import { invitationAddress, remind } from './registrations'
 import { noCounts, type ImportRow, type UserImport } from './userImport'
 
 const RUN_TIME = 5000
@@ -59,7 +59,7 @@ function count(table: UserImport, row: ImportRow, { state, userId, errors }: Ret
 /** Invites whom a row has created or given another address, unless they have been invited or have registered meanwhile. */
 function invite(tenant: Tenant, { counts }: UserImport, { userId = '', state }: ImportRow) {
   const user = tenant.users.get(userId)
-  if (!user?.enabled || user.state !== 'INVITED' || user.invitationSent || !hasAddress(user)) return
+  if (!user?.enabled || user.state !== 'INVITED' || user.invitationSent || !invitationAddress(tenant, user)) return
   remind(tenant, user)
   if (state !== 'CREATED') return
   counts.countInvited++

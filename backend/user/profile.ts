@@ -7,6 +7,7 @@ import { isRecord, nameFrom, refuse, textOf } from '../frame/call'
 import { NEVER } from '../frame/edits'
 import { mayUse, wouldWin } from '../frame/rights'
 import { ownFollowers, type Tenant } from '../frame/tenant'
+import { isAllowedAddress } from './allowedAddress'
 import { endStrayCodes } from './registrations'
 import { findByAddress, findByPhone, findPresent, plainPhone, setAddress, setPhone, slotOf } from './users'
 
@@ -101,7 +102,9 @@ function writeAddresses(tenant: Tenant, user: User, sent: Record<string, unknown
   const username = typeof sent.username === 'string' ? sent.username : (user.username ?? '')
   const phone = typeof sent.mobilePhoneNumber === 'string' ? sent.mobilePhoneNumber : (user.mobilePhoneNumber ?? '')
   if (user.state === 'CONFIRMED' && !username.trim() && !plainPhone(phone)) refuse(400, 'nothing left to sign in with')
-  const isChanged = username.trim() !== (user.username ?? '') || plainPhone(phone) !== (user.mobilePhoneNumber ?? '')
+  const isNewAddress = username.trim() !== (user.username ?? '')
+  const isChanged = isNewAddress || plainPhone(phone) !== (user.mobilePhoneNumber ?? '')
+  if (isNewAddress && !isAllowedAddress(tenant, username.trim(), writer)) refuse(400, 'address not allowed')
   if (isChanged && wouldWin(tenant, writer, user)) refuse(400, 'the code would go to another address')
   setAddress(user, username)
   setPhone(user, phone)

@@ -6,7 +6,6 @@ import { mayUse } from '../frame/rights'
 import { endLostSubscriptions, endSessions } from '../frame/socket'
 import { touch, type Tenant } from '../frame/tenant'
 import { fieldsOf, holderOf, writeProfile } from './profile'
-import { replaceListedCode } from './registrations'
 import { deleteUser, findByAddress, findByPhone, userFor } from './users'
 
 export const profiles = new Hono<CallEnv>()
@@ -91,13 +90,11 @@ profiles.put('/:userId/lock', async (call) => {
 profiles.put('/:userId/admin', async (call) => {
   const { tenant, user } = changeable(call)
   user.admin = (await bodyOf(call)).enabled === true
-  if (user.admin) replaceListedCode(tenant, user)
   return changed(call, tenant, user)
 })
 
 profiles.put('/:userId/role/superior', async (call) => {
   const { tenant, user } = changeable(call, 'always')
   user.superior = (await bodyOf(call)).enabled === true
-  if (user.superior) replaceListedCode(tenant, user)
   return changed(call, tenant, user)
 })

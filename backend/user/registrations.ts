@@ -3,7 +3,7 @@ import type { User } from '@/user/data/User'
 import { noteAct } from '../frame/acts'
 import { refuse } from '../frame/call'
 import { send } from '../frame/outbox'
-import { allWinsOf, winsOf, wouldWin } from '../frame/rights'
+import { wouldWin } from '../frame/rights'
 import { now, ownRecords, secretId, touch, type Tenant } from '../frame/tenant'
 import { isAddressOf, newCode, type Address } from './users'
 
@@ -23,8 +23,8 @@ export interface Registration {
   former?: string[]
   /** Wrong second factors that came with this code. */
   wrongFactors?: number
-  /** Who has read the code to pass it on, with the roles and rights that its person had then. */
-  readBy?: Record<Id, string[]>
+  /** Who has seen the code to pass it on. */
+  readers: Set<Id>
   /** Where the code has been sent. */
   sentTo: Set<string>
   /** An address that the person has given since: it is the user's once the code that was sent there has come back. */
@@ -53,16 +53,20 @@ function invitedAt(user: User) {
   return new Set(user.invitationSent && address ? [address] : [])
 }
 
-/** A person is kept apart from the registration. Earlier versions haven't noted where codes were sent. */
+/**
+ * A person is kept apart from the registration. Earlier versions haven't noted where codes were sent, and have named who had
+ * seen one in another way.
+ */
 export function startRegistrations(tenant: Tenant) {
-  for (const registration of registrationsOf(tenant).values()) {
+  for (const registration of registrationsOf(tenant).values() as Iterable<Registration & { readBy?: object }>) {
     registration.user = tenant.users.get(registration.user.id) ?? registration.user
     registration.sentTo ??= invitedAt(registration.user)
+    registration.readers ??= new Set(Object.keys(registration.readBy ?? {}))
   }
 }
 
 export function addRegistration(tenant: Tenant, user: User, code = newCode()): Registration {
-  const progress = { completed: false, reminders: 0, sentTo: invitedAt(user) }
+  const progress = { completed: false, reminders: 0, readers: new Set<Id>(), sentTo: invitedAt(user) }
   const registration = { id: secretId(), code, codeMadeAt: now(), user, ...progress }
   registrationsOf(tenant).set(user.id, registration)
   if (user.invitedBy) noteAct(tenant, user.invitedBy, 'invitedCount')
@@ -70,71 +74,65 @@ export function addRegistration(tenant: Tenant, user: User, code = newCode()): R
 }
 
 /** Also ends what was begun with the code until now. */
-function renewCode(registration: Registration, code = newCode()) {
+function renewCode(registration: Registration) {
   const { id, newAddress, former = [] } = registration
   Object.assign(registration, {
     id: secretId(),
-    code,
+    code: newCode(),
     codeMadeAt: now(),
     former: [...former, id, registration.code, ...(newAddress ? [newAddress.code] : [])],
     wrongFactors: 0,
-    readBy: undefined,
+    readers: new Set(),
     sentTo: new Set(),
     newAddress: undefined,
   } satisfies Partial<Registration>)
 }
 
+/** Whoever has left has nothing any more, but still knows codes. */
+const gone = { state: 'DELETED' } as User
+
 /**
- * The code to be shown or sent. One that has ended or is outgrown gives way to a new one, but not on the paper of somebody
- * without an address, whom no new one could reach.
+ * The code to be shown, sent or used. Whoever may invite passes it on, also on paper, as long as nobody who has seen it
+ * would win anything by it: then a new one takes its place.
  */
 function codeOf(tenant: Tenant, registration: Registration) {
-  const hasEnded = codeAddress(registration.user) && now() >= registration.codeMadeAt + LIFETIME
-  if (hasEnded || isOutgrown(tenant, registration)) renewCode(registration)
+  const { user, readers, codeMadeAt } = registration
+  const isTooMuch = [...readers].some((id) => {
+    const reader = tenant.users.get(id)
+    return wouldWin(tenant, isHere(reader) ? reader : gone, user)
+  })
+  // Nobody could be sent a new one without an address.
+  const hasEnded = codeAddress(user) && now() >= codeMadeAt + LIFETIME
+  if (isTooMuch || hasEnded) renewCode(registration)
   return registration.code
 }
 
-/**
- * Whether a code's person has been given something since that somebody who has read it would win by it, as a pay slip. Groups
- * and chats don't count: invited people join them all the time. Whom no new code could reach keeps the old one.
- */
-function isOutgrown(tenant: Tenant, { user, readBy = {} }: Registration) {
-  if (!codeAddress(user)) return false
-  return Object.entries(readBy).some(([readerId, had]) => {
-    const reader = tenant.users.get(readerId)
-    const wins = isHere(reader) ? winsOf(tenant, reader, user) : allWinsOf(tenant, user)
-    return wins.some((right) => !had.includes(right))
-  })
-}
-
-/** The code for somebody who passes it on. It opens the account, so nobody may win a role or right by it. */
-export function codeFor(tenant: Tenant, reader: User, registration: Registration) {
-  if (wouldWin(tenant, reader, registration.user)) refuse(400, 'this person may do more than you')
-  return readCode(tenant, reader, registration)
-}
-
-/** The code for whoever has just invited the person. */
-export function readCode(tenant: Tenant, reader: User, registration: Registration) {
+/** Shows the code to somebody who passes it on. */
+export function showCode(tenant: Tenant, reader: User, registration: Registration) {
+  if (wouldWin(tenant, reader, registration.user)) refuse(400, 'this person has more than you')
   const code = codeOf(tenant, registration)
-  registration.readBy = { ...registration.readBy, [reader.id]: allWinsOf(tenant, registration.user) }
+  registration.readers.add(reader.id)
   return code
 }
 
-/** The code for a list, of somebody who isn't registered yet. */
-export function listedCodeOf(tenant: Tenant, user: User | undefined) {
+/** Shows an administrator the code in a list, if the person hasn't registered yet. */
+export function showListedCode(tenant: Tenant, admin: User, user: User | undefined) {
   const registration = user?.state === 'INVITED' && registrationOf(tenant, user.id)
-  return registration ? codeOf(tenant, registration) : undefined
+  return registration ? showCode(tenant, admin, registration) : undefined
 }
 
-/** Finds what a code or id opens. Whoever uses a former one is told so, and finds the new code in the mail. */
+/**
+ * Finds what a code or id opens. Whoever uses a former one is told so, and finds the new code in the mail, or has to ask for
+ * it.
+ */
 function findOpen(tenant: Tenant, key: string, opens: (registration: Registration) => boolean) {
   const found = allRegistrations(tenant).find((each) => opens(each) || each.former?.includes(key))
   if (!found || found.completed) return found
   codeOf(tenant, found)
   if (opens(found)) return found
-  if (!codeAddress(found.user)) return undefined
-  if (!found.sentTo.size) sendCode(tenant, found)
-  return refuse(404, 'a new code was sent', { isReplaced: true })
+  const isSent = codeAddress(found.user) !== undefined
+  if (isSent && !found.sentTo.size) sendCode(tenant, found)
+  return refuse(404, 'there is a new code', { isReplaced: true, isSent })
 }
 
 export const findById = (tenant: Tenant, id: string) => findOpen(tenant, id, (each) => each.id === id)
@@ -168,13 +166,6 @@ export function askForProof(tenant: Tenant, registration: Registration, address:
   sendTo(tenant, codeAddress(address), registration.newAddress.code)
 }
 
-/** To be called when a code has proved an address: an outgrown one gives way to it, since only the person knows it. */
-export function keepProof(tenant: Tenant, registration: Registration, code: string, address: Address) {
-  if (!isOutgrown(tenant, registration)) return
-  renewCode(registration, code)
-  registration.sentTo.add(codeAddress(address)!)
-}
-
 /** To be called when others have written the addresses: a code that was sent elsewhere opens nothing any more. */
 export function endStrayCodes(tenant: Tenant, user: User) {
   const registration = registrationOf(tenant, user.id)
@@ -186,24 +177,16 @@ export function endStrayCodes(tenant: Tenant, user: User) {
   user.invitationSent = false
 }
 
-/** To be called when somebody is given a role before registering: codes also stand in lists whose readers nobody knows. */
-export function replaceListedCode(tenant: Tenant, user: User) {
-  const registration = registrationOf(tenant, user.id)
-  if (!registration || registration.completed) return
-  // Nobody would tell a future superior without an address that the letter in their hand has ended.
-  const isWithMembers = Object.keys(registration.readBy ?? {}).some((id) => !tenant.users.get(id)?.admin)
-  if (!codeAddress(user) && !user.admin && !isWithMembers) return
-  const wasSent = registration.sentTo.size > 0
-  renewCode(registration)
-  if (wasSent) sendCode(tenant, registration)
-}
+/** Where an invitation can go: to a number only if the organisation sends text messages. */
+export const invitationAddress = ({ properties }: Tenant, { username, mobilePhoneNumber }: Address) =>
+  username ?? (properties.smsInvitationEnabled ? mobilePhoneNumber : undefined)
 
 /** Invites a created user, or reminds an invited one. */
 export function remind(tenant: Tenant, user: User) {
   const registration = registrationOf(tenant, user.id)
   if (!registration || registration.completed) refuse(400, 'not waiting for a registration')
   if (registration.reminders >= REMINDERS) refuse(409, 'too many reminders')
-  sendCode(tenant, registration)
+  sendCode(tenant, registration, invitationAddress(tenant, user) ?? refuse(400, 'no address for an invitation'))
   registration.reminders++
   user.invitationSent = true
   touch(user)

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import { bodyOf, idListsOf, signedIn, signedInAdmin, textsOf, type CallEnv } from '../frame/call'
 import { matchesVisibility, seesUserGroup, userIdsOf } from '../frame/rights'
-import { findableBy } from './findable'
+import { findableBy, findsPeople } from './findable'
 import { exportUsers } from './userExport'
 import { filterUsers, findByWords, sortByName } from './userSearch'
 import { presentUsers, userFor } from './users'
@@ -25,13 +25,14 @@ search.get('/advanced', (call) => {
 search.get('/import', (call) => {
   const { tenant, me } = signedInAdmin(call)
   const found = filterUsers(tenant, me, presentUsers(tenant), call.req.query())
-  return call.json(exportUsers(tenant, sortByName(found)))
+  return call.json(exportUsers(tenant, me, sortByName(found)))
 })
 
 search.put('/', async (call) => {
   const { tenant, me } = signedIn(call)
   const { userIds, userGroupIds } = await bodyOf(call)
-  const seenIds = textsOf(userGroupIds).filter((id) => seesUserGroup(tenant, me, id))
+  const choosesPeople = findsPeople(tenant, me)
+  const seenIds = textsOf(userGroupIds).filter((id) => seesUserGroup(tenant, me, id, choosesPeople))
   const found = userIdsOf(tenant, { userIds: textsOf(userIds), userGroupIds: seenIds })
   return call.json({ users: [...found].map((id) => userFor(tenant, me, tenant.users.get(id)!)) })
 })

@@ -62,6 +62,9 @@ test('the directory is only for those to whom it is open; who picks people still
     for (const { userIds } of rapid ? [] : [ownerRestriction, authorRestriction])
       if (userIds.includes('u4')) userIds.splice(userIds.indexOf('u4'), 1)
   expect(await count()).toEqual([0, 0])
+  const inGroups = (userGroupIds: string[]) => call('PUT', 'user/v1/search', { userIds: [], userGroupIds }, tom)
+  expect(idsIn(await inGroups(['ug1', 'ug4']))).toEqual([]) // the board, and everybody, who reads the same news
+  expect(idsIn(await inGroups(['ug2']))).toContain('u3') // they are in a group with him
   formsOf(server.tenant()).templates.get('t1')!.recipients = null
   expect(await count()).toEqual([85, 85]) // this form asks whom it is for
 })
@@ -308,33 +311,33 @@ test('an import never mixes people up, and no row of it stops the others', async
   })
   definitions.push(fieldOf(6, '4'), fieldOf(7, '6'))
   const rows = [
-    ['', '', 'First', 'family@home.example'],
-    ['', '', 'Second', 'family@home.example'],
+    ['', '', 'First', 'family@partner.example'],
+    ['', '', 'Second', 'family@partner.example'],
     ['P-9100', '', 'Stranger', 'jonas@demo.example'],
     ['', '', 'Without', 'n/a'],
     ['', '', 'Keller', '', 'none', 'u4'],
     ['', 'delete', '', 'mara@demo.example'],
-    ['', '', 'Last', 'last@home.example', '0171 3920091', '', '0421 / 12 34-56', 'www.last.example'],
+    ['', '', 'Last', 'last@partner.example', '0171 3920091', '', '0421 / 12 34-56', 'www.last.example'],
     ['', '', 'Same', '', '491713920091'],
     ['P-1005', '', 'Weiß', '', '4,91714E+11'],
-    ['', '', 'Typo', 'typo@home,example'],
+    ['', '', 'Typo', 'typo@partner,example'],
     ['P-1003', 'deactivate', 'Brandt', '', '4,91714E+11'],
-    ['', '', 'Abroad', 'abroad@home.example', '436641234569'],
-    ['', '', 'Home', 'home@home.example', '17623920092', '', '4711'], // with a plus it would be a number in America
+    ['', '', 'Abroad', 'abroad@partner.example', '436641234569'],
+    ['', '', 'Home', 'home@partner.example', '17623920092', '', '4711'], // with a plus it would be a number in America
   ]
   const states = await importRows(definitions, rows)
   expect(states.slice(0, 8)).toEqual(['CREATED', 'ERROR', 'ERROR', 'ERROR', 'ERROR', 'ERROR', 'CREATED', 'ERROR'])
   expect(states.slice(8)).toEqual(['ERROR', 'ERROR', 'DEACTIVATED', 'CREATED', 'CREATED'])
   expect(users.get('u5')!.mobilePhoneNumber).toBe('+491713920001')
   const named = (address: string) => [...users.values()].find(({ username }) => username === address)!
-  expect(named('family@home.example').lastname).toBe('First')
-  expect(named('last@home.example')).toMatchObject({
+  expect(named('family@partner.example').lastname).toBe('First')
+  expect(named('last@partner.example')).toMatchObject({
     mobilePhoneNumber: '+491713920091', // as the sign-in sends it
     custom4: '+49421123456', // as the search looks for it
     custom6: 'https://www.last.example',
   })
-  expect(named('abroad@home.example').mobilePhoneNumber).toBe('+436641234569')
-  expect(named('home@home.example')).toMatchObject({ mobilePhoneNumber: '+4917623920092', custom4: '4711' })
+  expect(named('abroad@partner.example').mobilePhoneNumber).toBe('+436641234569')
+  expect(named('home@partner.example')).toMatchObject({ mobilePhoneNumber: '+4917623920092', custom4: '4711' })
   expect(users.get('u2')).toMatchObject({ lastname: 'Öztürk', custom1: 'P-1002' })
 })
 
@@ -343,8 +346,8 @@ const personColumns = ['CUSTOM_FIELD', 'FIRSTNAME', 'LASTNAME', 'LOGIN_EMAIL_ADD
 )
 
 test.each([
-  ['the next one with a number', ['P-1004', 'Carl', 'von Frisch', 'carl@home.example'], 'ERROR'],
-  ['the next one with a phone', ['', 'Carl', 'von Frisch', 'carl@home.example', '0171 3920077'], 'ERROR'],
+  ['the next one with a number', ['P-1004', 'Carl', 'von Frisch', 'carl@partner.example'], 'ERROR'],
+  ['the next one with a phone', ['', 'Carl', 'von Frisch', 'carl@partner.example', '0171 3920077'], 'ERROR'],
   [
     'a child with the address and phone of a parent',
     ['', 'Carl', 'von Keller', 'tom@demo.example', '0171 3920077'],
@@ -356,8 +359,9 @@ test.each([
     ['', 'Thomas Tommy', 'von Frisch', 'tom@demo.example'],
     'UPDATED',
   ],
-  ['somebody who has married and moved', ['P-1004', 'Tom', 'von Frisch', 'tom@home.example'], 'UPDATED'],
+  ['somebody who has married and moved', ['P-1004', 'Tom', 'von Frisch', 'tom@partner.example'], 'UPDATED'],
   ['somebody with a new name at the same address', ['P-1004', 'Carl', 'von Frisch', 'TOM@demo.example'], 'UPDATED'],
+  ['nobody who comes with an address from elsewhere', ['P-1004', 'Tom', 'von Frisch', 'tom@else.example'], 'ERROR'],
 ])('an import takes %s for who they are', async (_case, row, state, custom1 = 'P-1004') => {
   const tom = server.tenant().users.get('u4')!
   Object.assign(tom, { lastname: 'von Keller', mobilePhoneNumber: '+491713920077', custom1 })
@@ -379,17 +383,17 @@ test('an import knows people whose names its file has without umlauts', async ()
 
 test('an import invites those anew whose address it corrects', async () => {
   const row = (address: string) => ['P-9', 'Carl', 'Frisch', address]
-  await importRows(personColumns, [row('crl@home.example')], 'RUN_AND_INVITE')
+  await importRows(personColumns, [row('crl@partner.example')], 'RUN_AND_INVITE')
   const code = await lastCode()
-  expect(await importRows(personColumns, [row('carl@home.example')], 'RUN_AND_INVITE')).toEqual(['UPDATED'])
-  expect((await server.ask('/test/outbox')).data.at(-1)).toMatchObject({ to: 'carl@home.example' })
+  expect(await importRows(personColumns, [row('carl@partner.example')], 'RUN_AND_INVITE')).toEqual(['UPDATED'])
+  expect((await server.ask('/test/outbox')).data.at(-1)).toMatchObject({ to: 'carl@partner.example' })
   expect(await lastCode()).not.toBe(code)
 
   const admin = await server.signIn('mara')
-  await importRows(personColumns, [row('c@home.example')])
+  await importRows(personColumns, [row('c@partner.example')])
   const { data: imports } = await call('GET', 'user/v1/import', undefined, admin)
   await runImport(imports.at(-1).id, 'INVITE', admin)
-  expect((await server.ask('/test/outbox')).data.at(-1)).toMatchObject({ to: 'c@home.example' })
+  expect((await server.ask('/test/outbox')).data.at(-1)).toMatchObject({ to: 'c@partner.example' })
 })
 
 test('those whom an import has created are invited later, whatever has become of their codes and of others', async () => {
@@ -397,7 +401,7 @@ test('those whom an import has created are invited later, whatever has become of
   const names = ['ada', 'ben', 'cleo']
   await importRows(
     personColumns,
-    names.map((name) => ['', '', name, `${name}@home.example`]),
+    names.map((name) => ['', '', name, `${name}@partner.example`]),
   )
   const [ada, ben] = names.map((name) => [...server.tenant().users.values()].find((user) => user.lastname === name)!)
   await call('PUT', `user/v1/${ada!.id}/role/superior`, { enabled: true }, admin)
@@ -409,6 +413,6 @@ test('those whom an import has created are invited later, whatever has become of
   const { data: imports } = await call('GET', 'user/v1/import', undefined, admin)
   const { countInvited, records } = await runImport(imports.at(-1).id, 'INVITE', admin)
   const sent: { to: string; code: string }[] = (await server.ask('/test/outbox')).data
-  expect([countInvited, sent.map(({ to }) => to)]).toEqual([2, ['ada@home.example', 'cleo@home.example']])
+  expect([countInvited, sent.map(({ to }) => to)]).toEqual([2, ['ada@partner.example', 'cleo@partner.example']])
   expect(records.map(({ code }) => code)).toEqual([sent[0]!.code, undefined, sent[1]!.code])
 })

@@ -1,7 +1,7 @@
 import type { User } from '@/user/data/User'
 import { now, type Tenant } from '../frame/tenant'
 import { fieldsOf } from './profile'
-import { listedCodeOf } from './registrations'
+import { showListedCode } from './registrations'
 import type { ImportColumn } from './userImport'
 import { slotOf } from './users'
 
@@ -23,7 +23,7 @@ const plainColumns: Column[] = [
 ]
 
 /** The users as a table of the form that the import reads, with their state beside it. */
-export function exportUsers(tenant: Tenant, users: User[]) {
+export function exportUsers(tenant: Tenant, me: User, users: User[]) {
   const customColumns = fieldsOf(tenant).map(({ customFieldId, names, refId }): Column => ({
     definition: {
       type: 'CUSTOM_FIELD',
@@ -45,7 +45,7 @@ export function exportUsers(tenant: Tenant, users: User[]) {
         return value ? [{ fieldId: String(fieldId), value }] : []
       }),
       userState: user.state,
-      userInvitationCode: listedCodeOf(tenant, user),
+      userInvitationCode: showListedCode(tenant, me, user),
       userInvitationSent: user.invitationSent,
       userEnabled: user.enabled,
       userRole: user.admin ? 'ADMIN' : user.superior ? 'SUPERIOR' : undefined,

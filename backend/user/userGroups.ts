@@ -1,14 +1,14 @@
 import { Hono } from 'hono'
-import type { Dated, Id, Multilingual, Whole } from '@/shell/records'
+import type { Dated, Id, Whole } from '@/shell/records'
 import type { UserGroup } from '@/user/data/User'
 import {
   bodyOf,
   idListsOf,
-  isRecord,
   protectionOf,
   refuse,
   signedIn,
   signedInAdmin,
+  textsByLanguage,
   textsOf,
   type CallEnv,
 } from '../frame/call'
@@ -44,8 +44,8 @@ export function startUserGroups(tenant: Tenant) {
 function groupFrom(sent: Record<string, unknown>, id: string): Whole<Omit<UserGroup, keyof Dated>> {
   return {
     id,
-    title: (isRecord(sent.title) ? sent.title : {}) as Multilingual,
-    description: (isRecord(sent.description) ? sent.description : {}) as Multilingual,
+    title: textsByLanguage(sent.title),
+    description: textsByLanguage(sent.description),
     additionalUserIds: textsOf(sent.additionalUserIds),
     userVisibility: idListsOf(sent.userVisibility),
     readProtection: protectionOf(sent.readProtection),

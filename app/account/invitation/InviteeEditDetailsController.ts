@@ -16,6 +16,7 @@ import { useAddressCheck } from '@/user/data/useAddressCheck'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { submitAddress } from '../registration/submitAddress'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
+import { RegistrationService } from '../registration/RegistrationService'
 import { emptyForm, entryOf, isPhoneAllowed, kindOf, type InviteeForm } from './inviteeForm'
 import { mayInvite } from './mayInvite'
 import type { Invited } from './records'
@@ -74,6 +75,8 @@ export function useInviteeEditDetailsController(closeModal: CloseModal<Invited>)
     const fieldId = ServerErrorService.conflict(error) && ServerErrorService.getDetailValue(error, 'customFieldId')
     if (fieldId) return void (takenFieldId.value = Number(fieldId))
     if (await tellIfImpossible(error, mayStillInvite)) return
+    // With the settings that were loaded anew the field itself can say that this address may not come in.
+    if (!(await form.submit())) return
     reportFailure(error, 'AppInvitationService: Error inviting the user', {
       tell: ['userdirectory.notification.body.invite_user_error', 'userdirectory.notification.title.invite_user_error'],
     })
@@ -94,12 +97,14 @@ async function mayStillInvite() {
   return mayInvite()
 }
 
-/** Without an address nothing can be sent: the user has to pass the code on. */
+/** Without an address nothing can be sent: the user has to pass on the code, or how to get in without one. */
 function confirmWithoutAddress() {
   const text = `invite_user_without_email_address${isPhoneAllowed() ? '_or_phone_number' : ''}`
   return ZvPopupService.confirm(
     t(`addmembers.invitee_info.popup.title.${text}`),
-    t(`addmembers.invitee_info.popup.body.${text}`),
+    t(
+      `addmembers.invitee_info.popup.body.${RegistrationService.hasPasswords() ? text : 'invite_company_account_without_address'}`,
+    ),
     t('common.button.yes_add'),
   )
 }

@@ -5,6 +5,7 @@ import type { UserWrapper } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { inviteeOf, isUnregistered, loadCode, type InviteeWithCode } from './codes'
 import { InviteeSignUpInstructionsService } from './InviteeSignUpInstructionsService'
+import { isPhoneAllowed } from './inviteeForm'
 import { mayInvite } from './mayInvite'
 import type { InviteeParameters } from './records'
 
@@ -36,6 +37,7 @@ export function useInviteeSignUpInstructionsController(
     () =>
       invitee.value &&
       hasAddress.value &&
+      (invitee.value.userWrapper.smallProfile.userEmailAddressIsKnown || isPhoneAllowed()) &&
       isUnregistered(invitee.value.userWrapper) &&
       (group ? group.isCurrentUserGroupOwner : mayInvite()),
   )

@@ -5,7 +5,8 @@ import { UserService } from '@/shell/session/UserService'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { showActions } from '@/ui/modal/showActions'
-import { inviteeOf, isUnregistered, loadCode, type InviteeWithCode } from './codes'
+import { hasWayIn, inviteeOf, isUnregistered, loadCode, type InviteeWithCode } from './codes'
+import { isPhoneAllowed } from './inviteeForm'
 import { InviteeSignUpInstructionsService } from './InviteeSignUpInstructionsService'
 import type { InviteesParameters } from './records'
 import type { Invitee } from './signUpSheet'
@@ -33,13 +34,14 @@ export function useInviteesSignUpInstructionsController({ invitedUserWrappers }:
 
   /** Who has no code is missing in the document, and named when it is there. */
   const openForAll = (open: (invitees: Invitee[]) => Promise<void>) => async () => {
-    const known = invitees.filter((invitee): invitee is Invitee & InviteeWithCode => Boolean(invitee.code))
-    const missing = invitees.filter(({ code }) => !code)
+    const known = invitees.filter(hasWayIn)
+    const missing = invitees.filter((invitee) => !hasWayIn(invitee))
     if (known.length) await open(known)
     if (missing.length) tellOfMissing(missing.map(({ userWrapper }) => userWrapper.smallProfile.userDisplayName))
   }
 
-  function showMenu({ userWrapper, code }: InviteeWithCode, event: Event) {
+  function showMenu(invitee: InviteeWithCode, event: Event) {
+    const { userWrapper, code } = invitee
     const {
       userEmailAddressIsKnown: byEmail,
       userPhoneNumberIsKnown: byPhone,
@@ -51,15 +53,15 @@ export function useInviteesSignUpInstructionsController({ invitedUserWrappers }:
       [
         UserService.hasRoleAdmin() &&
           isUnregistered(userWrapper) &&
-          (byEmail || byPhone) && {
+          (byEmail || (byPhone && isPhoneAllowed())) && {
             text: info(`send_invitation_via_${byEmail ? 'email' : 'sms'}`),
             icon: 'unread',
             run: () => sendAppInvitationReminder(userWrapper),
           },
-        Boolean(code) && {
+        hasWayIn(invitee) && {
           text: info('generate_pdf_instructions'),
           icon: 'file',
-          run: () => pdfs.open([{ userWrapper, code: code! }]),
+          run: () => pdfs.open([invitee]),
         },
         Boolean(code) &&
           !Config.IsBuildTargetBrowser && {
@@ -74,7 +76,7 @@ export function useInviteesSignUpInstructionsController({ invitedUserWrappers }:
 
   return {
     invitees,
-    isReady: computed(() => pdfs.state.isReady && invitees.every(({ code, hasFailed }) => code || hasFailed)),
+    isReady: computed(() => pdfs.state.isReady && invitees.every((invitee) => hasWayIn(invitee) || invitee.hasFailed)),
     load,
     showMenu,
     openSheets: openForAll(pdfs.open),

@@ -4,6 +4,7 @@ import { subjects } from '@/shell/subjects'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { UserWrapper } from '@/user/data/User'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
+import { RegistrationService } from '../registration/RegistrationService'
 import type { InvitingGroup } from './records'
 
 /** Somebody who hasn't registered yet, while the code loads, when that has failed, and with the code. */
@@ -20,10 +21,14 @@ export const inviteeOf = (userWrapper: UserWrapper, code?: string): InviteeWithC
 
 export const isUnregistered = ({ smallProfile }: UserWrapper) => smallProfile.isCreated || smallProfile.isInvited
 
+/** Whether the sheet can tell the way in: with a company account nobody needs a code. */
+export const hasWayIn = ({ code }: InviteeWithCode) => Boolean(code) || !RegistrationService.hasPasswords()
+
 /** Never fails: the invitee holds what has come of it. Owners of a group get the codes of its members there. */
 export async function loadCode(invitee: InviteeWithCode, groupWrapper?: InvitingGroup) {
   const { id } = invitee.userWrapper.user
   invitee.hasFailed = false
+  if (hasWayIn(invitee)) return
   try {
     const answer = groupWrapper
       ? await subjects.group!.getInvitationCode(id, groupWrapper.group.id)

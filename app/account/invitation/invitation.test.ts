@@ -1,4 +1,4 @@
-import { flushPromises } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { BASE_CONFIG } from '@/shell/config'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
@@ -8,6 +8,8 @@ import { tenant } from '@/tenant/tenantRecord'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import type { UserWrapper } from '@/user/data/User'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
+import { hasWayIn, inviteeOf, loadCode } from './codes'
+import InviteeCode from './InviteeCode.vue'
 import { emptyForm, entryOf } from './inviteeForm'
 import { useInviteeSignUpInstructionsController } from './InviteeSignUpInstructionsController'
 import { signUpSheet } from './signUpSheet'
@@ -75,6 +77,18 @@ test.each([
   expect([invitee.value?.code, Boolean(mayRemind.value)]).toEqual([code, canRemind])
 })
 
+test('who comes in with a company account gets no code that opens nothing, but a sheet', async () => {
+  setTenant({ outboundAuthenticationLoginEnabled: true, outboundAuthenticationUrlAuthorize: 'https://id.example' })
+  const asked = vi.spyOn(RegistrationDataService, 'getInvitationCode')
+  const invitee = inviteeOf(wrapperOf({}), 'ABC123')
+  const shown = mount(InviteeCode, { props: { invitee } })
+  expect(shown.text()).toBe('Not needed with a company account')
+  shown.unmount()
+  const later = inviteeOf(wrapperOf({}))
+  await loadCode(later)
+  expect([asked.mock.calls.length, hasWayIn(later)]).toEqual([0, true])
+})
+
 test('a sheet tells the way in that the organisation has', () => {
   const textOf = (wrapper: UserWrapper) => JSON.stringify(signUpSheet({ userWrapper: wrapper, code: 'ABC123' }, {}))
   setTenant({ registrationWithEmailAllowed: true, outboundAuthenticationLoginEnabled: true })
@@ -88,6 +102,11 @@ test('a sheet tells the way in that the organisation has', () => {
     'Tellimora',
   ])
     expect(open).toContain(text)
+
+  setTenant({ outboundAuthenticationLoginEnabled: true, outboundAuthenticationUrlAuthorize: 'https://id.example' })
+  const atCompany = textOf(wrapperOf({}))
+  expect(atCompany).toContain('Tap “Sign in with company account”')
+  expect(atCompany).not.toContain('ABC123')
 
   setTenant({})
   vi.spyOn(BASE_CONFIG, 'features', 'get').mockReturnValue({ ...BASE_CONFIG.features, tenantKeyRequired: true })

@@ -7,12 +7,13 @@ import { t } from '@/shell/languages/texts'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { getWebBaseUrl } from '@/ui/utilities/ownLinks'
 import type { UserWrapper } from '@/user/data/User'
+import { RegistrationService } from '../registration/RegistrationService'
 import { wayInLabel } from '../switch/wayInLabel'
 
-/** Somebody with the code to sign up with. */
+/** Somebody with the code to sign up with, which company accounts don't need. */
 export interface Invitee {
   userWrapper: UserWrapper
-  code: string
+  code?: string
 }
 
 const GREY = '#6D7173'
@@ -36,14 +37,21 @@ function loginOf({ user, smallProfile }: UserWrapper): [label: string, value: st
   return [t('common.label.name'), smallProfile.userDisplayName]
 }
 
-/** Three pictures and what to do at each. */
-function firstSteps(code: string, images: PdfImages): PdfElement[] {
+/** Which buttons to tap, and what to do then. */
+function wayIn(code = '') {
   const tenant = TenantConfigurationService.getTenantProperties()
-  const { primaryColor, registrationWithEmailAllowed, outboundAuthenticationLoginEnabled } = tenant
-  const { tenantKeyRequired } = BASE_CONFIG.features
+  const { registrationWithEmailAllowed, outboundAuthenticationLoginEnabled } = tenant
+  if (!RegistrationService.hasPasswords())
+    return text('step_three.company_account', { button: quoted(wayInLabel(tenant, 'outboundLoginLabel')) })
   const button = t(`common.button.${registrationWithEmailAllowed ? 'create_account' : 'signup_using_code'}`)
   const pressed = outboundAuthenticationLoginEnabled ? [wayInLabel(tenant, 'defaultLoginLabel'), button] : [button]
-  const buttons = pressed.map(quoted).join(', ')
+  return `${text('step_three', { buttons: pressed.map(quoted).join(', ') })} ${code}`
+}
+
+/** Three pictures and what to do at each. */
+function firstSteps(code: string | undefined, images: PdfImages): PdfElement[] {
+  const { primaryColor } = TenantConfigurationService.getTenantProperties()
+  const { tenantKeyRequired } = BASE_CONFIG.features
   const picture = (image: string): PdfElement => (images[image] ? { image, fit: [70, 70] } : '')
   return [
     row(['1.', '2.', '3.'], { style: 'field', color: primaryColor, alignment: 'center', margin: [0, 0, 0, 10] }),
@@ -54,12 +62,15 @@ function firstSteps(code: string, images: PdfImages): PdfElement[] {
         tenantKeyRequired
           ? text('step_two.tenant_key_required', { tenant_key: t('common.label.tenant_key') })
           : text('step_two.tenant_key_not_required'),
-        `${text('step_three', { buttons })} ${code}`,
+        wayIn(code),
       ],
       { style: 'field', alignment: 'center', margin: [0, 8, 0, 45] },
     ),
   ]
 }
+
+/** With a company account nobody needs the code. */
+const codeIfNeeded = (column = '') => (RegistrationService.hasPasswords() ? [column] : [])
 
 /** The part that people cut off and keep. */
 function accountDetails({ userWrapper, code }: Invitee): PdfElement[] {
@@ -72,8 +83,8 @@ function accountDetails({ userWrapper, code }: Invitee): PdfElement[] {
     { text: text('your_account_details').toUpperCase(), style: 'field', bold: true, margin: [0, 30, 0, 25] },
     labels(login, place),
     row([value || userWrapper.smallProfile.userDisplayName, placeName], { style: 'field', margin: [0, 3, 0, 20] }),
-    labels(text('code'), text('web_url')),
-    row([code, getWebBaseUrl(true)], { style: 'field' }),
+    labels(...codeIfNeeded(text('code')), text('web_url')),
+    row([...codeIfNeeded(code), getWebBaseUrl(true)], { style: 'field' }),
     { text: text('cut_details'), fontSize: 9, margin: [0, 15, 0, 10] },
     dashes(0, 340, '#F2F2FE'),
   ]
@@ -125,9 +136,9 @@ export function signUpSheet(invitee: Invitee, images: PdfImages): PdfElement {
 }
 
 /** A plain list, one person after the other. */
-export const codeList = (invitees: { name: string; code: string }[]): PdfElement[] =>
+export const codeList = (invitees: { name: string; code?: string }[]): PdfElement[] =>
   invitees.flatMap(({ name, code }) => [
     row(['Name', 'Code'], { style: 'accountDetailsField' }),
-    row([name, code], { style: 'field' }),
+    row([name, code ?? ''], { style: 'field' }),
     dashes(0, 485, GREY, 5),
   ])

@@ -113,7 +113,7 @@ export function useRegisterFinishProfileController(
     const { id, username } = userEntry
     const url = RegistrationDataService.imageUploadUrl(id)
     try {
-      const upload = () => UploadService.uploadImage(url, imageUrl.value, picked.value)
+      const upload = () => UploadService.uploadPortrait(url, imageUrl.value, picked.value)
       await withSpinner(upload, t('common.notification.save_progress'))
       NotificationFactory.success(t('common.notification.save_success'))
     } catch (error) {

@@ -10,6 +10,7 @@ import type { RegistrationDetails } from '../registration/records'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
 import { RegistrationService } from '../registration/RegistrationService'
 import { explainFailure } from '../registration/explainFailure'
+import { replacedCode } from '../registration/replacedCode'
 import { showError } from '../registration/showError'
 import { submitAddress } from '../registration/submitAddress'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -80,7 +81,8 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
   }
 
   async function refused(error: unknown) {
-    if (ServerErrorService.getDetailValue(error, 'isReplaced')) return showError('registration_old_code_used')
+    const problem = replacedCode(error)
+    if (problem) return showError(problem)
     if (ServerErrorService.notFound(error)) return tryAsResetCode()
     if (ServerErrorService.conflict(error)) {
       closeModal()
@@ -126,6 +128,11 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
       code.value = ''
       panel.value = 'sent'
     } catch (error) {
+      // The organisation can have changed whom it lets in: the field itself says so then.
+      if (ServerErrorService.badRequest(error)) {
+        await TenantConfigurationService.refreshTenantProperties().catch(() => undefined) // has been logged
+        if (!(await form.submit())) return
+      }
       const kind = smsSelfRegistrationEnabled ? 'email_or_phone_number' : 'email'
       serverErrors.value.address = ServerErrorService.conflict(error)
         ? t(`register.error.email.${kind}_not_available`)

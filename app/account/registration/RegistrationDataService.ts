@@ -1,6 +1,6 @@
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
-import { sentBefore } from '@/shell/http/sendNew'
+import { sendOnce } from '@/shell/http/sendNew'
 import type { Id } from '@/shell/records'
 import { UserDataService } from '@/user/data/UserDataService'
 import type { InviteeEntry, RegistrationDetails, RegistrationRequest, TwoFactorValue } from './records'
@@ -44,15 +44,17 @@ export const RegistrationDataService = {
   updateRegistrationPassword: (id: Id, password: string) => http.post(confirmation(id, '/password'), { password }),
 
   getInvitationCode,
-  async createAppInvitation(entry: InviteeEntry) {
+  createAppInvitation(entry: InviteeEntry) {
     const { cmId, username, firstname, lastname } = entry
     const invited = async () =>
       (await UserDataService.searchAdvancedForUsers(MOST_NAMESAKES, { firstname, lastname })).users
-    const made = await sentBefore({ cmId, username, firstname, lastname }, invited)
-    if (made) return { userId: made.id, ...(await getInvitationCode(made.id)) }
-    return (await http.post<{ userId: Id; code: string }>(url('appinvitation'), entry)).data
+    return sendOnce({ cmId, username, firstname, lastname }, invited, async (made) =>
+      made
+        ? { userId: made.id, ...(await getInvitationCode(made.id)) }
+        : (await http.post<{ userId: Id; code: string }>(url('appinvitation'), entry)).data,
+    )
   },
   /** A 409 tells that this user can't be reminded any more. */
   sendAppInvitationReminder: (userId: Id, username?: string) =>
-    http.put(url('appinvitation/reminder'), { userId, username }),
+    http.put(url('appinvitation/reminder'), { userId, username }, { zvSetsOff: true }),
 }

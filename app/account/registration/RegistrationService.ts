@@ -7,6 +7,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { ActiveDirectoryService } from '../company/ActiveDirectoryService'
 import { AppSystemService } from '@/tenant/AppSystemService'
+import { takesPasswords } from '@/tenant/takesPasswords'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import LegalLinks from './LegalLinks.vue'
@@ -50,8 +51,25 @@ async function showExplicitConfirmationPopup(): Promise<boolean> {
   )
 }
 
+/** Whether people can have passwords of their own here: registrations end with one. Templates follow its changes. */
+const hasPasswords = () => takesPasswords(getTenantProperties())
+
+/**
+ * Leads whoever follows a link of a mail to the company's sign-in, if that is the only way in. The link can open the app for
+ * the first time: the organisation's record comes later then.
+ */
+async function leadToCompany() {
+  if (takesPasswords(await tenantProperties())) return false
+  await handleSignIn()
+  return true
+}
+
 /** The one way to the registration, so that nobody gets past the question for consent. */
 async function openRegistration(failure = 'RegistrationService: Close register modal with error') {
+  if (!hasPasswords()) {
+    await signInWithCompanyAccount()
+    return false
+  }
   if (!(await showExplicitConfirmationPopup())) return false
   await openDialog(ZvModalService.showRegister(), failure)
   return true
@@ -64,8 +82,7 @@ async function signInWithCompanyAccount() {
 /** For the sign-in button of the public area, which stays on screen until the home screen of a new session has loaded. */
 async function handleSignIn() {
   if (UserService.signedIn()) return NavigationService.navigateToHome()
-  const { outboundAuthenticationLoginEnabled, appLoginEnabled } = getTenantProperties()
-  if (outboundAuthenticationLoginEnabled && !appLoginEnabled) return signInWithCompanyAccount()
+  if (!hasPasswords()) return signInWithCompanyAccount()
   await openDialog(ZvModalService.showSwitchDialog(), 'RegistrationService: Close sign in with error')
 }
 
@@ -74,6 +91,8 @@ export const RegistrationService = {
   confirmCode,
   getTwoFactorAuthDetails,
   showExplicitConfirmationPopup,
+  hasPasswords,
+  leadToCompany,
   openRegistration,
   signInWithCompanyAccount,
   handleSignIn,

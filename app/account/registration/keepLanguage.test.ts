@@ -10,7 +10,7 @@ const backend = useBackend(UserCacheService.start)
 it('a new user keeps the language of the device when the line is lost right after the registration', async () => {
   await ZvLanguageService.setLanguage('de')
   await backend.signInHere('tom')
-  await backend.cause('fail', { match: 'PUT /service/user/v1/u4/language' })
+  await backend.cause('fail', { match: 'PUT /service/user/v1/u4/language', times: 2 })
   await keepLanguage()
   expect(backend.tenant().users.get('u4')!.language).toBe('en')
 

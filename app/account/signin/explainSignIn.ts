@@ -11,6 +11,7 @@ const UNKNOWN_TENANT = 'message: [ZAMVEL_API_3100] Unsupported context'
 /** Why a sign-in has failed, to be shown beside the input. Causes outside of it are told at once as well. */
 export function explainSignIn(error: unknown) {
   if (ServerErrorService.unauthorized(error)) return t('signin.error.incorrect_signin')
+  if (ServerErrorService.badRequest(error)) return t('signin.error.company_account_only')
   if (ServerErrorService.getStatusCode(error) !== 403) return explainFailure(error, 'SignInController')
 
   const { message } = ((error as FailedResponse).data ?? {}) as { message?: string }

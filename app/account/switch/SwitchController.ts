@@ -46,7 +46,9 @@ export function useSwitchController(closeModal?: CloseModal) {
     isDialog: Boolean(closeModal),
     switchRegistrationWithEmailAllowed: computed(() => Boolean(tenant.value.registrationWithEmailAllowed)),
     showCompanyLoginSwitch: computed(
-      () => Boolean(tenant.value.outboundAuthenticationLoginEnabled) && !prefersOwnAccount.value,
+      () =>
+        Boolean(tenant.value.outboundAuthenticationLoginEnabled) &&
+        !(prefersOwnAccount.value && RegistrationService.hasPasswords()),
     ),
     defaultLoginLabel: computed(() => wayInLabel(tenant.value, 'defaultLoginLabel')),
     outboundLoginLabel: computed(() => wayInLabel(tenant.value, 'outboundLoginLabel')),

@@ -3,13 +3,14 @@ import { UserService } from '@/shell/session/UserService'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { recordCache } from '@/content/recordCache'
 import { recordCalls } from '@/content/recordCalls'
+import { shortName } from '@/ui/utilities/shortened'
 import type { Calendar, CalendarWrapper } from './Calendar'
 
 export const CalendarDataService = recordCalls<Calendar>('calendar')
 
 export const wrapCalendar = (calendar: Calendar): CalendarWrapper => ({
   calendar,
-  calendarDisplayName: nameOf(calendar.names),
+  calendarDisplayName: shortName(nameOf(calendar.names)),
   isCurrentUserCalendarAuthor: UserService.isCalendarAuthor(calendar.id),
   isCurrentUserCalendarOwner: UserService.isCalendarOwner(calendar.id),
 })

@@ -1,6 +1,6 @@
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
-import { sendNew, sentBefore } from '@/shell/http/sendNew'
+import { sendNew, sendOnce } from '@/shell/http/sendNew'
 import type { PlaceOf } from '@/shell/orderOf'
 import type { Dated, Id, ServerDate } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
@@ -16,8 +16,6 @@ const articleUrl = (channelId: Id, articleId: Id, ...path: string[]) =>
 
 const get = async <T>(address: string) => (await http.get<T>(address)).data
 const put = async <T>(address: string, body: unknown) => (await http.put<T>(address, body)).data
-const search = async <T>(address: string, body: unknown) =>
-  (await http.put<T>(address, body, { zvOnlyReads: true })).data
 const post = async <T>(address: string, body: unknown) => (await http.post<T>(address, body)).data
 const remove = (address: string) => http.delete(address)
 const userId = () => UserService.getUserId()
@@ -75,10 +73,9 @@ export const ContentDataService = {
     fromArticleId: Id | undefined,
     fetchSize: number,
     accentuateEnabled: boolean | undefined,
-  ) => search<Article[]>(channelUrl('article', 'search'), { fromArticleId, fetchSize, channelIds, accentuateEnabled }),
+  ) => put<Article[]>(channelUrl('article', 'search'), { fromArticleId, fetchSize, channelIds, accentuateEnabled }),
   /** Posts that are gone are missing in the answer, or it is a 404. */
-  findArticleInfos: (articleIds: Id[]) =>
-    search<ArticleInfo[]>(channelUrl('article', 'info', 'search'), { articleIds }),
+  findArticleInfos: (articleIds: Id[]) => put<ArticleInfo[]>(channelUrl('article', 'info', 'search'), { articleIds }),
   /** `languages` of the answer also holds the translation. */
   translateArticle: (channelId: Id, articleId: Id, language: string, isoCode639_1: string) =>
     put<Article>(articleUrl(channelId, articleId, 'translation'), { language, isoCode639_1 }),
@@ -87,7 +84,7 @@ export const ContentDataService = {
   setArticleReaction: (channelId: Id, articleId: Id, reactionType: ReactionType, enabled: boolean) =>
     put<Article>(articleUrl(channelId, articleId, 'reaction'), { reactionType, enabled, userId: userId() }),
 
-  async createArticleComment(
+  createArticleComment(
     channelId: Id,
     articleId: Id,
     text: string,
@@ -96,9 +93,14 @@ export const ContentDataService = {
   ) {
     const comment = { text, userId: userId(), documentEmbeddedGalleryIds, cmId }
     const address = articleUrl(channelId, articleId, 'comment')
-    const made = await sentBefore(comment, () => get<Comment[]>(address))
-    if (!made) return post<Comment>(address, comment)
-    return made.text === text ? made : put<Comment>(`${address}/${encodeURIComponent(made.commentId)}`, comment)
+    return sendOnce(
+      comment,
+      () => get<Comment[]>(address),
+      async (made) => {
+        if (!made) return post<Comment>(address, comment)
+        return made.text === text ? made : put<Comment>(`${address}/${encodeURIComponent(made.commentId)}`, comment)
+      },
+    )
   },
   getArticleComments: (channelId: Id, articleId: Id) => get<Comment[]>(articleUrl(channelId, articleId, 'comment')),
   updateArticleComment: (channelId: Id, articleId: Id, commentId: Id, text: string, documentEmbeddedGalleryIds: Id[]) =>

@@ -1,7 +1,7 @@
 import { removeEmbeddedPlaceholderImages, type EmbeddedType } from '@/document/editor/imageMarks'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import { textInOneLine } from '@/ui/utilities/htmlText'
+import { beginningInOneLine, textInOneLine } from '@/ui/utilities/htmlText'
 import { shortened } from '@/ui/utilities/shortened'
 import type { Article, ArticleLanguage } from './Channel'
 
@@ -11,8 +11,13 @@ const LONGEST = 170
 export const plainText = (html = '', embeddedType?: EmbeddedType) =>
   textInOneLine(removeEmbeddedPlaceholderImages(html, embeddedType).htmlWithoutImagePlaceholder)
 
+/** The beginning of them. */
+export const beginningOfText = (html: string | undefined, longest = 300, end?: string) =>
+  beginningInOneLine(removeEmbeddedPlaceholderImages(html ?? '').htmlWithoutImagePlaceholder, longest, undefined, end)
+
 const firstTextOf = (texts?: ArticleLanguage) =>
-  texts && (texts.heading || texts.subHeading || texts.teaserText || plainText(texts.contentText))
+  texts &&
+  (texts.heading || texts.subHeading || texts.teaserText || beginningOfText(texts.contentText, LONGEST + 2, ''))
 
 /** A post in one line of plain text; `emptyKey` names it when it has no words. */
 export function articleText({ languages }: Pick<Article, 'languages'>, emptyKey: string) {

@@ -3,6 +3,7 @@ import type { Multilingual } from '@/shell/records'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import { WHITE } from '@/ui/color-scheme/schemeColors'
+import { shortName } from '@/ui/utilities/shortened'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import type { Article, Channel, ChannelType, Comment } from './Channel'
 
@@ -31,7 +32,7 @@ export function colorsOfChannel({ options }: Pick<Channel, 'options'>, tenant: T
 export const inLanguage = <T>(texts: Record<string, T> | undefined): T | undefined =>
   texts?.[ZvLanguageService.getLanguage()] || texts?.[ZvLanguageService.getFallbackLanguage()] || undefined
 
-export const nameOf = ({ names }: { names?: Multilingual }) => inLanguage(names)
+export const nameOf = ({ names }: { names?: Multilingual }) => shortName(inLanguage(names)) || undefined
 
 export const mayWrite = (wrapper: ChannelWrapper) =>
   wrapper.isCurrentUserChannelOwner ||

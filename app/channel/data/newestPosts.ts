@@ -8,7 +8,7 @@ import { singleFlight } from '@/shell/singleFlight'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { NewestEntry } from '../ChannelWrapper'
 import { findAuthor } from './articleStore'
-import { articleText, plainText } from './articleTexts'
+import { articleText, beginningOfText } from './articleTexts'
 import type { LatestEntry } from './Channel'
 import { channelStore } from './channelStore'
 import { ContentDataService } from './ContentDataService'
@@ -22,7 +22,7 @@ export function describeNewest(latest: LatestEntry): [entry: NewestEntry, userId
   }
   if ('comment' in latest) {
     const { text, authorUserId } = latest.comment
-    return [{ text: plainText(text) || t('channel.label.post_reported_new_comment') }, authorUserId] // a picture alone
+    return [{ text: beginningOfText(text) || t('channel.label.post_reported_new_comment') }, authorUserId] // a picture alone
   }
   return [{ text: t('channel.label.post_reported_new_like'), isLike: true }, latest.reaction.userId]
 }

@@ -1,6 +1,6 @@
 import { removeEmbeddedPlaceholderImages } from '@/document/editor/imageMarks'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
-import { textInOneLine } from '@/ui/utilities/htmlText'
+import { beginningInOneLine } from '@/ui/utilities/htmlText'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import { inLanguage } from '../data/channelRules'
 import { textOf } from './postTexts'
@@ -28,6 +28,7 @@ function firstOf(text: string, length: number) {
 
 /** The first picture in a text, which is parsed without loading anything. */
 function firstPictureIn(html: string) {
+  if (!/<img\b/i.test(html)) return undefined
   const template = document.createElement('template')
   template.innerHTML = html
   return template.content.querySelector('img[src]')?.getAttribute('src') ?? undefined
@@ -46,7 +47,8 @@ export function newsContent(wrapper: ArticleWrapper, characters: number, forPubl
   const { article, imageUrl, languagesArticleDocuments } = wrapper
   const teaser = textOf(article, 'teaserText') // no markup
   const source = teaser ? '' : textOf(article, 'contentText')
-  const text = textInOneLine(removeEmbeddedPlaceholderImages(source).htmlWithoutImagePlaceholder, ' · ')
+  const { htmlWithoutImagePlaceholder: words } = removeEmbeddedPlaceholderImages(source)
+  const text = beginningInOneLine(words, characters + 2, ' · ', '')
   const texts = shortTexts(textOf(article, 'heading'), teaser || text, characters)
   const hasText = Boolean(texts.heading || texts.teaser)
   if (article.lastModifiedImage) return { ...texts, hasPicture: true, picture: imageUrl }

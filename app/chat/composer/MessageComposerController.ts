@@ -172,7 +172,7 @@ export function useMessageComposerController(props: MessageComposerProps, emit: 
   async function showDocumentActionSheet(event: Event) {
     const [target, place] = [draft.value, { ...props }]
     writeOn()
-    attachments.add(target, place, (await attachments.choose(event)) ?? [])
+    attachments.add(target, place, (await attachments.choose(place.uniqueKey, event)) ?? [])
   }
 
   /** Files may be dropped anywhere in the chat or dialog; elsewhere the browser would leave the app to show them. */

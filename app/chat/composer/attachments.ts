@@ -32,9 +32,9 @@ function keyOf(record: DocumentMetadata) {
 }
 
 /** Gives nothing when the user doesn't choose. */
-async function choose(clickEvent: Event) {
+async function choose(draft: Id, clickEvent: Event) {
   const { showDocumentActionSheetWithCameraDirectionBack: pick } = DocumentActionSheetUploadService
-  if (Config.isMobileOrTablet) return pick(false, clickEvent, true)
+  if (Config.isMobileOrTablet) return pick(false, clickEvent, { draft })
   const dialog = ZvModalService.showBrowserUploadDialog({ multipleUpload: true, onlyImages: false, cropImages: true })
   return openDialog(dialog, 'MessageFooterController: Error opening the upload dialog')
 }

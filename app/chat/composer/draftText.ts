@@ -2,14 +2,26 @@ import { withLoneNumbers } from '@/ui/utilities/htmlText'
 
 /** Breaks, the ends of blocks that others follow, and the words of a point above its own list. */
 const LINE_ENDS =
-  /<br\s*\/?>|<\/(?:p|li|h\d|blockquote|pre|tr)>(?!(?:\s|<\/\w+>)*$|(?:<\/[uo]l>)?<\/(?:li|t[dh])>)|(?<!^|<\/?(?:p|li|h\d|[uo]l|blockquote|pre|figure|t[dh]|div)\b[^>]*>)(?=<[uo]l\b)/gi
+  /<br\s*\/?>|<\/(?:p|li|h\d|blockquote|pre|tr)>(?!(?:<\/[uo]l>)?<\/(?:li|t[dh])>)|(?<!^|<\/?(?:p|li|h\d|[uo]l|blockquote|pre|figure|t[dh]|div)\b[^>]*>)(?=<[uo]l\b)/gi
+
+/**
+ * The stretch that ends a text. A pattern with "$" would run to the end of a long text from each place where one can begin:
+ * this finds them all, and the last counts.
+ */
+function endOf(text: string, stretches: RegExp) {
+  let last: RegExpExecArray | undefined
+  for (const stretch of text.matchAll(stretches)) last = stretch
+  return last && last.index + last[0].length === text.length ? last : undefined
+}
 
 /**
  * The text of stored markup, line by line. Parsed apart from the page, so that nothing loads or runs. `complete` can write
  * into it what readers see without its being text.
  */
 export function plainTextOf(html: string, complete?: (body: HTMLElement) => void) {
-  const { body } = new DOMParser().parseFromString(`<body>${html.replace(LINE_ENDS, '$&\n')}`, 'text/html')
+  const end = endOf(html, /(?:\s|<\/\w+>)+/g)?.index ?? html.length
+  const lines = html.slice(0, end).replace(LINE_ENDS, '$&\n') + html.slice(end)
+  const { body } = new DOMParser().parseFromString(`<body>${lines}`, 'text/html')
   complete?.(body)
   return body.textContent
 }
@@ -27,10 +39,11 @@ export const hasContent = (html: string) =>
  * Drops empty lines at the end: on phones people press Enter once more before they send. In a list that begins another
  * point.
  */
-export const withoutEmptyEnd = (html: string) =>
-  html
-    .replace(/(?:<p>(?:\s|&nbsp;|<br>)*<\/p>)+$/, '')
-    .replace(/(?<=<\/li>)(?:<li>(?:\s|&nbsp;|<br>)*<\/li>)+(?=(?:<\/(?:[uo]l|li)>)+$)/, '')
+export function withoutEmptyEnd(html: string) {
+  const kept = html.slice(0, endOf(html, /(?:<p>(?:\s|&nbsp;|<br>)*<\/p>)+/g)?.index)
+  const [points, closing] = endOf(kept, /(?<=<\/li>)(?:<li>(?:\s|&nbsp;|<br>)*<\/li>)+((?:<\/(?:[uo]l|li)>)*)/g) ?? []
+  return points && closing ? kept.slice(0, -points.length) + closing : kept
+}
 
 /** What is sent of a draft. */
 export const messageOf = (html: string) => (hasContent(html) ? withLoneNumbers(withoutEmptyEnd(html)) : '')

@@ -1,5 +1,8 @@
 import { reactive, toRaw } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { attachedFiles } from '@/document/upload/attachedFiles'
+import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { latePhoto } from '@/document/upload/latePhoto'
 import { emptyQuote } from '@/group/Group'
 import { appEvents, type AppEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
@@ -105,8 +108,15 @@ function emptyQuotes({ messageIds }: AppEvents['update:deleted-message-entry']) 
   }
 }
 
+/** The photo goes to the server with the message. */
+function addPhoto(id: Id, photo: DocumentForUploadResult) {
+  draftOf(id).addedDocuments.push(attachedFiles.attach(photo))
+  save()
+}
+
 function start() {
   restoreAll()
+  latePhoto.takeFor('draft', addPhoto)
   appEvents.on('update:deleted-message-entry', emptyQuotes)
   zvStorage.onWrittenElsewhere(KEY, restore)
   ZvUpdateService.onSignInAndSignOut('message-drafts', restoreAll, restoreAll)

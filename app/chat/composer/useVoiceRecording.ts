@@ -1,17 +1,16 @@
 import { computed, onDeactivated, onScopeDispose, shallowReactive } from 'vue'
 import { MimeTypeService } from '@/document/data/MimeTypeService'
 import { keptFiles } from '@/document/upload/keptFiles'
-import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { VibrateService } from '@/ui/utilities/VibrateService'
 import { audioRecorder, isRefusal, type Recording } from '@/device/audioRecorder'
-import { BASE_CONFIG, Config } from '@/shell/config'
-import { t } from '@/shell/languages/texts'
+import { Config } from '@/shell/config'
 import { useResumeWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { MessagesCacheService } from '../data/MessagesCacheService'
 import { clockText } from '@/ui/utilities/clockText'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { tellNoAccess } from '@/ui/modal/tellNoAccess'
 import { messageDrafts } from './messageDrafts'
 
 /**
@@ -56,13 +55,7 @@ export function useVoiceRecording(groupWrapper: GroupWrapper, done: (isSent: boo
     if (!isRefusal(error)) {
       return reportFailure(error, 'MessagesController: Error recording a voice message', { tell: true })
     }
-    const where = Config.OS.isIOS ? 'ios' : 'not_ios'
-    const { appName } = BASE_CONFIG.settings
-    void ZvPopupService.alert(
-      t('messages.voicemessage.popover.title.no_permission'),
-      t(`messages.voicemessage.popover.body.no_permission_${where}`, { appName }),
-      t('common.button.ok_got_it'),
-    )
+    tellNoAccess('microphone')
   }
 
   function rest() {

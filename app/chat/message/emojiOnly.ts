@@ -9,10 +9,12 @@ const SKIN = '\\ud83c[\\udffb-\\udfff]'
 const SINGLE = `(?:${FLAG}|[\\ud800-\\udbff][\\udc00-\\udfff]|[${SIGNS}]|${KEYCAP})\\ufe0f?(?:${SKIN})?`
 /** A family or a profession is several signs that are drawn as one. */
 const EMOJI = `${SINGLE}(?:\\u200d${SINGLE})*`
+const LONGEST = 200
 const FEW_EMOJI = new RegExp(`^(?:${EMOJI}){1,3}[^${SIGNS}]?$`)
 
 /** Whether the first paragraph of a message is one to three emoji, which are shown large. */
 export function beginsWithFewEmoji(html: string) {
-  const [, paragraph = ''] = /<p\b[^>]*>(.*?)<\/p>/is.exec(html) ?? []
-  return FEW_EMOJI.test(paragraph)
+  const [, begun = ''] = html.split(/<p\b[^<>]*>/i, 2)
+  const end = begun.search(/<\/p>/i)
+  return end > 0 && end < LONGEST && FEW_EMOJI.test(begun.slice(0, end))
 }

@@ -7,8 +7,10 @@ import { arrange } from '@/document/list/arrange'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from '../data/CachedMessage'
 import { limitedDocuments } from '../quote-message/limitedDocuments'
+import { textInOneLine } from '@/ui/utilities/htmlText'
+import { withoutEmptyEnd } from '../composer/draftText'
 import { beginsWithFewEmoji } from './emojiOnly'
-import { filesOf } from './messageFiles'
+import { filesOf, hasText } from './messageFiles'
 import { MessageActionSheetService } from './MessageActionSheetService'
 import { plainText, showMessageActionSheet } from './messageActions'
 import { dayText, messageTime, nextThreshold, usualThreshold } from './messageTime'
@@ -139,4 +141,20 @@ describe('what people may do with a message', () => {
       expect(sheet.titleText).toBe('x'.repeat(100) + (length > 100 ? '...' : ''))
     }
   })
+})
+
+test.each([
+  ['the line of a list', textInOneLine, [' ', '\n', '<', '&', '<li>', '<ol><li>', '</li>', '&nbsp;']],
+  ['whether there is text', hasText, [' ', '<', '&nbsp;', '<p>', '<img']],
+  ['whether it is emoji', beginsWithFewEmoji, ['<p', '<p>', '😀', '👩\u200d']],
+  ['what the action sheet says', plainText, ['<blockquote', '</li>']],
+  ['a draft without its empty end', withoutEmptyEnd, ['<p>', '<p></p>', '<li></li>', '&nbsp;']],
+] as [string, (html: string) => unknown, string[]][])('a text without end holds nobody up: %s', (_, read, signs) => {
+  for (const sign of signs) {
+    const text = `<p>${sign.repeat(400_000 / sign.length)}x`
+    const begun = performance.now()
+    read(text)
+    // Some milliseconds; a pattern that begins anew at each sign takes many seconds.
+    expect.soft(performance.now() - begun, sign).toBeLessThan(1500)
+  }
 })

@@ -32,7 +32,7 @@ function writeNumbers(body: HTMLElement) {
 export function plainText(html: string) {
   const comment = ` ${t('common.label.with')} ${t('common.label.comment')}: `
   const marked = (html ?? '')
-    .replace(/<blockquote\b[^>]*>/gi, `$&${comment}`)
+    .replace(/<blockquote\b[^<>]*>/gi, `$&${comment}`)
     .replace(/<\/t[dh]>(?=\s*<t[dh]\b)/gi, '$&\t')
   return plainTextOf(marked, writeNumbers).trim()
 }

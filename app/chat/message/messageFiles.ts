@@ -32,4 +32,4 @@ function pictureOf(galleryId: Id, imageUrl?: string, record?: DocumentMetadata):
 }
 
 /** Whether there is more to a text than empty markup. */
-export const hasText = (html = '') => /\S/.test(html.replace(/<(?!img\b)[^>]*>|&nbsp;/gi, ''))
+export const hasText = (html = '') => !/^(?:\s|&nbsp;|<(?!img\b)[^>]*>)*$/i.test(html)

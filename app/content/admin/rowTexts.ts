@@ -4,6 +4,7 @@ import type { Id, Restriction } from '@/shell/records'
 import { isInUse } from '@/tenant/inUse'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { isVeryLimited, type Areas } from '@/user/roles/PermissionService'
+import { shortName } from '@/ui/utilities/shortened'
 import type { RecordWithEntries } from '../ContentRecord'
 
 /** What a row of an administrators' list says of its record. */
@@ -51,7 +52,7 @@ export function visibilityTexts(restrictions: (Partial<Restriction> | undefined)
 /** The texts of calendars and maps. */
 export const recordTexts = <T extends RecordWithEntries<unknown, unknown>>(record: T): RowTexts => ({
   id: record.id,
-  name: nameOf(record.names),
+  name: shortName(nameOf(record.names)),
   ...areaTexts(record),
   ...visibilityTexts([record.readerRestriction, record.authorRestriction, record.ownerRestriction], record),
 })

@@ -1,6 +1,6 @@
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
-import { sendNew, sentBefore } from '@/shell/http/sendNew'
+import { sendNew, sendOnce } from '@/shell/http/sendNew'
 import type { PlaceOf } from '@/shell/orderOf'
 import type { Id } from '@/shell/records'
 import type {
@@ -27,11 +27,12 @@ export const DocumentDispatchDataService = {
     put<DocumentDispatchDefinition>({ favorite }, 'definition', definitionId, 'favorite'),
 
   loadDocumentDispatchMappings: loadBatches,
-  async createDocumentDispatchMapping(mapping: NewDispatchMapping) {
+  createDocumentDispatchMapping(mapping: NewDispatchMapping) {
     // Those of earlier months can have the same texts, but files as well.
     const empty = async () => (await loadBatches(mapping.dispatchDefinitionId)).filter(({ stats }) => !stats.totalCount)
-    const made = await sentBefore(mapping, empty)
-    return made ? updateBatch({ ...made, ...mapping }) : post<DocumentDispatchMapping>(mapping, 'mapping')
+    return sendOnce(mapping, empty, (made) =>
+      made ? updateBatch({ ...made, ...mapping }) : post<DocumentDispatchMapping>(mapping, 'mapping'),
+    )
   },
   updateDocumentDispatchMapping: updateBatch,
   deleteDocumentDispatchMapping: (mappingId: Id) => http.delete(url('mapping', mappingId)),
@@ -40,7 +41,7 @@ export const DocumentDispatchDataService = {
   deleteDocumentDispatchMappingEntry: (mappingId: Id, entryId: Id) =>
     http.delete(url('mapping', mappingId, 'entry', entryId)),
   deliverDocumentDispatchMappingEntries: (dispatchMappingId: Id) =>
-    put<unknown>({ dispatchMappingId }, 'mapping', 'delivery'),
+    http.put(url('mapping', 'delivery'), { dispatchMappingId }, { zvSetsOff: true }),
 
   // For administrators.
   loadDocumentDispatchDefinitionsForAdminRealm: () => get<DocumentDispatchDefinition[]>('definition', 'admin'),

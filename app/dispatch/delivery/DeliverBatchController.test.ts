@@ -8,6 +8,7 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { dispatchOf } from '../../../backend/dispatch/dispatch'
+import { openFieldOf } from '../data/openFieldOf'
 import { DocumentDispatchCacheService } from '../data/DocumentDispatchCacheService'
 import { useDeliverBatchController } from './DeliverBatchController'
 import { rowOf } from './entryRows'
@@ -92,6 +93,20 @@ test('a file that nobody can get says why, and the delivery how many have left',
   tenant.properties.tenantConfigProfileFieldResponseList![0]!.writeProtection = []
   await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey('tellimora')
   expect(rowOf(entry!, batch.value!).userName).toBe('Users can change their identifier themselves.')
+})
+
+test('the files find their people as soon as the field that names them is protected', async () => {
+  const field = backend.tenant().properties.tenantConfigProfileFieldResponseList![0]!
+  field.writeProtection = []
+  const page = await openPage()
+  const first = () => page.rows.value.find(({ id }) => id === 'de4')!.userName
+  expect([first(), openFieldOf(page.batch.value!)]).toEqual([
+    'Users can change their identifier themselves.',
+    '“Personnel number”',
+  ])
+  field.writeProtection = ['ADMIN']
+  await page.loadEntries()
+  expect([first(), openFieldOf(page.batch.value!)]).toEqual(['Weiß, Nina', undefined])
 })
 
 test('a file that another sender has added meanwhile is asked about before it is there twice', async () => {

@@ -8,6 +8,7 @@ import type { Id } from '@/shell/records'
 import { singleFlight } from '@/shell/singleFlight'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/useViewEvents'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { useBusy } from '@/ui/blocks/useBusy'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
@@ -45,7 +46,11 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
   const loads = singleFlight(async () => {
     loadingState.value = 'mapping_entries_loading'
     try {
-      const entries = await DocumentDispatchCacheService.loadDocumentDispatchMappingEntries(batchId)
+      const [entries] = await Promise.all([
+        DocumentDispatchCacheService.loadDocumentDispatchMappingEntries(batchId),
+        // An administrator can have protected the field that names people, or opened it.
+        TenantConfigurationService.refreshTenantProperties().catch(() => undefined), // has been logged
+      ])
       rows.value = entries.map((entry) => rowOf(entry, batch.value!))
       loadingState.value = 'mapping_entries_loaded'
     } catch (error) {

@@ -50,7 +50,7 @@ const articleDocuments =
   ) => {
     const address = documentUrl('channel', channelId, 'article', 'gallery', 'priority', 'metadata', ...suffix)
     const wanted = { galleryIds, fetchLimitImages, fetchLimitVideos, fetchLimitDocuments }
-    return (await http.put<ArticleDocuments>(address, wanted, { zvOnlyReads: true })).data
+    return put<ArticleDocuments>(address, wanted)
   }
 
 /** The document service's calls and addresses. */

@@ -65,7 +65,10 @@ async function copyFileToExternalDir(path: string) {
 function convertBase64ToBlob(dataUrl: string, mimeType = '') {
   const prefix = `data:${mimeType};base64,`
   const content = atob(dataUrl.startsWith(prefix) ? dataUrl.slice(prefix.length) : dataUrl)
-  return new Blob([Uint8Array.from(content, (sign) => sign.charCodeAt(0))], { type: mimeType })
+  const bytes = new Uint8Array(content.length)
+  // `Uint8Array.from` takes twenty times as long, and photos come by the hundred.
+  for (let index = 0; index < bytes.length; index++) bytes[index] = content.charCodeAt(index)
+  return new Blob([bytes], { type: mimeType })
 }
 
 /** Downloads anything as a data URL; nothing when it doesn't exist. Only our own back end gets the app's headers. */

@@ -54,10 +54,9 @@ export function findMarks(text: string, embeddedType: string, isPublicArea: bool
 /** For teasers: the text without its pictures, and the address of the first one. */
 export function removeEmbeddedPlaceholderImages(html: string, embeddedType: EmbeddedType = 'embedded-type-channel') {
   const marks = html ? findMarks(html, embeddedType, false) : []
-  const htmlWithoutImagePlaceholder = marks.reduceRight(
-    (text, { start, end }) => text.slice(0, start) + text.slice(end),
-    html,
-  )
+  const htmlWithoutImagePlaceholder = marks.length
+    ? [...marks, undefined].map((mark, index) => html.slice(marks[index - 1]?.end ?? 0, mark?.start)).join('')
+    : html
   return { htmlWithoutImagePlaceholder, firstEmbeddedDocumentImageUrl: marks[0]?.url }
 }
 

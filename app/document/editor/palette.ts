@@ -39,5 +39,5 @@ export function paletteColors(style: string) {
     const probe = document.createElement('i').style
     written = new Map(FIXED.map(([color]) => [((probe.color = color), probe.color), color]))
   }
-  return style.replace(/rgb\([^)]*\)/g, (color) => written!.get(color) ?? color)
+  return style.replace(/rgb\([^()]*\)/g, (color) => written!.get(color) ?? color)
 }

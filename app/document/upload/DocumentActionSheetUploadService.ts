@@ -2,9 +2,10 @@ import { Config, zvHelper } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { showActions, type SheetAction } from '@/ui/modal/showActions'
-import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { tellNoAccess } from '@/ui/modal/tellNoAccess'
 import { chooseFiles } from './chooseFiles'
 import type { DocumentForUploadResult } from './DocumentForUploadResult'
+import type { PhotoPlace } from './latePhoto'
 import { ZvCameraService } from './ZvCameraService'
 
 type Picked = DocumentForUploadResult[] | undefined
@@ -13,22 +14,22 @@ type Source = SheetAction<Picked>
 /** Choosers and cameras of phones offer each other by themselves; only the Android app has to ask. */
 const mustAsk = () => Config.OS.isAndroid && zvHelper.isNativeShellPresentOrMocked()
 
-const camera = (front: boolean): Source => ({
+const camera = (front: boolean, place?: PhotoPlace): Source => ({
   text: t('common.imageupload.asbutton.take_photo'),
   icon: 'camera',
-  run: () => ZvCameraService.takePhoto(front),
+  run: () => ZvCameraService.takePhoto(front, place),
 })
 const library = (several: boolean): Source => ({
   text: t('common.imageupload.asbutton.image_library'),
   icon: 'picture',
   run: () => (several ? ZvCameraService.chooseMultipleImagesFromLibrary() : ZvCameraService.chooseFromLibrary()),
 })
-const videos = (preparesLater?: boolean): Source => ({
+const videos = (preparesLater: boolean): Source => ({
   text: t('common.imageupload.asbutton.video_library'),
   icon: 'video',
   run: () => chooseFiles('videos', preparesLater),
 })
-const documents = (preparesLater?: boolean): Source => ({
+const documents = (preparesLater: boolean): Source => ({
   text: t('common.documentupload.asbutton.pick_a_document'),
   icon: 'file',
   run: () => chooseFiles('documents', preparesLater),
@@ -39,22 +40,17 @@ const ask = (sources: (Source | false)[], clickEvent?: Event) =>
   showActions(undefined, sources, clickEvent).catch(tellFailure)
 
 function tellFailure(error: unknown) {
-  if ((error as { code?: string }).code === 'PERMISSION_DENIED') {
-    const [title, body] = [
-      'common.imageupload.popover.title.no_permission',
-      'messages.voicemessage.popover.body.no_permission_not_ios',
-    ]
-    return void ZvPopupService.alert(t(title), t(body), t('common.button.ok_got_it'))
-  }
+  if ((error as { code?: string }).code === 'PERMISSION_DENIED') return void tellNoAccess('camera')
   const texts = 'common.imageupload.notification.*.error.unknown_error'
   reportFailure(error, 'ZvCameraService: Error picking images/videos', {
     tell: [texts.replace('*', 'body'), texts.replace('*', 'title')],
   })
 }
 
-function pickSeveral(imagesOnly: boolean, clickEvent?: Event, preparesLater?: boolean): Promise<Picked> {
+function pickSeveral(imagesOnly: boolean, clickEvent?: Event, place?: PhotoPlace): Promise<Picked> {
+  const preparesLater = Boolean(place?.draft)
   if (!mustAsk()) return chooseFiles(imagesOnly ? 'images' : 'documents', preparesLater)
-  const sources = [camera(false), library(true)]
+  const sources = [camera(false, place), library(true)]
   if (imagesOnly) return ask(sources, clickEvent)
   // Android 10 has no way to the videos.
   return ask(
@@ -70,7 +66,7 @@ async function pickOne(front: boolean, clickEvent?: Event) {
 
 /** Lets people on phones and tablets choose what to upload. Gives nothing when they cancel. */
 export const DocumentActionSheetUploadService = {
-  /** Lets the user choose several files, or pictures. */
+  /** Lets the user choose several files, or pictures. Those for a draft are prepared later. */
   showDocumentActionSheetWithCameraDirectionBack: pickSeveral,
   /** Lets the user choose a portrait. */
   showImageActionSheetWithCameraDirectionFront: (clickEvent?: Event) => pickOne(true, clickEvent),

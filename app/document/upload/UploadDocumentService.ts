@@ -11,6 +11,7 @@ import type { DetailsQuestion } from './askDetails'
 import { chooseFiles } from './chooseFiles'
 import { DocumentActionSheetUploadService } from './DocumentActionSheetUploadService'
 import type { DocumentForUploadResult } from './DocumentForUploadResult'
+import type { PhotoPlace } from './latePhoto'
 import {
   cancelUpload,
   MAX_MB_IN_CHATS,
@@ -113,9 +114,9 @@ function uploadPicked(place: Place, { fileInfo, file, uri }: DocumentForUploadRe
 const uploadFromBrowser = (place: Place, picked: DocumentForUploadResult) =>
   picked.file instanceof File ? uploadFile(place, picked.file) : uploadPicked(place, picked)
 
-async function pickAndUpload(place: Place, imagesOnly: boolean, clickEvent?: Event) {
+async function pickAndUpload(place: Place, imagesOnly: boolean, clickEvent?: Event, photoPlace?: PhotoPlace) {
   const { showDocumentActionSheetWithCameraDirectionBack: pick } = DocumentActionSheetUploadService
-  return (await pick(imagesOnly, clickEvent))?.map((picked) => uploadPicked(place, picked))
+  return (await pick(imagesOnly, clickEvent, photoPlace))?.map((picked) => uploadPicked(place, picked))
 }
 
 /**
@@ -146,7 +147,9 @@ export const UploadDocumentService = {
     uploadFromBrowser(delivery(mappingId), picked),
   addFormDocumentOnBrowser: (reference: FormDocumentRef, file: Blob) => uploadFile(form(reference), file),
   showFormActionSheet: (reference: FormDocumentRef, imagesOnly: boolean, clickEvent?: Event) =>
-    pickAndUpload(form(reference), imagesOnly, clickEvent),
+    pickAndUpload(form(reference), imagesOnly, clickEvent, { form: reference }),
+  addPickedFormDocument: (reference: FormDocumentRef, picked: DocumentForUploadResult) =>
+    uploadPicked(form(reference), picked),
   /** Works at any moment until the document is stored, and does nothing afterwards. */
   cancelUpload,
 }

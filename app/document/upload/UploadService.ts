@@ -5,6 +5,7 @@ import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import type { DocumentForUploadResult } from './DocumentForUploadResult'
+import { preparePicture, type PictureSize } from './preparePicture'
 import { isKnownCause, isPassing, showFailedAnswer } from './uploadFailures'
 
 export interface UploadOptions {
@@ -72,11 +73,18 @@ async function tellFailure(error: unknown, { hideError, keptAs, signal }: Upload
  * Sends a picture: a file, a data URL, or any address that the app can read. Fails when the user has read why, since
  * whatever the caller opens next would cover the message.
  */
-async function uploadImage(url: string, image: string | Blob, picked?: Pick<DocumentForUploadResult, 'fileInfo'>) {
+async function uploadImage(
+  url: string,
+  image: string | Blob,
+  picked?: Pick<DocumentForUploadResult, 'fileInfo'>,
+  largest?: PictureSize,
+) {
   try {
     const content = await contentOf(image)
     const filename = picked?.fileInfo.filename ?? `Image.${content.type.replace(/.*\//, '')}`
-    return await post(url, content, filename)
+    const isStill = content.type !== 'image/gif'
+    const file = new File([content], filename, { type: content.type })
+    return await post(url, largest && isStill ? await preparePicture(file, largest) : content, filename)
   } catch (error) {
     await tellFailure(error, {}, picked?.fileInfo.filename)
     throw error
@@ -101,9 +109,15 @@ async function uploadDocument<Answer>(
   }
 }
 
+/** Enough for whoever opens the picture of a person or group. Lists load hundreds of them. */
+const PORTRAIT: PictureSize = { width: 640, height: 640 }
+
 /** Sends files to the back end and tells why one has failed. Uploads of documents go through `UploadDocumentService`. */
 export const UploadService = {
   uploadImage,
+  /** The same for the picture of a person or group. */
+  uploadPortrait: (url: string, image: string | Blob, picked?: Pick<DocumentForUploadResult, 'fileInfo'>) =>
+    uploadImage(url, image, picked, PORTRAIT),
   /** Sends a file that the app holds in memory. */
   uploadDocumentOnBrowser: <Answer>(url: string, file: Blob, record: UploadRecord, options?: UploadOptions) =>
     uploadDocument<Answer>(url, () => file, record, options),

@@ -1,20 +1,24 @@
-import { deviceCamera, type CameraOptions, type DevicePicture } from '@/device/camera'
-import { MimeTypeService } from '../data/MimeTypeService'
-import type { DocumentForUploadResult } from './DocumentForUploadResult'
+import { deviceCamera } from '@/device/camera'
+import { latePhoto, pictureFrom, type PhotoPlace } from './latePhoto'
 
-const resultOf = ({ uri, format }: DevicePicture): DocumentForUploadResult => ({
-  fileInfo: MimeTypeService.lookupFileInfo(`Image.${format}`),
-  uri,
-})
+async function takePhoto(front = false, place?: PhotoPlace) {
+  latePhoto.note(place)
+  try {
+    const picture = await deviceCamera.getPhoto({ from: 'CAMERA', front })
+    return picture && [pictureFrom(picture)]
+  } finally {
+    latePhoto.note()
+  }
+}
 
-async function pick(options: CameraOptions) {
-  const picture = await deviceCamera.getPhoto(options)
-  return picture && [resultOf(picture)]
+async function chooseFromLibrary() {
+  const picture = await deviceCamera.getPhoto({ from: 'PHOTOS' })
+  return picture && [pictureFrom(picture)]
 }
 
 /** The camera and the photo library of a device. They give nothing when the user cancels. */
 export const ZvCameraService = {
-  takePhoto: (front = false) => pick({ from: 'CAMERA', front }),
-  chooseFromLibrary: () => pick({ from: 'PHOTOS' }),
-  chooseMultipleImagesFromLibrary: async () => (await deviceCamera.pickImages())?.map(resultOf),
+  takePhoto,
+  chooseFromLibrary,
+  chooseMultipleImagesFromLibrary: async () => (await deviceCamera.pickImages())?.map(pictureFrom),
 }

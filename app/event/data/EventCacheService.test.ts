@@ -226,6 +226,25 @@ it('news call an event by its name when it is over, and only a deleted one gone'
   expect(nameOf('deleted')).toMatch(/^- .* -$/) // in one language or the other
 })
 
+it('the steps of an event are taken once, though an answer to each was lost', async () => {
+  const { events, find } = await openBrowser('mara')
+  const lose = (match: string) => backend.cause('lose', { match })
+  const close = () => events.finalize(group, 'e1', 'e1d1', 'e1p1', true, 'See you')
+  await lose('PUT /service/event')
+  await backend.cause('lose', { match: 'GET /service/event/v1/e1/', times: 2 }) // the line stays away for longer
+  await expect(close()).rejects.toMatchObject({ status: 0 })
+  expect((await close()).event.state).toBe('FINALIZED')
+
+  await lose('PUT /service/event')
+  expect((await events.cancelEvent(find('e1').event, group, true, 'Rain')).event.canceled).toBe(true)
+  await lose('PUT /service/event')
+  await events.removeEvent(group, find('e1').event, true)
+  expect(find('e1')).toBeUndefined()
+  const told = Array.from(backend.tenant().messages.get('g1')!.values(), ({ content }) => content)
+  for (const type of ['EVENT_FINALIZED', 'EVENT_CANCELED', 'EVENT_DELETED'])
+    expect(told.filter((line) => line.includes(type) && line.includes('"e1"'))).toHaveLength(1)
+})
+
 it('whoever changes an event that was called off meanwhile is told so, not to try again', async () => {
   const { events, find } = await openBrowser('mara')
   const { sendEvent } = await import('../edit/sendEvent')

@@ -24,9 +24,11 @@ const eventUrl = (groupId: Id, eventId: Id, ...path: string[]) => url(eventId, '
 
 const get = async <T>(address: string) => (await http.get<T>(address)).data
 const post = async (address: string, body: unknown) => (await http.post<Event>(address, body)).data
-const put = async <T = Event>(address: string, body: unknown) => (await http.put<T>(address, body)).data
+const put = async (address: string, body: unknown) => (await http.put<Event>(address, body)).data
 
-const toBody = ([notify, message]: Notice) => ({ notify, message })
+/** A change of which the members hear. */
+const tell = async (address: string, [notify, message]: Notice, body?: object) =>
+  (await http.put<Event>(address, { ...body, notify, message }, { zvSetsOff: true })).data
 
 /** What only the app needs. */
 const derived: string[] = [
@@ -68,21 +70,20 @@ export const EventDataService = {
       published: false,
     }),
   updateEventPoll: (event: EditedEvent & { id: Id }, groupId: Id, ...notice: Notice) =>
-    put(eventUrl(groupId, event.id), { ...recordOf(event), ...toBody(notice) }),
+    tell(eventUrl(groupId, event.id), notice, recordOf(event)),
   updateEventFinalized: (event: EditedEvent & { id: Id }, groupId: Id, ...notice: Notice) =>
-    put(eventUrl(groupId, event.id, 'finalization', 'selection'), {
+    tell(eventUrl(groupId, event.id, 'finalization', 'selection'), notice, {
       ...detailsOf(event),
       lastModified: event.lastModified,
       selectedDate: { id: null, date: event.selectedDate, end: event.selectedEnd },
       selectedLocation: { id: null, location: event.selectedLocation },
-      ...toBody(notice),
     }),
   publishEvent: (eventId: Id, groupId: Id, ...notice: Notice) =>
-    put(eventUrl(groupId, eventId, 'publication'), toBody(notice)),
+    tell(eventUrl(groupId, eventId, 'publication'), notice),
   cancelEvent: (eventId: Id, groupId: Id, ...notice: Notice) =>
-    put(eventUrl(groupId, eventId, 'cancellation'), toBody(notice)),
+    tell(eventUrl(groupId, eventId, 'cancellation'), notice),
   moveToTrash: (groupId: Id, eventId: Id, ...notice: Notice) =>
-    put<unknown>(eventUrl(groupId, eventId, 'trash'), { markedAsTrash: true, ...toBody(notice) }),
+    tell(eventUrl(groupId, eventId, 'trash'), notice, { markedAsTrash: true }),
 
   /** The options with a yes; all others count as no. */
   vote: (groupId: Id, eventId: Id, dateVotes: Vote[], locationVotes: Vote[]) =>
@@ -93,9 +94,9 @@ export const EventDataService = {
     possibleEventDateId: Id,
     possibleLocationId: Id | undefined,
     ...notice: Notice
-  ) => put(eventUrl(groupId, eventId, 'finalization'), { possibleEventDateId, possibleLocationId, ...toBody(notice) }),
+  ) => tell(eventUrl(groupId, eventId, 'finalization'), notice, { possibleEventDateId, possibleLocationId }),
   saveUserParticipation: (groupId: Id, eventId: Id, answer: Omit<UserParticipation, 'userId'>) =>
     put(eventUrl(groupId, eventId, 'userparticipation'), answer),
-  checkIn: (groupId: Id, eventId: Id, userId: Id) =>
-    put<CheckInResult>(eventUrl(groupId, eventId, 'usercheckin'), { userId }),
+  checkIn: async (groupId: Id, eventId: Id, userId: Id) =>
+    (await http.put<CheckInResult>(eventUrl(groupId, eventId, 'usercheckin'), { userId }, { zvSetsOff: true })).data,
 }

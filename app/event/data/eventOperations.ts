@@ -7,6 +7,7 @@ import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { sameSession } from '@/shell/session/sameSession'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
+import { createRealDate } from '@/ui/date-choice/serverDates'
 import type { EditedEvent, Event, ParticipationState } from './Event'
 import { eventChanges } from './eventChanges'
 import { eventLoading } from './eventLoading'
@@ -36,6 +37,28 @@ async function take(request: Promise<Event>, imagePending = false) {
   lineWritten()
   if (wrapper) return wrapper
   throw new Error(`EventCacheService: The event ${record.id} was deleted meanwhile`)
+}
+
+/** Events of which an answer was lost: what the server refuses then can be what it has done already. */
+const uncertain = new Set<Id>()
+
+/** Members would hear twice of a change that is sent again. So the event itself tells whether one without an answer has been made. */
+async function confirmed(request: Promise<Event>, groupId: Id, eventId: Id, isMade: (now: Event) => boolean) {
+  try {
+    return await request
+  } catch (error) {
+    if (ServerErrorService.unanswered(error)) uncertain.add(eventId)
+    if (!uncertain.has(eventId)) throw error
+    const now = await EventDataService.load(groupId, eventId).catch(() => undefined)
+    if (!now || !isMade(now)) throw error
+    return now
+  }
+}
+
+/** Whether a poll was closed with this date. */
+const isClosedWith = (dateId: Id) => (now: Event) => {
+  const chosen = now.possibleEventDates.find(({ id }) => id === dateId)
+  return now.state === 'FINALIZED' && (!chosen || +createRealDate(chosen.date) === +createRealDate(now.selectedDate))
 }
 
 /** With `imagePending` the event's picture follows, and the old one isn't shown any more. */
@@ -76,7 +99,10 @@ async function removeEvent({ id }: GroupRecord, event: SavedEvent, ...notice: No
   try {
     await sameSession(EventDataService.moveToTrash(id, event.id, ...notice))
   } catch (error) {
-    if (!ServerErrorService.notFound(error)) throw error // else somebody was faster
+    const { notFound, unanswered } = ServerErrorService
+    const isGone = () => EventDataService.load(id, event.id).then(() => false, notFound)
+    // Somebody else was faster, or only the answer was lost.
+    if (!notFound(error) && !(unanswered(error) && (await isGone()))) throw error
   }
   eventChanges.removeFromCachedList(id, event.id, true)
   lineWritten()
@@ -93,13 +119,29 @@ export const eventOperations = {
   uploadImage,
   removeEvent,
   publishEvent: (event: SavedEvent, group: GroupRecord, ...notice: Notice) =>
-    take(EventDataService.publishEvent(event.id, group.id, ...notice)),
+    take(
+      confirmed(
+        EventDataService.publishEvent(event.id, group.id, ...notice),
+        group.id,
+        event.id,
+        (now) => now.published,
+      ),
+    ),
   cancelEvent: (event: SavedEvent, group: GroupRecord, ...notice: Notice) =>
-    take(EventDataService.cancelEvent(event.id, group.id, ...notice)),
+    take(
+      confirmed(EventDataService.cancelEvent(event.id, group.id, ...notice), group.id, event.id, (now) => now.canceled),
+    ),
   vote: (group: GroupRecord, eventId: Id, dateVotes: Vote[], locationVotes: Vote[]) =>
     take(EventDataService.vote(group.id, eventId, dateVotes, locationVotes)),
   finalize: (group: GroupRecord, eventId: Id, dateId: Id, locationId?: Id, ...notice: Notice) =>
-    take(EventDataService.finalize(group.id, eventId, dateId, locationId, ...notice)),
+    take(
+      confirmed(
+        EventDataService.finalize(group.id, eventId, dateId, locationId, ...notice),
+        group.id,
+        eventId,
+        isClosedWith(dateId),
+      ),
+    ),
   saveUserParticipation: (
     group: GroupRecord,
     eventId: Id,

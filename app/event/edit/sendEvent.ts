@@ -1,6 +1,7 @@
 import { is } from 'quasar'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -58,13 +59,18 @@ export async function attempt<Result>(
   }
 }
 
-/** Looks whether a new event has reached the server, though its answer hasn't come back. */
+/** Looks whether an event has reached the server, though its answer hasn't come back. A new one is among the drafts. */
 export async function findSent(group: GroupRecord, sent: EditedEvent) {
+  const isSame = (event: Event) => is.deepEqual(savedFields(event), savedFields(sent))
+  if (sent.id) {
+    const now = await EventCacheService.load(group, sent.id)
+    return now && isSame(now) ? now : undefined
+  }
   await EventCacheService.getEvents({ group })
   const drafts = EventCacheService.getAllUpcomingAndCanceledEventWrappers()
     .map(({ event }) => event)
     .filter(({ groupId, state, published }) => groupId === group.id && state === sent.state && !published)
-  return drafts.find((draft) => is.deepEqual(savedFields(draft), savedFields(sent)))
+  return drafts.find(isSame)
 }
 
 /** Saves the record, then its picture. */
@@ -79,7 +85,12 @@ export async function sendEvent(
     isStored(event)
       ? updateEvent(isPoll(event), event, group, Boolean(image), notice?.notify, notice?.message)
       : createEvent(isPoll(event), event, group, Boolean(image))
-  const saved = await attempt('save', group, send, event.id)
+  const findIfLost = async (error: unknown) => {
+    const found = ServerErrorService.unanswered(error) && (await findSent(group, event).catch(() => undefined))
+    if (!found) throw error
+    return found
+  }
+  const saved = await attempt('save', group, () => send().catch(findIfLost), event.id)
   if (!saved) return {}
   const imageFailed = Boolean(image) && !(await uploadImage(group, saved.id, image!))
   if (imageFailed) NotificationFactory.warning(t('events.notification.message.saved_without_image'))

@@ -7,6 +7,7 @@ import { watchSession } from '@/shell/session/sameSession'
 import FactList from '@/ui/blocks/FactList.vue'
 import FactRow from '@/ui/blocks/FactRow.vue'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { tellNoAccess } from '@/ui/modal/tellNoAccess'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { CheckInResult } from '../data/Event'
@@ -79,6 +80,7 @@ async function scanQrCodeAndCheckIn(group: { id: Id }, eventId: Id) {
       await tell(outcome)
     }
   } catch (error) {
+    if ((error as { code?: string }).code === 'PERMISSION_DENIED') return tellNoAccess('camera')
     reportFailure(error, 'TicketService: Error checking a ticket', { tell: true })
   }
 }

@@ -12,6 +12,8 @@ const url = (...path: string[]) => BaseUrl.flow + path.map(encodeURIComponent).j
 const get = async <T>(...path: string[]) => (await http.get<T>(url(...path))).data
 const post = async <T>(body: unknown, ...path: string[]) => (await http.post<T>(url(...path), body)).data
 const put = async <T>(body: unknown, ...path: string[]) => (await http.put<T>(url(...path), body)).data
+const pass = async (action: FormAction, ...path: string[]) =>
+  (await http.put<FormInstance>(url('form', 'action', ...path), action, { zvSetsOff: true })).data
 
 /** A new form for the server, which gives it its id. */
 const withoutId = (form: FormInstance) => ({ ...form, id: undefined })
@@ -39,8 +41,8 @@ export const FormDataService = {
   createPublicForm: (form: FormInstance) => post<FormInstance>(withoutId(form), 'form', 'public'),
   updateForm: (form: FormInstance) => put<FormInstance>(form, 'form', form.id),
   updatePublicForm: (form: FormInstance) => put<FormInstance>(form, 'form', form.id, 'public'),
-  processForm: (action: FormAction) => put<FormInstance>(action, 'form', 'action'),
-  processPublicForm: (action: FormAction) => put<FormInstance>(action, 'form', 'action', 'public'),
+  processForm: (action: FormAction) => pass(action),
+  processPublicForm: (action: FormAction) => pass(action, 'public'),
   markFormAsRead: (formId: Id) => http.put(url('form', formId, 'read'), { userId: UserService.getUserId() }),
   deleteForm: (formId: Id) => http.delete(url('form', formId)),
 

@@ -4,6 +4,7 @@ import { isListOf, storedState } from '@/shell/storage/storedState'
 import { isInUse } from '@/tenant/inUse'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { reader } from '@/content/readers'
+import { shortName } from '@/ui/utilities/shortened'
 import type { FormItem, FormOption, FormTemplate, FormTemplateWrapper } from './Form'
 
 interface FormTemplateMetaData {
@@ -68,7 +69,7 @@ export const sortItems = <T extends { items: FormItem[] }>(record: T): T => ({
 })
 
 export function wrapTemplate(template: FormTemplate): FormTemplateWrapper {
-  return { formTemplate: sortItems(template), formDisplayName: nameOf(template.title), assignedForms: 0 }
+  return { formTemplate: sortItems(template), formDisplayName: shortName(nameOf(template.title)), assignedForms: 0 }
 }
 
 const find = (templateId: Id | undefined) =>
@@ -103,7 +104,7 @@ const visible = computed(() =>
 
 function translate() {
   for (const wrapper of metaData.cachedFormTemplateWrappers)
-    wrapper.formDisplayName = nameOf(wrapper.formTemplate.title)
+    wrapper.formDisplayName = shortName(nameOf(wrapper.formTemplate.title))
   changed()
 }
 

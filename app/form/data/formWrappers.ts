@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { Id, Iso } from '@/shell/records'
+import { shortName } from '@/ui/utilities/shortened'
 import type { FormInstance, FormWrapper, MultipleIdValue, MultipleIdValueWrapper, SendingStatistic } from './Form'
 import { formTemplateStore, sortItems } from './formTemplateStore'
 
@@ -66,7 +67,7 @@ function newsOf(templateId: Id, formId: Id | undefined) {
 function wrapForm(form: FormInstance, held?: FormWrapper): FormWrapper {
   const wrapper = held ?? (reactive({}) as FormWrapper)
   wrapper.form = sortItems(form)
-  wrapper.formDisplayName = nameOf(form.title)
+  wrapper.formDisplayName = shortName(nameOf(form.title))
   Object.assign(wrapper, newsOf(form.templateId, form.id))
   readHistory(wrapper)
   return wrapper

@@ -15,6 +15,7 @@ import { zvStorage } from '@/shell/storage/zvStorage'
 import { toasts } from '@/ui/notices/toasts'
 import type { Group } from '../Group'
 import type { GroupWrapper, NewestEntry } from '../GroupWrapper'
+import { findDeleted } from './findDeleted'
 import { GroupCacheService } from './GroupCacheService'
 import { GroupDataService } from './GroupDataService'
 import { mergeGroup } from './groupDerivation'
@@ -537,4 +538,14 @@ it('administrators have a managed group as soon as they have put themselves into
   expect(GroupCacheService.existsCachedGroup('g4')).toBe(true)
   await GroupCacheService.changeManaged(inside, outside, onServer)
   expect(GroupCacheService.existsCachedGroup('g4')).toBe(false)
+})
+
+it('lets go of a hidden chat that the server does not know any more: no list could tell', async () => {
+  const { group } = getGroupWrappers().find(({ group: { rapid } }) => rapid)!
+  await GroupCacheService.hideGroup(getGroupWrapper(group.id)!)
+  backend.tenant().groups.delete(group.id)
+  await expect(findDeleted(group.id, ['m1'])).rejects.toMatchObject({ status: 404 })
+  await vi.waitFor(() => expect(getGroupWrapper(group.id)).toBeUndefined())
+  expect(told).toContain(`clearcache ${group.id}`)
+  await backend.cause('reset')
 })

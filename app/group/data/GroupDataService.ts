@@ -57,7 +57,7 @@ export const GroupDataService = {
       .groupId,
   /** Fails with a 409 when the user may not be reminded again. */
   sendGroupInvitationReminder: (groupId: Id, userId: Id) =>
-    http.put(url(groupId, 'invitation', 'reminder'), { userId }),
+    http.put(url(groupId, 'invitation', 'reminder'), { userId }, { zvSetsOff: true }),
   getInvitationCodeForGroup: (userId: Id, groupId: Id) =>
     get<{ code: string }>(url(groupId, 'member', userId, 'invitation', 'code')),
 

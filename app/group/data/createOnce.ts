@@ -1,6 +1,6 @@
 import type { Id } from '@/shell/records'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { sentBefore } from '@/shell/http/sendNew'
+import { sendOnce } from '@/shell/http/sendNew'
 import { UserService } from '@/shell/session/UserService'
 import type { Group } from '../Group'
 import { GroupDataService, type NewGroup } from './GroupDataService'
@@ -44,14 +44,7 @@ async function complete({ id }: Group, wanted: NewGroup) {
   return (await GroupDataService.updateRestrictions(id, { readerRestriction, authorRestriction })) || group
 }
 
-/** Creates a group or chat; whoever tries again after an answer was lost gets the group that is there, not a second one. */
-export async function createOnce(group: NewGroup): Promise<Group> {
-  const { loadGroups, loadGroupsForAdminRealm } = GroupDataService
-  const left = await sentBefore(group, group.managed ? loadGroupsForAdminRealm : loadGroups)
-  if (left) {
-    unanswered = undefined
-    return complete(left, group)
-  }
+async function create(group: NewGroup): Promise<Group> {
   const userId = UserService.getUserId()
   const mark = markOf(group)
   if (unanswered && unanswered.mark === mark && unanswered.userId === userId) {
@@ -76,4 +69,14 @@ export async function createOnce(group: NewGroup): Promise<Group> {
     unanswered = undefined
     return made
   }
+}
+
+/** Creates a group or chat; whoever tries again after an answer was lost gets the group that is there, not a second one. */
+export function createOnce(group: NewGroup): Promise<Group> {
+  const { loadGroups, loadGroupsForAdminRealm } = GroupDataService
+  return sendOnce(group, group.managed ? loadGroupsForAdminRealm : loadGroups, (left) => {
+    if (!left) return create(group)
+    unanswered = undefined
+    return complete(left, group)
+  })
 }

@@ -1,3 +1,4 @@
+import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
@@ -14,7 +15,10 @@ async function idsAround(groupId: Id, messageId: Id, size: number) {
   const around = (id: Id) => sameSession(MessagesDataService.listSurround(groupId, size, id))
   const { messages } = await around(messageId).catch(async (error) => {
     if (!ServerErrorService.notFound(error)) throw error
-    const page = await sameSession(MessagesDataService.listNew(groupId, 1))
+    const page = await sameSession(MessagesDataService.listNew(groupId, 1)).catch((reason) => {
+      if (ServerErrorService.notFound(reason)) appEvents.send('group:lost', { groupId })
+      throw reason
+    })
     return page.messages[0] ? around(page.messages[0].id) : page
   })
   return new Set(messages.map(({ id }) => id))

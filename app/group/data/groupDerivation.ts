@@ -7,6 +7,7 @@ import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
+import { shortName } from '@/ui/utilities/shortened'
 import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
 import { loadChatMembers } from './chatMembers'
@@ -42,7 +43,7 @@ const withoutChat: Partial<GroupWrapper> = {
 /** Computes what the screens show of a group from its record. Names of users follow when these are there. */
 export function deriveWrapper(wrapper: GroupWrapper, { begun, unchanged, withoutImage }: Derivation = {}) {
   const { group } = wrapper
-  if (!group.rapid) Object.assign(wrapper, { ...withoutChat, displayName: group.name })
+  if (!group.rapid) Object.assign(wrapper, { ...withoutChat, displayName: shortName(group.name) })
   if (begun) wrapper.beginLoading = begun
   wrapper.isOlderThanMidnight = isOlderThanMidnight(group)
   wrapper.isCurrentUserGroupOwner = UserService.isGroupOwner(group.id)

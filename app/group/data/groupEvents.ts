@@ -5,8 +5,8 @@ import type { GroupWrapper } from '../GroupWrapper'
 
 declare module '@/shell/events' {
   interface AppEvents {
-    /** The server no longer speaks of a group that is held here. */
-    'group:lost': undefined
+    /** The server no longer speaks of a group that is held here, or knows nothing of the chat of this one. */
+    'group:lost': { groupId: Id } | undefined
     /** What is stored of the group's content isn't needed any more. */
     'group:clearcache': { groupId: Id }
     /** What was on screen has gone. */

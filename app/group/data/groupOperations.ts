@@ -55,7 +55,7 @@ async function uploadGroupImage(groupId: Id, image: string | Blob, picked?: Docu
   try {
     await withSpinner(async () => {
       const { UploadService } = await uploads()
-      return UploadService.uploadImage(`${BaseUrl.image}group/${encodeURIComponent(groupId)}`, image, picked)
+      return UploadService.uploadPortrait(`${BaseUrl.image}group/${encodeURIComponent(groupId)}`, image, picked)
     })
     return true
   } catch (error) {

@@ -84,6 +84,12 @@ function membersChanged(groupId: Id, creationDate?: number) {
   return wrapper
 }
 
+/** Lets go of a group that is gone: a hidden chat isn't in any list that could tell. */
+async function lookFor(groupId: Id) {
+  await activeGroup.reloadGroup(groupId).catch(() => undefined)
+  if (!groupStore.find(groupId)) removeGroupLocally(groupId)
+}
+
 /** Calls back for each group that the changes name; groups that aren't held yet are loaded before. */
 async function forGroupsOf<Change extends { groupId: Id }>(
   changes: Change[],
@@ -171,7 +177,7 @@ function listenToCaches() {
     void groupEventsLink.refreshEventsAndGroups()
   })
   appEvents.on('user:deleted', () => void renewList())
-  appEvents.on('group:lost', () => void reloadList())
+  appEvents.on('group:lost', (lost) => void (lost ? lookFor(lost.groupId) : reloadList()))
   // Some groups take their people by their profile.
   appEvents.on('userprofile:changed-own-userprofile', () => void reloadList())
   appEvents.on('user:updated', nameAnew)

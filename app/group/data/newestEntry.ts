@@ -1,6 +1,6 @@
 import { reactive, toRaw } from 'vue'
 import { UserCacheService } from '@/user/data/UserCacheService'
-import { textInOneLine } from '@/ui/utilities/htmlText'
+import { beginningInOneLine } from '@/ui/utilities/htmlText'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -21,6 +21,9 @@ const FILE_TEXTS: Record<string, string> = {
   VOICE: 'voicemessage_sent',
 }
 
+/** More than a line of any screen holds. */
+const LONGEST = 300
+
 const text = (name: string) => t(`dashboard.newest_entry.label.${name}`)
 
 type Content = Pick<ChatMessage, 'systemMessage' | 'messageType' | 'content'> & {
@@ -35,7 +38,7 @@ export function newestEntryText({ systemMessage, messageType, content, payload }
     return name ? text(name) : ''
   }
   if (messageType !== 'TEXT') return text(FILE_TEXTS[messageType] ?? 'message_sent')
-  return textInOneLine(content ?? '') || text('document_or_image_sent')
+  return beginningInOneLine(content ?? '', LONGEST) || text('document_or_image_sent')
 }
 
 function systemTypeOf(content: string): string {

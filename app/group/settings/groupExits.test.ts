@@ -121,7 +121,7 @@ it('a group that could not be deleted stays, also for administrators who are not
   await backend.signInHere('mara')
   await groupLoading.settled()
   const managed = (await GroupCacheService.loadGroupsForAdminRealm()).find(({ id }) => id === 'g4')!
-  await backend.cause('fail', { status: 200, match: '/g4/trash' })
+  await backend.cause('fail', { status: 200, times: 2, match: '/g4/trash' })
   vi.mocked(NotificationFactory.error).mockClear()
   expect(await groupExits.trash(GroupCacheService.initGroupForAppAdminRealm(managed))).toBe(false)
   expect(NotificationFactory.error).toHaveBeenCalledOnce()

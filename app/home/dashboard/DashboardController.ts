@@ -100,8 +100,8 @@ export function useDashboardController() {
 
   ZvUpdateService.onResumeOrOnline(
     'dashboard',
-    () => {
-      clearSearch()
+    (reason) => {
+      if (reason !== 'Online') clearSearch() // its user is typing
       void GroupCacheService.refreshLatestMessagesForGroupsIfDirty()
     },
     true,

@@ -6,13 +6,14 @@ import { subjects } from '@/shell/subjects'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { recordCache } from '@/content/recordCache'
 import { recordCalls } from '@/content/recordCalls'
+import { shortName } from '@/ui/utilities/shortened'
 import type { LinkWrapper, NewQuickLink, QuickLink } from './Link'
 
 const LinkDataService = recordCalls<QuickLink>('link')
 
 const wrapLink = (link: QuickLink): LinkWrapper => ({
   link,
-  linkDisplayName: nameOf(link.names),
+  linkDisplayName: shortName(nameOf(link.names)),
   linkDisplayUrl: nameOf(link.urls),
 })
 

@@ -13,7 +13,7 @@ test('a new picture changes nothing of the profile, although what the app holds 
   const stored = backend.tenant().users.get('u5')!
   Object.assign(stored, { lastname: 'Neumann', custom1: 'P-77', notSearchable: true, lastModified: 'later' })
   const before = { ...stored }
-  vi.spyOn(UploadService, 'uploadImage').mockResolvedValue({})
+  vi.spyOn(UploadService, 'uploadPortrait').mockResolvedValue({})
 
   await sendPicture('u5', {} as never)
   expect(stored).toEqual({ ...before, lastModified: expect.any(String) })

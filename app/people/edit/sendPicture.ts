@@ -12,7 +12,7 @@ import { UserCacheService } from '@/user/data/UserCacheService'
 /** Gives somebody a new picture. When it fails, the user has been told. */
 export const sendPicture = (userId: Id, picked: DocumentForUploadResult) =>
   withSpinner(async () => {
-    await UploadService.uploadImage(ImageUrlService.profileUpload(userId), pictureOf(picked), picked)
+    await UploadService.uploadPortrait(ImageUrlService.profileUpload(userId), pictureOf(picked), picked)
     await ZvFileCacheService.clearProfileCache(userId)
     const now = await UserCacheService.reloadUser(userId).catch(() => undefined) // the next refresh brings it
     // The picture gets its new address when the profile is saved. All that isn't named there stays as it is.

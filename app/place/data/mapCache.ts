@@ -3,13 +3,14 @@ import { UserService } from '@/shell/session/UserService'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { recordCache } from '@/content/recordCache'
 import { recordCalls } from '@/content/recordCalls'
+import { shortName } from '@/ui/utilities/shortened'
 import type { MapView, MapWrapper } from './Map'
 
 export const MapDataService = recordCalls<MapView>('mapview')
 
 export const wrapMap = (map: MapView): MapWrapper => ({
   map,
-  mapDisplayName: nameOf(map.names),
+  mapDisplayName: shortName(nameOf(map.names)),
   isCurrentUserMapAuthor: UserService.isMapAuthor(map.id),
   isCurrentUserMapOwner: UserService.isMapOwner(map.id),
 })

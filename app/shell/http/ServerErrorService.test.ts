@@ -28,6 +28,8 @@ it.each([
   [0, true, true, false, 0],
   [-1, true, true, true, 0],
   [-1, true, false, false, 0],
+  [413, true, false, true, 1],
+  [413, true, true, false, 0],
   [503, true, false, true, 1],
   [503, false, true, true, 0],
   [400, true, false, false, 0],

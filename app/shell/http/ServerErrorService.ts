@@ -32,6 +32,11 @@ function handleError(response: Failure, silent = false, logDataOnly = false): bo
     return true
   }
   if (status === -1 && silent) return true
+  // Files of any size have a message of their own.
+  if (status === 413 && !silent) {
+    showPopup('too_long')
+    return true
+  }
   if (status !== 503) return false
   const details = describe(response as FailedResponse, logDataOnly)
   zvRemoteLogger.error(`ServerErrorService: The service is not available: error - ${details}`)
@@ -39,7 +44,7 @@ function handleError(response: Failure, silent = false, logDataOnly = false): bo
   return true
 }
 
-function showPopup(kind: 'offline' | 'status_503') {
+function showPopup(kind: 'offline' | 'status_503' | 'too_long') {
   upperLayers.showError(
     t(`common.servererror.notification.body.${kind}`),
     t(`common.servererror.notification.title.${kind}`),

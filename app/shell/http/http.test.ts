@@ -201,13 +201,10 @@ it.each([
 it.each([
   // method, options, how often it is sent, how it ends
   ['get', {}, 2, 200],
-  ['put', { zvOnlyReads: true }, 2, 200],
-  ['put', { data: { enabled: false } }, 2, 200],
-  ['put', { data: { favorite: true } }, 2, 200],
-  ['put', { data: { id: '1', enabled: true, lastModified: 'now' } }, 1, 0], // it would be refused, as somebody else's change
-  ['put', { data: { name: 'Kitchen' } }, 1, 0],
+  ['put', {}, 2, 200],
+  ['put', { zvSetsOff: true }, 1, 0],
   ['post', {}, 1, 0],
-  ['delete', {}, 1, 0],
+  ['delete', {}, 2, 200],
 ])(
   'after one lost answer %s with %o has been sent %i times, and ends with %i',
   async (method, options, times, status) => {

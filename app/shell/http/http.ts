@@ -1,8 +1,9 @@
-import axios, { Axios, mergeConfig, type AxiosRequestConfig, type AxiosResponse } from 'axios'
+import axios, { Axios, isAxiosError, mergeConfig, type AxiosRequestConfig, type AxiosResponse } from 'axios'
 import { Config, ENV, isBackendUrl } from '../config'
 import { watchSession } from '../session/sameSession'
 import { tokenAuthInterceptor } from '../session/tokenAuthInterceptor'
 import { UserService } from '../session/UserService'
+import { lifecycle } from '../update/lifecycle'
 import { bodyFor } from './additions'
 import { appHeaders } from './appHeaders'
 import { errorInterceptor } from './errorInterceptor'
@@ -15,8 +16,8 @@ declare module 'axios' {
   interface AxiosRequestConfig {
     /** Leaves the sign-in token out. */
     zvRemoveAuthToken?: boolean
-    /** Asks for something with a body, and changes nothing. */
-    zvOnlyReads?: boolean
+    /** Sets something off each time that it comes, such as a mail: it is never sent a second time by itself. */
+    zvSetsOff?: boolean
   }
 }
 
@@ -47,13 +48,18 @@ http.request = async (config: AxiosRequestConfig): Promise<never> => {
     return answer
   }
   const askAgainIfLost = (error: unknown) => {
-    if (!mayRepeat(request) || !isLost(error, request)) throw error
+    if (!isLost(error, request)) throw error
+    if (isDeletion(request)) unconfirmed.add(nameOf(request))
+    if (!mayRepeat(request)) throw error
     return ask()
   }
-  // Nobody needs to notice one lost answer. What changes more is for its caller to repeat.
-  const answered = ask().catch(askAgainIfLost)
+  // Nobody needs to notice one lost answer. What isn't the same when it comes twice is for its caller to repeat.
+  const answered = ask()
+    .catch(askAgainIfLost)
+    .catch((error: unknown) => confirmDeletion(error, request))
   const response = await answered.catch(async (error: unknown) => {
     const failure = isReading && signal?.aborted ? leftBehind(request) : toFailedResponse(error, request)
+    if (isBackendUrl(request.url) && mayRepeat(request) && isLost(failure, request)) lifecycle.noteAnswer(false)
     if (failure instanceof FailedResponse) {
       // An answer to the last user must not sign out the next one.
       if (!isOver()) await tokenAuthInterceptor.responseError(failure)
@@ -62,14 +68,24 @@ http.request = async (config: AxiosRequestConfig): Promise<never> => {
     throw failure
   })
   if (!isOver()) await tokenAuthInterceptor.response(response)
+  if (isBackendUrl(request.url)) lifecycle.noteAnswer(true)
   return response as never
 }
 
-/** Twice is the same as once for what only reads, or says how a switch stands. */
-function mayRepeat({ method, zvOnlyReads, data }: AxiosRequestConfig<unknown>) {
-  if (method === 'GET' || zvOnlyReads) return true
-  const { enabled, favorite, lastModified } = (data ?? {}) as Record<string, unknown>
-  return method === 'PUT' && typeof (enabled ?? favorite) === 'boolean' && !lastModified
+/** Twice is the same as once for what only reads, says how something is to be, or deletes it. */
+const mayRepeat = ({ method, zvSetsOff }: AxiosRequestConfig) => method !== 'POST' && !zvSetsOff
+
+/** Deletions whose answer was lost: the server can have done them. */
+const unconfirmed = new Set<string>()
+const nameOf = ({ method, url }: RequestRecord) => `${method} ${url}`
+const isDeletion = ({ method, url }: RequestRecord) =>
+  method === 'DELETE' || (method === 'PUT' && url.endsWith('/trash'))
+
+/** What is gone when it is to be deleted again has been deleted by the first try. */
+function confirmDeletion(error: unknown, request: RequestRecord) {
+  const response = isAxiosError(error) ? error.response : undefined
+  if (response?.status !== 404 || !unconfirmed.has(nameOf(request))) throw error
+  return { ...response, data: undefined }
 }
 
 function isLost(error: unknown, request: RequestRecord) {

@@ -2,6 +2,7 @@
 import { useBackend } from '@/testing/useBackend'
 import { beforeAll, expect, it } from 'vitest'
 import { RegistrationDataService } from '@/account/registration/RegistrationDataService'
+import type { Calendar } from '@/calendar/data/Calendar'
 import { ContentDataService } from '@/channel/data/ContentDataService'
 import { recordCalls } from '@/content/recordCalls'
 import { DocumentDispatchDataService } from '@/dispatch/data/DocumentDispatchDataService'
@@ -26,7 +27,7 @@ const roles = { readerRestriction: people, authorRestriction: nobody, ownerRestr
 const record = { ...roles, types: [{ color: '#112233', names: { en: 'Kind' } }], entries: [] }
 const dispatch = { description: {}, documentMarker: '_', ownerRestriction: people }
 const template = { type: 'form', flowType: 'LEVEL_ONE', description: {}, items: [], config: {}, published: false }
-const [calendar, map, link] = [recordCalls('calendar'), recordCalls('mapview'), recordCalls('link')]
+const [calendar, map, link] = [recordCalls<Calendar>('calendar'), recordCalls('mapview'), recordCalls('link')]
 const span = { start: '2035-04-07T08:00:00.000Z', end: '2035-04-07T09:00:00.000Z' }
 const infos = { title: 'Quay', address: 'Quay 4', latitude: 1, longitude: 2 }
 
@@ -37,7 +38,7 @@ type Send = (words: Words, cmId: string) => Promise<unknown>
 const kinds: [list: string, Send][] = [
   ['group', ({ en }, cmId) => createOnce({ cmId, name: en, ...roles })],
   ['group/admin', ({ en }, cmId) => createOnce({ cmId, name: en, managed: true, ...roles })],
-  ['content/calendar/admin', (names, cmId) => calendar.create({ cmId, names, ...record } as object)],
+  ['content/calendar/admin', (names, cmId) => calendar.create({ cmId, names, ...record } as never)],
   ['content/mapview/admin', (names, cmId) => map.create({ cmId, names, ...record } as object)],
   ['content/link/admin', (names, cmId) => link.create({ cmId, names, urls: { en: 'https://a.example' } } as object)],
   ['content/calendar', (names, cmId) => calendar.addEntry('k1', { cmId, names, typeId: 'k1t1', ...span })],
@@ -107,4 +108,28 @@ it('whoever invites somebody gets the code, though the first answer was lost', a
   await withoutAnswer(invite)
   expect(await invite()).toMatchObject({ code: expect.stringMatching(/^\w{6}$/) })
   expect([...backend.tenant().users.values()].filter(({ lastname }) => lastname === 'Quince')).toHaveLength(1)
+})
+
+it('nobody notices that one answer was lost when something new was sent', async () => {
+  for (const [list, send] of kinds.filter(([name]) => !name.startsWith('tenant'))) {
+    await backend.cause('lose', { match: 'POST /service/' })
+    await send({ en: 'Medlar' }, newCmId())
+    expect([list, await countIn(list, 'Medlar')]).toEqual([list, 1])
+  }
+})
+
+it('what was deleted without an answer is deleted, also for whoever asks again after a longer time', async () => {
+  const make = async (en: string) => {
+    const { entries, id } = await calendar.addEntry('k1', { cmId: newCmId(), names: { en }, typeId: 'k1t1', ...span })
+    return [id, entries.findLast(({ names }) => names.en === en)!.entryId] as const
+  }
+  const [id, first] = await make('Sloe')
+  await backend.cause('lose', { match: 'DELETE /service/' })
+  expect(await calendar.removeEntry(id, first)).toMatchObject({ id, entries: expect.any(Array) })
+
+  const [, second] = await make('Sloe')
+  await withoutAnswer(() => calendar.removeEntry(id, second))
+  expect(await calendar.removeEntry(id, second)).toMatchObject({ id })
+  expect(await countIn('content/calendar', 'Sloe')).toBe(0)
+  await expect(calendar.removeEntry(id, 'another')).rejects.toMatchObject({ status: 404 })
 })

@@ -2,6 +2,7 @@ import type { Id, Iso } from '../records'
 import { UserService } from '../session/UserService'
 import { additions } from './additions'
 import { http } from './http'
+import { ServerErrorService } from './ServerErrorService'
 
 /** Something new, with the number that it got when it was first sent: that begins with the time. */
 interface Numbered {
@@ -38,11 +39,8 @@ function says(made: unknown, sent: unknown): boolean {
   })
 }
 
-/**
- * Finds what a first try has left on the server though its answer was lost, or the app has ended before it came. Servers that know the
- * numbers recognise it themselves when it is sent again; for all others the app looks here first.
- */
-export async function sentBefore<T extends object, New extends Numbered>(record: New, load: () => Promise<T[]>) {
+/** Finds what a first try has left on the server. */
+async function sentBefore<T extends object, New extends Numbered>(record: New, load: () => Promise<T[]>) {
   const { cmId } = record
   if (!cmId || additions.areTaken) return undefined
   const first = tried.get(cmId) ?? record
@@ -56,19 +54,33 @@ export async function sentBefore<T extends object, New extends Numbered>(record:
 }
 
 /**
+ * Sends something new, and at once again when its answer is lost. `send` gets what a first try has left on the server then, or when
+ * the app has ended before the answer came. Servers that know the numbers recognise it themselves; for all others the app looks
+ * into the list first.
+ */
+export async function sendOnce<T extends object, New extends Numbered, Result>(
+  record: New,
+  load: () => Promise<T[]>,
+  send: (made?: T) => Promise<Result>,
+) {
+  const attempt = async () => send(await sentBefore(record, load))
+  return attempt().catch((error: unknown) => {
+    if (!record.cmId || !ServerErrorService.probablyOffline(error)) throw error
+    return attempt()
+  })
+}
+
+/**
  * Sends something new to the address of its kind. What a first try has left there is changed in its place: `lists` are the addresses
  * where that would stand.
  */
-export async function sendNew<Result extends { id: Id }>(
-  address: string,
-  record: Numbered,
-  lists = [`${address}/admin`],
-) {
+export function sendNew<Result extends { id: Id }>(address: string, record: Numbered, lists = [`${address}/admin`]) {
   const load = async () =>
     (await Promise.all(lists.map((list) => http.get<Result[]>(list)))).flatMap(({ data }) => data)
-  const made = await sentBefore(record, load)
-  const { data } = made
-    ? await http.put<Result>(`${address}/${encodeURIComponent(made.id)}`, { ...record, id: made.id })
-    : await http.post<Result>(address, record)
-  return data
+  return sendOnce(record, load, async (made) => {
+    const { data } = made
+      ? await http.put<Result>(`${address}/${encodeURIComponent(made.id)}`, { ...record, id: made.id })
+      : await http.post<Result>(address, record)
+    return data
+  })
 }

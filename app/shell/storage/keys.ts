@@ -53,6 +53,9 @@ export const LOSSES = {
   'unfinishedUpload/': 'files',
 } as const
 
+/** Where the photo goes that a user is taking. */
+export const PHOTO_UNDER_WAY = 'photoUnderWay'
+
 /** How the keys begin of what a user has written and the server may not have yet. */
-const WRITTEN = ['writtenBy', 'writtenIn', 'writtenElsewhere', ...Object.keys(LOSSES)]
+const WRITTEN = ['writtenBy', 'writtenIn', 'writtenElsewhere', PHOTO_UNDER_WAY, ...Object.keys(LOSSES)]
 export const isWritten = (key: string) => WRITTEN.some((beginning) => key.startsWith(beginning))

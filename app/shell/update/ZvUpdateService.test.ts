@@ -106,6 +106,19 @@ describe('coming back', () => {
   })
 })
 
+it('a server that was away for a moment is back with its next answer, but not again and again', async () => {
+  const { lifecycle } = await import('./lifecycle')
+  hub.onResumeOrOnline('a', record('resume'))
+  const fails = () => [true, false, false, true, true].forEach(lifecycle.noteAnswer)
+  fails()
+  expect(calls).toEqual([['resume', 'Online']])
+  fails()
+  expect(calls).toHaveLength(1)
+  await passes(10_000)
+  lifecycle.noteAnswer(true)
+  expect(calls).toHaveLength(2)
+})
+
 it('waits for the network also when the app has started without one', async () => {
   const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   await startHub('device')

@@ -24,6 +24,23 @@ let resumed: Reactions['resumed'] = () => {}
 
 const isRecent = (time: number) => Date.now() - time < SAME_RETURN
 
+/** In milliseconds: where single calls fail again and again, the others must not make everything load anew each time. */
+const QUIET_AFTER_RETURN = 10_000
+let isLineLost = false
+let lastReturn = -Infinity
+
+function lineIsBack() {
+  isLineLost = false
+  lastReturn = Date.now()
+  resumed('Online')
+}
+
+/** A line or server can be gone for a moment of which the device doesn't tell: it is back with the next answer. */
+function noteAnswer(hasCome: boolean) {
+  if (!hasCome) isLineLost = true
+  else if (isLineLost && Date.now() - lastReturn >= QUIET_AFTER_RETURN) lineIsBack()
+}
+
 /** Behind its screen lock the app is still away: nobody has seen what comes there. */
 function setLocked(isLocked: boolean) {
   if (locked === isLocked) return
@@ -65,7 +82,7 @@ function start({ browserPausedOrResumed, ...reactions }: Reactions) {
   window.addEventListener('offline', () => void (online = false))
   window.addEventListener('online', () => {
     online = true
-    resumed('Online')
+    lineIsBack()
   })
 
   const firstClick = () => {
@@ -81,4 +98,5 @@ export const lifecycle = {
   isOnline: () => online,
   isPaused: () => paused || locked,
   setLocked,
+  noteAnswer,
 }

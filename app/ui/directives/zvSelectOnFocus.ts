@@ -1,17 +1,26 @@
 import type { Directive } from 'vue'
 
-/** The click that gives the focus sets the cursor a little later, in milliseconds. */
-const AFTER_CLICK = 10
+type Field = HTMLInputElement | HTMLTextAreaElement
+const isField = (target: EventTarget | null): target is Field =>
+  target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
 
-/** Selects the whole text of the field whenever it gets the focus. */
-export const vZvSelectOnFocus: Directive<HTMLElement, void> = {
-  mounted(element) {
-    element.addEventListener('focusin', ({ target }) => {
-      if (!(target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement)) return
+/** The pointer was drawn over some of the letters. */
+const isPartSelected = ({ selectionStart, selectionEnd, value }: Field) =>
+  selectionStart !== selectionEnd && selectionEnd! - selectionStart! < value.length
+
+/** Selects the whole text of a field whenever it gets the focus, with `always` also when it is pressed later. */
+export const vZvSelectOnFocus: Directive<HTMLElement, void, 'always'> = {
+  mounted(element, { modifiers: { always } }) {
+    let pressed: EventTarget | null = null
+    element.addEventListener('focusin', ({ target }) => isField(target) && target.select())
+    element.addEventListener('mousedown', ({ target }) => {
+      pressed = always || target !== document.activeElement ? target : null
+    })
+    element.addEventListener('mouseup', (event) => {
+      const { target } = event
+      if (target !== pressed || !isField(target) || (!always && isPartSelected(target))) return
+      event.preventDefault() // Browsers drop what was selected before the press, Safari at the very first one.
       target.select()
-      const { value } = target
-      // What has been typed meanwhile stays unselected: the next letter would replace it.
-      setTimeout(() => target.value === value && target.select(), AFTER_CLICK)
     })
   },
 }

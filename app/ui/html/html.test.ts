@@ -266,6 +266,27 @@ test('what a shortened text leaves out is not loaded', async () => {
   expect(harm).toEqual([])
 })
 
+test.each([
+  ['text', '\n'],
+  ['text', 'http://a.example '],
+  ['text', 'word '],
+  ['html', '<li>'],
+  ['html', '<p>a</p>'],
+  ['html', '<'],
+])('of a text of 100,000 characters the beginning shows, and more when asked for: %s %j', async (kind, sign) => {
+  const text = sign.repeat(100_000 / sign.length)
+  await page.evaluate((shown) => window.show({ ...shown, isOneOfMany: true }), { [kind]: text })
+  const size = async () => (await shownHtml()).length
+  const more = page.locator('.articleEnd')
+  await more.waitFor()
+  const atFirst = await size()
+  expect(await page.locator('.zv-user-text *').count()).toBeLessThan(500)
+  await more.click()
+  await expect.poll(size).toBeGreaterThan(atFirst * 1.5)
+  await page.evaluate((shown) => window.show(shown), { text: 'A usual text. '.repeat(300) })
+  await more.waitFor({ state: 'detached' })
+})
+
 test('holding a link down offers what can be done with it and does not open it', async () => {
   await page.evaluate(() => window.show({ text: 'www.example.org' }))
   await page.locator('#app a').click({ delay: 700 })

@@ -1,9 +1,11 @@
 import { computed, shallowRef, watchEffect } from 'vue'
+import { beginningOf } from './beginningOf'
 import { ZvHtmlTruncateService } from './ZvHtmlTruncateService'
 import { ZvLinkifyService, type EmbeddedTypes } from './ZvLinkifyService'
 
-const SHORT = { characters: 600, lines: 5 }
-const MORE = { characters: 10_000, lines: 1000 }
+/** `room`: far more than the characters and lines take, so that the rest needn't be read (`beginningOf`). */
+const SHORT = { characters: 600, lines: 5, room: 6000 }
+const MORE = { characters: 10_000, lines: 1000, room: 60_000 }
 
 /** A rich text for `UserText`, cut until the reader asks for more; very long ones open in several steps. */
 export function useShortenedText(content: () => string, types: () => EmbeddedTypes) {
@@ -15,11 +17,15 @@ export function useShortenedText(content: () => string, types: () => EmbeddedTyp
     onCleanup(() => (isCurrent = false))
     const { embeddedType, embeddedTypeAdditionalForDisplay: additional, isPublicArea } = types()
     const { doLinkifyHtmlAndReplaceImagePlaceholder: prepare } = ZvLinkifyService
+    const whole = content() ?? ''
+    const beginning = beginningOf(whole, SHORT.room + steps.value * MORE.room)
+    const more = ZvHtmlTruncateService.showMoreControl()
+    const prepared = prepare(beginning, embeddedType, additional, isPublicArea) ?? ''
     const cut = await ZvHtmlTruncateService.truncate(
-      prepare(content(), embeddedType, additional, isPublicArea) ?? '',
+      beginning.length < whole.length ? prepared + more : prepared,
       SHORT.characters + steps.value * MORE.characters,
       SHORT.lines + steps.value * MORE.lines,
-      ZvHtmlTruncateService.showMoreControl(),
+      more,
       steps.value > 0,
       ZvHtmlTruncateService.showLessControl(),
     )

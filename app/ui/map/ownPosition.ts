@@ -9,7 +9,8 @@ import type { MapPin } from './mapProvider'
 
 export const OWN_POSITION = 'own-position'
 
-function explain(error: unknown) {
+/** Tells why there is no position, and what to allow for one. */
+export function tellNoPosition(error: unknown) {
   if (!(error instanceof PositionError)) return reportFailure(error, 'Map: Error finding the position', { tell: true })
   const isRefused = error.code === 1
   const target = Config.IsBuildTargetBrowser ? 'webapp' : 'device'
@@ -33,7 +34,7 @@ export function useOwnPosition() {
       const { primaryColor: color = '#888888' } = TenantConfigurationService.getTenantProperties()
       return (pin.value = { ...(await position.find()), id: OWN_POSITION, title, caption: title, color })
     } catch (error) {
-      return void explain(error)
+      return void tellNoPosition(error)
     } finally {
       isLocating.value = false
     }

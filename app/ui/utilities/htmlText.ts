@@ -1,3 +1,5 @@
+import { shortened } from './shortened'
+
 const references: Record<string, string> = { '&amp;': '&', '&lt;': '<', '&gt;': '>', '&quot;': '"', '&#39;': "'" }
 
 /** "1. Mai" becomes a numbered list while it is typed. Where no second point follows, the number belongs to the words. */
@@ -22,5 +24,10 @@ export const withBlanksAtBreaks = (html: string) =>
 export const textInOneLine = (html: string, apart = ' ') =>
   getTextWithoutHtmlTags(withBlanksAtBreaks(html.replace(/<\/(?:h\d|li|t[dh])>/gi, '\f$&')))
     .trim()
-    .replace(/\s*\f\s*/g, apart)
-    .replace(/\s+/g, ' ')
+    .replace(/\s+/g, (blanks) => (blanks.includes('\f') ? apart : ' '))
+
+/** The beginning of that line. A message of 100 pages isn't read to its end for it. */
+export function beginningInOneLine(html: string, longest: number, apart?: string, end?: string) {
+  const begun = textInOneLine(html.slice(0, longest * 10), apart)
+  return shortened(begun.length > longest ? begun : textInOneLine(html, apart), longest, end)
+}

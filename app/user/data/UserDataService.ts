@@ -51,8 +51,6 @@ const me = (path: string) => user(UserService.getUserId() ?? '', path)
 
 const get = async <T>(address: string) => (await http.get<T>(address)).data
 const put = async <T>(address: string, body: unknown) => (await http.put<T>(address, body)).data
-const search = async <T>(address: string, body: unknown) =>
-  (await http.put<T>(address, body, { zvOnlyReads: true })).data
 const post = async <T>(address: string, body: unknown) => (await http.post<T>(address, body)).data
 
 const switchFor = (path: string, enabled: boolean) => (id: Id) => http.put(user(id, path), { enabled })
@@ -113,9 +111,9 @@ export const UserDataService = {
   loadUserExportData: (filter: UserSearchFilter) => get<UserImportData>(url(`search/import${filterQuery(filter)}`)),
   /** Everybody whom the ids and groups stand for. */
   loadUserVisibility: (userIds: Id[], userGroupIds: Id[]) =>
-    search<{ users: User[] }>(url('search'), { userIds, userGroupIds }),
+    put<{ users: User[] }>(url('search'), { userIds, userGroupIds }),
   /** The ids of the users who have the selected profile values. */
-  loadUserReach: (visibility: UserGroup['userVisibility']) => search<Id[]>(url('search/visibility'), { visibility }),
+  loadUserReach: (visibility: UserGroup['userVisibility']) => put<Id[]>(url('search/visibility'), { visibility }),
 
   updateUserProfile,
   updateUserLanguage: (language: string) => http.put(me('/language'), { language }),
@@ -164,5 +162,5 @@ export const UserDataService = {
   updateUserImportMetaData: (id: Id, meta: UserImportMetaData) =>
     put<UserImportData>(url(`import/${encodeURIComponent(id)}`), meta),
   processImport: (id: Id, action: UserImportAction) =>
-    put<void>(url(`import/${encodeURIComponent(id)}/process`), { action }),
+    http.put(url(`import/${encodeURIComponent(id)}/process`), { action }, { zvSetsOff: true }),
 }

@@ -3,6 +3,7 @@ import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { normalForm } from '@/ui/utilities/normalForm'
+import { shortName } from '@/ui/utilities/shortened'
 import type { SmallProfile, User } from './User'
 
 /** "Berg, Anna", in short "A Berg". */
@@ -12,7 +13,7 @@ export function generateUserDisplayName(firstname?: string, lastname?: string, a
 }
 
 const sortNameOf = ({ firstname, lastname, alias }: User) =>
-  normalForm((lastname ? lastname + (firstname ?? '') : alias) ?? '')
+  normalForm(shortName(lastname ? lastname + (firstname ?? '') : alias))
 
 /** For lists by name; who is still to come, or can't be loaded, stands at their end. */
 export const bySortName = (a?: SmallProfile, b?: SmallProfile) =>
@@ -28,7 +29,7 @@ export function smallProfileOf(user: User): SmallProfile {
   const myId = UserService.getUserId()
   const deleted = state === 'DELETED'
   const invited = state === 'INVITED'
-  const name = (short?: boolean) => isolated(generateUserDisplayName(firstname, lastname, alias, short))
+  const name = (short?: boolean) => isolated(shortName(generateUserDisplayName(firstname, lastname, alias, short)))
   return {
     userId: id,
     invitedByMe: Boolean(user.invitedBy) && user.invitedBy === myId,

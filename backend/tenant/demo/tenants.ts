@@ -43,7 +43,7 @@ export function createTellimora() {
     createRapidGroupProtection: [],
     showUserDirectoryProtection: [],
     userChangeNameProtection: [],
-    inviteNotRegisteredUsersProtection: [],
+    inviteNotRegisteredUsersProtection: ['SUPERIOR'],
     registrationWithEmailAllowed: true,
     smsSelfRegistrationEnabled: true,
     smsInvitationEnabled: true,

@@ -1,0 +1,52 @@
+import { deviceCamera, type DevicePicture } from '@/device/camera'
+import type { Id } from '@/shell/records'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserService } from '@/shell/session/UserService'
+import { PHOTO_UNDER_WAY } from '@/shell/storage/keys'
+import { zvStorage } from '@/shell/storage/zvStorage'
+import { userServices } from '@/shell/subjects'
+import type { FormDocumentRef } from '../data/DocumentMetadata'
+import { MimeTypeService } from '../data/MimeTypeService'
+import type { DocumentForUploadResult } from './DocumentForUploadResult'
+
+/** What outlives the app: a photo for anything else is gone with its dialog. */
+export interface PhotoPlaces {
+  /** The draft of a message or comment. */
+  draft: Id
+  /** The question of a form. */
+  form: FormDocumentRef
+}
+export type PhotoPlace = Partial<PhotoPlaces>
+type Take<Place> = (place: Place, photo: DocumentForUploadResult) => unknown
+
+const takers: { [Kind in keyof PhotoPlaces]?: Take<PhotoPlaces[Kind]> } = {}
+
+export const pictureFrom = ({ uri, format }: DevicePicture): DocumentForUploadResult => ({
+  fileInfo: MimeTypeService.lookupFileInfo(`Image.${format}`),
+  uri,
+})
+
+/** Remembers with the user's own words where the photo goes that they are taking: nobody else gets it. */
+const note = (place?: PhotoPlace) => zvStorage.set(PHOTO_UNDER_WAY, UserService.signedIn() ? place : undefined)
+
+function arrived(picture: DevicePicture) {
+  const { draft, form } = (zvStorage.p[PHOTO_UNDER_WAY] ?? {}) as PhotoPlace
+  note()
+  if (draft) takers.draft?.(draft, pictureFrom(picture))
+  if (form) takers.form?.(form, pictureFrom(picture))
+}
+
+async function listen() {
+  await userServices.started // what is written is there, and that of somebody else has gone
+  await deviceCamera.onLatePhoto(arrived)
+}
+
+/** A photo that was taken while the device had ended the app. It goes where it was taken for. */
+export const latePhoto = {
+  start: () => void listen().catch((error) => zvRemoteLogger.error('latePhoto: Error listening', error)),
+  note,
+  /** Each kind of place has one taker. */
+  takeFor<Kind extends keyof PhotoPlaces>(kind: Kind, take: Take<PhotoPlaces[Kind]>) {
+    Object.assign(takers, { [kind]: take })
+  },
+}

@@ -1,0 +1,31 @@
+const MB = 1024 * 1024
+
+interface Limits {
+  bytes: number
+  /** The longest list of records. */
+  records: number
+}
+
+/** What a call may send, by "METHOD service/path". Whoever uses the app meets none of these limits. */
+const special: [calls: RegExp, limits: Limits][] = [
+  [/^POST (image\/|.*\/(image|document|multipart)(\/public)?$)/, { bytes: 60 * MB, records: 0 }], // files
+  [/^(POST|PUT) user\/import(\/\w+)?$/, { bytes: 20 * MB, records: 100_000 }], // tables of people
+]
+const usual: Limits = { bytes: MB, records: 5000 }
+export const limitsOf = (name: string) => special.find(([calls]) => calls.test(name))?.[1] ?? usual
+
+/** Records of the app are nested some ten levels deep; what is much deeper can't be kept. */
+const DEEPEST = 30
+/** The handbook of a company, or everybody in a large one. */
+const LONGEST_TEXT = 500_000
+const MOST_WORDS = 50_000
+
+/** Whether everything in a record that a client has sent is of a size that records have. */
+export function isOfUsualSize(value: unknown, limits: Limits, depth = 0): boolean {
+  if (typeof value === 'string') return value.length <= LONGEST_TEXT
+  if (typeof value !== 'object' || value === null) return true
+  const entries = Object.values(value)
+  const most = entries.some((entry) => typeof entry === 'object') ? limits.records : MOST_WORDS
+  if (depth === DEEPEST || entries.length > most) return false
+  return entries.every((entry) => isOfUsualSize(entry, limits, depth + 1))
+}

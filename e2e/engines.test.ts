@@ -1,0 +1,88 @@
+// @vitest-environment node
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { postsOfChannel } from '../backend/channel/posts'
+import { messagesOf } from '../backend/chat/messages'
+import { allEvents } from '../backend/event/events'
+import { missingEngines } from '../scripts/setup.mjs'
+import { startEngine } from './engines'
+import { PASSWORD, useApp } from './support'
+
+const app = useApp()
+const missing = missingEngines().names
+const engines = (['Chromium', 'Firefox', 'WebKit'] as const).filter((name) => !missing.includes(name))
+
+describe.each(engines)('%s', (name) => {
+  let folder: string
+  let browser: Awaited<ReturnType<typeof startEngine>>
+  const open = (link: string) => browser.open(`${app.origin}/#${link}`)
+  const speakEnglish = () => void (app.tenant().users.get('u1')!.language = 'en')
+  beforeEach(speakEnglish)
+
+  // Whoever can't sign in can't do anything else.
+  beforeAll(async () => {
+    speakEnglish()
+    folder = await mkdtemp(join(tmpdir(), 'engine-'))
+    browser = await startEngine(name, folder)
+    await open('/switch')
+    await browser.press('button', 'Use your own password')
+    await browser.press('button', 'Log in')
+    await browser.press('input[name=username]')
+    await browser.type('mara@demo.example')
+    await browser.press('input[name=password]')
+    await browser.type(`${PASSWORD}\n`)
+    await browser.see('[data-ready=home] li', 'Project Harbour')
+  })
+  afterAll(async () => {
+    await browser.close()
+    await rm(folder, { recursive: true, maxRetries: 9 }) // the last of its processes may still be writing
+  })
+
+  test('two people talk', async () => {
+    await open('/group/messages?groupId=g1')
+    await browser.press('[contenteditable=true]', 'Send a message')
+    await browser.type('Is anybody there?\n')
+    await expect.poll(() => messagesOf(app.tenant(), 'g1').at(-1)!.content).toContain('Is anybody there?')
+    await app.cause('act', { action: 'message', userId: 'u4', groupId: 'g1', content: '<p>I am!</p>' })
+    await browser.see('.zv-message', 'I am!')
+  })
+
+  test('a typed time replaces the one that was there', async () => {
+    await open('/group/events?groupId=g1')
+    await browser.press('main button', 'New Event')
+    await browser.press('.q-menu button', 'New Event')
+    await browser.press('[aria-label="Event Title"]')
+    await browser.type('Early shift')
+    await browser.press('[aria-label="Set start time"] input')
+    await browser.type('0930a')
+    await browser.press('[role=dialog] button', 'Save Draft')
+    const created = () => allEvents(app.tenant()).find((event) => event.name === 'Early shift')
+    await expect.poll(created).toMatchObject({ selectedDate: { hour: 9, minute: 30 } })
+  })
+
+  test('a post with a bold word', async () => {
+    await open('/content/c1')
+    await browser.press('main button', 'Make new Post')
+    await browser.see('.ProseMirror:focus')
+    await browser.type('High tide\nStay ')
+    await browser.press('.zv-tool', 'Bold')
+    await browser.type('away')
+    await browser.press('[role=dialog] button', 'Publish')
+    await browser.press('[role=alertdialog] button', 'Yes, Publish')
+    const post = () => postsOfChannel(app.tenant(), 'c1').find(({ languages }) => languages.en?.heading === 'High tide')
+    await expect.poll(() => post()?.languages.en?.contentText ?? '').toContain('<p>Stay <strong>away</strong></p>')
+  })
+
+  test('what was written is there when the browser has been closed', async () => {
+    await open('/group/messages?groupId=g1')
+    await browser.press('[contenteditable=true]', 'Send a message')
+    await browser.type('To be continued')
+    await expect.poll(() => browser.read('JSON.stringify(localStorage)')).toContain('To be continued')
+    await browser.close()
+    browser = await startEngine(name, folder)
+    await open('/group/messages?groupId=g1')
+    await browser.see('[contenteditable=true] p', 'To be continued')
+  })
+})

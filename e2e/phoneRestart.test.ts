@@ -1,0 +1,112 @@
+// @vitest-environment node
+import { readFileSync } from 'node:fs'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { messagesOf } from '../backend/chat/messages'
+import { formsOf } from '../backend/form/forms'
+import { providePhone, SYSTEMS } from './deviceStandIns'
+import { useApp } from './support'
+
+const app = useApp('dist-test/device')
+
+const atHome = (page: Page) => page.locator('[data-ready=home] li').first().waitFor()
+
+test.each([
+  ['link', { url: 'tellimora://group/messages?groupId=g1' }],
+  ['notification', { notification: { groupId: 'g1', messageId: 'm1' } }],
+])('Android: a %s opens what it names once, however often the system ends the app', async (_kind, opening) => {
+  const page = await app.openHome(SYSTEMS.Android)
+  const phone = await providePhone(page)
+  const opened = () => page.waitForURL(/group\/messages.*groupId=g1/)
+  await phone.end()
+  await phone.start(opening)
+  await opened()
+
+  const seen: string[] = []
+  page.on('framenavigated', (frame) => seen.push(frame.url()))
+  await phone.end()
+  await phone.start()
+  await atHome(page)
+  await app.signOut(page)
+  await phone.end()
+  await phone.start(undefined, { phoneWasOff: true })
+  await app.signIn(page, 'lea')
+  await atHome(page)
+  expect(seen.filter((address) => address.includes('g1'))).toEqual([])
+
+  await phone.end()
+  await phone.start(opening) // tapped once more
+  await opened()
+})
+
+/** A phone whose camera answers when `shoot` is called. */
+async function openWithCamera(link: string) {
+  const page = await app.openHome(SYSTEMS.Android)
+  const webPath = `${app.origin}/_capacitor_file_/CACHE/1.png`
+  let answer: ((photo: object) => void) | undefined
+  const getPhoto = () => new Promise((resolve) => (answer = resolve))
+  const phone = await providePhone(page, { Camera: { getPhoto } })
+  phone.files.set('file:///CACHE/1.png', readFileSync('public/images/logo.png'))
+  await page.goto('about:blank')
+  await page.goto(`${app.origin}/#${link}`)
+  const openCamera = async (way: RegExp) => {
+    answer = undefined
+    await page.getByRole('button', { name: way }).click()
+    await page.getByRole('button', { name: /Camera|Kamera/ }).click()
+    await expect.poll(() => answer).toBeDefined()
+  }
+  return { page, phone, openCamera, shoot: (format = 'png') => answer!({ webPath, format }) }
+}
+
+const waitingPhotos = (page: Page) => page.locator('.composer li img')
+
+async function openChat(page: Page) {
+  await page.evaluate(() => void (location.hash = '#/group/messages?groupId=g1'))
+  await page.locator('.composer .ProseMirror').waitFor()
+}
+
+test('Android: a photo that is taken while the system ends the app waits in its chat', async () => {
+  const { page, phone, openCamera, shoot } = await openWithCamera('/group/messages?groupId=g1')
+  await openCamera(/Attach files/)
+  await phone.end()
+  shoot()
+  await phone.start()
+  await openChat(page)
+  await waitingPhotos(page).waitFor()
+  await page.locator('.composer__send').click()
+  await expect.poll(() => messagesOf(app.tenant(), 'g1').at(-1)?.imageEmbeddedGalleryIds).toHaveLength(1)
+})
+
+test.each([
+  ['tom', ['Image.png', 'Image.jpeg']],
+  ['lea', ['Image.jpeg']],
+])('Android: when Tom’s session has ended as well, %s finds %j', async (name, found) => {
+  const { page, phone, openCamera, shoot } = await openWithCamera('/group/messages?groupId=g1')
+  await openCamera(/Attach files/)
+  await app.cause('token', { userId: 'u4', action: 'expire' })
+  await phone.leave()
+  await phone.comeBack()
+  await page.getByRole('alertdialog', { name: 'Please sign in again' }).waitFor()
+  await phone.end()
+  shoot()
+  await phone.start()
+  await app.signIn(page, name)
+  await openChat(page)
+  await openCamera(/Attach files|Dateien anhängen/)
+  shoot('jpeg')
+  const names = () => waitingPhotos(page).evaluateAll((images) => images.map((image) => image.getAttribute('alt')))
+  await expect.poll(names).toEqual(found)
+})
+
+test('Android: a photo that is taken for a form while the system ends the app belongs to its answer', async () => {
+  const { phone, openCamera, shoot } = await openWithCamera('/external/form?formId=f22')
+  await openCamera(/Add image/)
+  await phone.end()
+  shoot()
+  await phone.start()
+  const photos = () =>
+    formsOf(app.tenant())
+      .forms.get('f22')!
+      .items.find(({ id }) => id === 't2photo')!.values
+  await expect.poll(photos).toHaveLength(1)
+})
