@@ -1,6 +1,7 @@
 // @vitest-environment node
 import {
   cpSync,
+  mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
@@ -13,17 +14,20 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { serialize } from 'node:v8'
+import { Serializer } from 'node:v8'
+import Database from 'libsql'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { QuickLink } from '@/link/data/Link'
-import { findFile, trashFile } from './document/files'
+import { changeFile, findFile, trashFile } from './document/files'
 import { findEvent } from './event/events'
+import { postsOf } from './channel/posts'
 import { doDuties } from './frame/duties'
-import { pack, unpack } from './frame/store/packing'
 import type { Tenant } from './frame/tenant'
 import { issueToken } from './frame/tokens'
+import { historyOf } from './report/history'
 import { subjects } from './subjects'
 import { startTestServer } from './testClient'
+import { settingsOf } from './user/settings'
 
 let folder: string
 let running: Awaited<ReturnType<typeof startTestServer>>[] = []
@@ -153,10 +157,8 @@ test('reminders that fell due while nothing ran are sent', async () => {
   const first = await start()
   const token = await first.signIn('tom')
   const file = findFile(first.tenant(), 'g1', 'gd1')!
-  Object.assign(file, {
-    reads: [],
-    details: { important: true, dueDate: hours(3).toISOString(), reminders: [{ hours: 2 }] },
-  })
+  const details = { important: true, dueDate: hours(3).toISOString(), reminders: [{ hours: 2 }] }
+  changeFile(first.tenant(), file, { reads: [], details })
   const event = findEvent(first.tenant(), 'e2')!
   event.reminder = { voteTimeLimit: hours(3).toISOString(), voteReminders: [{ hours: 2 }] }
   event.dates[0]!.votes.clear()
@@ -173,7 +175,6 @@ test('reminders that fell due while nothing ran are sent', async () => {
   expect(await reminders()).toEqual(['gd1', 'e2'])
 })
 
-const organisations = () => join(folder, 'data/organisations')
 const linksOf = (server: Server) => [...(server.tenant().own.links as Map<string, QuickLink>).values()]
 const addLink = (server: Server, token: string, name: string) => {
   const body = { names: { en: name }, urls: { en: 'https://demo.example' } }
@@ -185,65 +186,126 @@ async function stopAll(server: Server) {
   running = []
 }
 
-test('what cannot be written is refused, and taken again as soon as it can', async () => {
+test('what cannot be written is refused and never was, and the next change is taken as soon as it can', async () => {
   vi.spyOn(console, 'log').mockReturnValue()
   const errors = vi.spyOn(console, 'error').mockReturnValue()
   const server = await start()
   const token = await server.signIn('mara')
-  const [data, moved] = [join(folder, 'data'), join(folder, 'moved')]
-  renameSync(data, moved)
+  const before = linksOf(server)
+  const other = new Database(database())
+  other.exec('BEGIN IMMEDIATE') // nobody else can write now
   expect((await addLink(server, token, 'One')).status).toBe(503)
   expect((await addLink(server, token, 'Two')).status).toBe(503)
-  expect((await server.ask('/service/content/v1/link', { token })).status).toBe(200)
+  expect(linksOf(server)).toEqual(before)
   expect(errors).toHaveBeenCalledOnce()
-  renameSync(moved, data)
+  other.exec('ROLLBACK')
   expect((await addLink(server, token, 'Three')).status).toBe(200)
   const names = linksOf(await startAfterKill('second')).map(({ names: { en } }) => en)
-  expect(names).toEqual(expect.arrayContaining(['One', 'Three']))
-  expect(names).not.toContain('Two')
+  expect(names).toEqual([...before.map(({ names: { en } }) => en), 'Three'])
 })
+
+const database = () => join(folder, 'data/organisations-1.sqlite')
+
+/** Changes what a server has left. */
+function alter(...statements: string[]) {
+  const opened = new Database(database())
+  for (const statement of statements) opened.exec(statement)
+  opened.close()
+}
 
 test.each([
-  ['was cut off', () => truncateSync(organisations(), readFileSync(organisations()).length - 9)],
-  ['is empty', () => writeFileSync(organisations(), '')],
-  ['is of a newer version', () => writeFileSync(organisations(), serialize(99))],
+  ['is damaged', () => writeFileSync(database(), 'x'.repeat(5000))],
+  ['lacks its end', () => truncateSync(database(), 5000)],
 ])('a file that %s stays as it is, and the start names it', async (_case, spoil) => {
   await stopAll(await start())
+  alter('PRAGMA wal_checkpoint(TRUNCATE)')
   spoil()
-  const spoilt = readFileSync(organisations())
-  await expect(start()).rejects.toThrow(organisations())
-  expect(readFileSync(organisations())).toEqual(spoilt)
+  const spoilt = readFileSync(database())
+  await expect(start()).rejects.toThrow(join(folder, 'data'))
+  expect(readFileSync(database())).toEqual(spoilt)
 })
 
-test('data of an earlier version gets what has come since', async () => {
-  await stopAll(await start())
-  const kept = unpack(readFileSync(organisations()), () => new Uint8Array()) as { tenants: Map<string, Tenant> }
-  const { own } = kept.tenants.get('tellimora')!
-  delete (own.forms as Record<string, unknown>).sendings
-  delete own.links
-  delete own.listing
-  kept.tenants.get('tellimora')!.users.get('u5')!.notSearchable = true
-  for (const badges of (own.badges as Map<string, { dispatch?: unknown }>).values()) delete badges.dispatch
-  const registrations = own.registrations as Map<string, { code: string; sentTo?: unknown }>
-  for (const registration of registrations.values()) delete registration.sentTo
-  const { code } = registrations.get('u20')!
-  const { records } = (own.imports as Map<string, { records: object[] }>).get('i3')!
-  records[0] = { data: [], code }
-  writeFileSync(
-    organisations(),
-    pack(kept, () => undefined),
+/** As versions up to 3.8 have written it: all in one file, with the news of each user apart. */
+function writeAsEarlier(server: Server, alter: (tenant: Tenant) => void) {
+  class Packer extends Serializer {
+    _writeHostObject(bytes: Uint8Array) {
+      this.writeUint32(1)
+      this.writeUint32(bytes.length)
+      this.writeRawBytes(bytes)
+    }
+  }
+  const tenant = server.tenant()
+  const messages = new Map(Array.from(tenant.messages, ([id, chat]) => [id, [...chat.values()]]))
+  const list = { values: [{ id: 'g1m63', createdAt: '2026-01-01T08:00:00.000Z', originatorUserId: 'u1' }] }
+  const groups = new Map([['g1', { lists: { messageNew: list }, groupSeen: true }]])
+  const createdAt = '2025-12-31T08:00:00.000Z'
+  const seen = [
+    { ...list.values[0], createdAt, id: 'g1m62', topType: 'group', topId: 'g1', type: 'messageNew', seen: true },
+  ]
+  const badges = new Map([['u4', { group: groups, history: seen, lastDisplay: '2026-01-01T09:00:00.000Z' }]])
+  const posts = new Map(
+    Array.from(postsOf(tenant), ([id, { readers, ...post }]) => {
+      return [id, { ...post, userReadDetails: Array.from(readers.keys(), (userId) => ({ userId })) }]
+    }),
   )
-  const server = await start()
+  const userSettings = new Map([
+    ['u4', { ...settingsOf(tenant, 'u4'), groups: new Map([['g6', {}]]), devices: new Map() }],
+  ])
+  const history = { ...historyOf(tenant), acts: { textSentCount: [3, 4] } }
+  const own: Tenant['own'] = { ...tenant.own, badges, posts, userSettings, history }
+  for (const name of Object.keys(own)) if (name.startsWith('news')) delete own[name]
+  const earlier = { ...tenant, messages, own } as unknown as Tenant
+  alter(earlier)
+  const packer = new Packer()
+  ;(
+    packer as unknown as { _setTreatArrayBufferViewsAsHostObjects(isOn: boolean): void }
+  )._setTreatArrayBufferViewsAsHostObjects(true)
+  packer.writeHeader()
+  for (const part of [1, { tenants: new Map([['tellimora', earlier]]), lastId: 0, passwords: {} }, 'end'])
+    packer.writeValue(part)
+  mkdirSync(join(folder, 'earlier'))
+  writeFileSync(join(folder, 'earlier/organisations'), packer.releaseBuffer())
+}
+
+test('data of an earlier version gets what has come since', async () => {
+  let code = ''
+  writeAsEarlier(await start(), ({ own, users }) => {
+    own.forms = Object.fromEntries(Object.entries(own.forms as object).filter(([name]) => name !== 'sendings'))
+    delete own.links
+    delete own.listing
+    users.get('u5')!.notSearchable = true
+    const registrations = own.registrations as Map<string, { code: string; sentTo?: unknown }>
+    for (const registration of registrations.values()) delete registration.sentTo
+    code = registrations.get('u20')!.code
+    const { records } = (own.imports as Map<string, { records: object[] }>).get('i3')!
+    records[0] = { data: [], code }
+  })
+  const server = await start(join(folder, 'earlier'))
   const token = await server.signIn('mara')
+  const get = async (path: string, as = token) => (await server.ask(`/service/${path}`, { token: as })).data
   expect(linksOf(server)).toEqual([])
-  expect((await server.ask('/service/flow/v1/template', { token })).data.length).toBeGreaterThan(0)
-  expect((await server.ask('/service/flow/v1/form/template/t1/multiple', { token })).status).toBe(200)
-  expect((await server.ask('/service/badge/v1/user/u1', { token })).data.dispatchMappingBadges).toEqual([])
+  expect((await get('flow/v1/template')).length).toBeGreaterThan(0)
+  expect(await get('flow/v1/form/template/t1/multiple')).toEqual([])
   const { users } = server.tenant()
   expect(['u1', 'u5'].map((id) => users.get(id)!.notSearchable)).toEqual([false, undefined]) // only Mara's profile says so
   const remind = { method: 'PUT', token, body: { userId: 'u9' } }
   expect((await server.ask('/service/registration/v1/appinvitation/reminder', remind)).status).toBe(204)
-  expect((await server.ask('/service/user/v1/import/i3', { token })).data.records[0].code).toBe(code)
+  expect((await get('user/v1/import/i3')).records[0].code).toBe(code)
+
+  const tom = await server.signIn('tom')
+  expect((await get('badge/v1/user/u4', tom)).badges.g1.messageNew.values).toMatchObject([{ id: 'g1m63' }])
+  const { badges } = await get('badge/v1/user/u4/history', tom)
+  expect(badges.map(({ id, seen }: { id: string; seen: boolean }) => [id, seen])).toEqual([
+    ['g1m63', false],
+    ['g1m62', true],
+  ])
+  expect((await get('message/v1/group/g1/new?fetchSize=500', tom)).messages).toHaveLength(
+    server.tenant().messages.get('g1')!.size,
+  )
+  expect(postsOf(server.tenant()).get('c1a1')!.readers.size).toBeGreaterThan(1)
+  expect(settingsOf(server.tenant(), 'u4').groups).toEqual({ g6: {} })
+  const { firstDay, acts } = historyOf(server.tenant())
+  expect(acts.get(String(firstDay + 1))).toEqual({ textSentCount: 4 })
 })
 
 const uploads = () => join(folder, 'data/uploads')

@@ -1,4 +1,5 @@
 import { createTenants, startTenants } from './demo'
+import { bringUpToDate } from './earlierData'
 import type { DemoOptions } from './frame/demoOptions'
 import { openStore } from './frame/store/store'
 import { completeRecords, giveIdsAfter, lastIdGiven, type Tenant } from './frame/tenant'
@@ -6,7 +7,7 @@ import { changedByItself } from './frame/unattended'
 
 /** All that outlives the process. */
 interface Kept {
-  tenants: Map<string, Tenant>
+  tenants: Record<string, Tenant>
   lastId: number
   /** Those that the first start has shown: the next ones show them again. */
   passwords: DemoOptions
@@ -16,14 +17,20 @@ interface Kept {
 export function keepData(demo: DemoOptions, folder?: string) {
   const { password, passwords } = demo
   const store = folder ? openStore(folder) : undefined
-  const earlier = store?.read() as Kept | undefined
-  const data = earlier ?? { tenants: createTenants(demo), lastId: 0, passwords: { password, passwords } }
+  const kept = store?.read() as Kept | undefined
+  const earlier = kept ?? (store?.readEarlier() as Kept | undefined)
+  const data = earlier
+    ? { ...earlier, tenants: new Map(Object.entries(earlier.tenants)) }
+    : { tenants: createTenants(demo), lastId: 0, passwords: { password, passwords } }
   if (earlier) {
     giveIdsAfter(earlier.lastId)
-    for (const tenant of earlier.tenants.values()) completeRecords(tenant)
-    startTenants(earlier.tenants)
+    for (const tenant of data.tenants.values()) {
+      completeRecords(tenant)
+      if (!kept) bringUpToDate(tenant)
+    }
+    startTenants(data.tenants)
   }
-  store?.keep(() => ({ ...data, lastId: lastIdGiven() }) satisfies Kept)
+  store?.keep(() => ({ ...data, tenants: Object.fromEntries(data.tenants), lastId: lastIdGiven() }))
   for (const tenant of data.tenants.values())
     changedByItself.add(tenant, () => void store?.changed().catch(() => undefined)) // it says so itself
   return { ...data, store }

@@ -4,12 +4,13 @@ import type { Id } from '@/shell/records'
 import { calendarsOf } from './calendar/calendarService'
 import { channelsOf } from './channel/channels'
 import { postsOf } from './channel/posts'
-import { messagesOf } from './chat/messages'
+import { chatOf, messagesOf } from './chat/messages'
 import { dispatchOf } from './dispatch/dispatch'
-import { fileOf } from './document/files'
+import { changeFile, fileOf } from './document/files'
 import { drawPng } from './document/png'
 import { findEvent } from './event/events'
 import { formsOf } from './form/forms'
+import { LargeMap } from './frame/store/large'
 import { people } from './frame/people'
 import { issueToken } from './frame/tokens'
 import { addInvitation } from './group/invitations'
@@ -100,6 +101,8 @@ async function prepare() {
   const { groups, users, userGroups } = tenant
   const { templates, forms } = formsOf(tenant)
   const change = (record: object | undefined, changes: object) => void Object.assign(record!, changes)
+  const replace = <T extends object>(all: LargeMap<T>, id: string, changes: Partial<T>) =>
+    void all.set(id, { ...all.get(id)!, ...changes })
   const show = (reader: Reader, to: string, what: string, record: object | undefined) =>
     change(record, { names: { de: word(reader, what) }, readerRestriction: people(to), activeInPublicArea: false })
 
@@ -112,26 +115,26 @@ async function prepare() {
     show(reader, to, 'map', mapsOf(tenant).get(`m${n}`))
     show(reader, to, 'link', linksOf(tenant).get(`l${n}`))
     const template = templates.get(`t${n + 3}`)!
-    change(template, { title: { de: word(reader, 'template') }, selectRestriction: people(to) })
-    change(template.config, { activeInPublicArea: false })
+    const config = { ...template.config, activeInPublicArea: false }
+    change(template, { title: { de: word(reader, 'template') }, selectRestriction: people(to), config })
   }
   change(groups.get('g1'), { name: word('members', 'group') })
-  change(messagesOf(tenant, 'g1').at(-1), { content: word('members', 'message') })
+  replace(chatOf(tenant, 'g1'), messagesOf(tenant, 'g1').at(-1)!.id, { content: word('members', 'message') })
   change(findEvent(tenant, 'e1'), { name: word('members', 'event') })
-  change(fileOf(tenant, 'gd3'), { filename: word('members', 'document'), reads: [{ userId: word('mara', 'reader') }] })
+  const reads = [{ userId: word('mara', 'reader') }]
+  changeFile(tenant, fileOf(tenant, 'gd3')!, { filename: word('members', 'document'), reads })
   change(postsOf(tenant).get('c1a23')!.languages.de, { heading: word('members', 'post') })
 
   change(groups.get('g8'), { name: word('mara', 'group') })
-  change(messagesOf(tenant, 'g8')[0], { content: word('mara', 'message') })
+  replace(chatOf(tenant, 'g8'), messagesOf(tenant, 'g8')[0]!.id, { content: word('mara', 'message') })
   change(findEvent(tenant, 'e7'), { name: word('mara', 'draftEvent') })
   change(postsOf(tenant).get('c1a28')!.languages.de, { heading: word('mara', 'draft') })
-  change(postsOf(tenant).get('c1a22'), {
-    showAuthorEnabled: false,
-    authorUserId: word('mara', 'author'),
-    userReadDetails: [{ userId: 'u10', mark: word('mara', 'postReader') }],
+  change(postsOf(tenant).get('c1a22'), { showAuthorEnabled: false, authorUserId: word('mara', 'author') })
+  const items = forms.get('f7u2')!.items.map((item, index) => {
+    return index === 2 ? { ...item, value: word('mara', 'answer') } : item
   })
-  change(forms.get('f7u2')!.items[2], { value: word('mara', 'answer') })
-  change(dispatchOf(tenant).batches.get('dm2')!.entries.get('de3'), { documentName: word('mara', 'payslip') })
+  replace(forms, 'f7u2', { items })
+  replace(dispatchOf(tenant).batches.get('dm2')!.entries, 'de3', { documentName: word('mara', 'payslip') })
   change(userGroups.get('ug3'), { title: { de: word('mara', 'userGroup') } })
   change(users.get('u10'), { username: word('mara', 'address'), custom5: word('mara', 'protectedField') })
   change(users.get('u8'), { admin: true })

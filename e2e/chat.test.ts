@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { messagesOf, writeMessage } from '../backend/chat/messages'
 import { postSystemMessage } from '../backend/chat/systemMessages'
-import { clearAllBadges, topOf } from '../backend/notification/badges'
+import { clearAllBadges, newsOf } from '../backend/notification/badges'
 import { PHONE, rendered, seeStored, useApp } from './support'
 
 const app = useApp()
@@ -321,7 +321,7 @@ test('what comes while a dialog covers the chat is new until that closes', async
   clearAllBadges(app.tenant(), 'u4')
   const page = await openChat('tom')
   await page.locator('.connected').waitFor({ state: 'attached' })
-  const newOnes = () => topOf(app.tenant(), 'u4', 'group', 'g1').lists.messageNew?.values.length
+  const newOnes = () => newsOf(app.tenant(), 'u4').top('group', 'g1').lists.messageNew?.values.length
   await page.locator('[id^=header-my-space-button]:visible').click()
   await page.getByRole('dialog').waitFor()
   await say('u1', 'Said below the dialog.')

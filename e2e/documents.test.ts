@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { allFiles } from '../backend/document/files'
+import { allFiles, changeFile, fileOf } from '../backend/document/files'
 import { issueToken } from '../backend/frame/tokens'
 import { PHONE, useApp } from './support'
 
@@ -41,8 +41,8 @@ test('a file that was sent is in the list of the group at once, and nobody undoe
   await page.locator('.documents .file', { hasText: 'Crane plan' }).waitFor()
   await tab(page, 'Chat').click()
 
-  const file = allFiles(app.tenant()).find(({ filename }) => filename === 'Crane plan.docx')!
-  const path = `document/v1/group/g1/gallery/${file.galleryId}`
+  const { galleryId } = allFiles(app.tenant()).find(({ filename }) => filename === 'Crane plan.docx')!
+  const path = `document/v1/group/g1/gallery/${galleryId}`
   const body = { name: 'Crane plan, second floor.docx', meta: { important: true } }
   await app.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path, body })
 
@@ -56,7 +56,7 @@ test('a file that was sent is in the list of the group at once, and nobody undoe
   expect(await asksBeforeReload(page)).toBe('beforeunload')
   await press(page, 'Save')
   await message(page, 'Crane plan, second floor').getByText('Please check').waitFor()
-  expect(file).toMatchObject({
+  expect(fileOf(app.tenant(), galleryId)).toMatchObject({
     filename: 'Crane plan, second floor.docx',
     details: { comment: 'Please check', important: true },
   })
@@ -101,7 +101,7 @@ test('a document that has just come opens its menu on a phone; in a chat each ma
 
 test('the sign of a document that has to be read goes when it was opened, and follows what its owner sets', async () => {
   const file = allFiles(app.tenant()).find(({ galleryId }) => galleryId === 'gd1')!
-  file.reads = []
+  changeFile(app.tenant(), file, { reads: [] })
   app.tenant().users.get('u1')!.language = 'en'
   const page = await app.openLink('/group/documents?groupId=g1', { as: 'mara' })
   const sign = tab(page, 'Documents').getByText('!')

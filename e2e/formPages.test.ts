@@ -2,7 +2,7 @@
 import type { Page, Route } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { formsOf } from '../backend/form/forms'
-import { topOf } from '../backend/notification/badges'
+import { newsOf } from '../backend/notification/badges'
 import { START, usePlainApp } from './support'
 
 const app = usePlainApp()
@@ -61,8 +61,11 @@ test('a survey is previewed, sent and answered, and its sender sees who has done
   const tom = await app.openLink('/instance/t7/list')
   const waiting = entries(tom).filter({ hasText: 'More coffee?' })
   await waiting.waitFor()
-  const own = [...formsOf(app.tenant()).forms.values()].at(-1)!
-  own.items.find(({ id }) => id === 't7wish')!.value = 'Oat milk' // written on his phone since the list came
+  const { forms } = formsOf(app.tenant())
+  const own = [...forms.values()].at(-1)!
+  // written on his phone since the list came
+  const items = own.items.map((item) => (item.id === 't7wish' ? { ...item, value: 'Oat milk' } : item))
+  forms.set(own.id, { ...own, items })
   await waiting.click()
   const wish = question(tom, 'Wishes').getByRole('textbox')
   await expect.poll(() => wish.inputValue()).toBe('Oat milk')
@@ -86,7 +89,7 @@ test('a request is processed, and its sender finds it marked until they have see
 
   const tom = await app.openLink('/instance/t1/list')
   const request = entries(tom).filter({ hasText: 'Keller, Tom' }).filter({ hasText: 'Completed' })
-  const badge = () => topOf(app.tenant(), 'u4', 'form', 't1').lists.templateFormConfirm?.values
+  const badge = () => newsOf(app.tenant(), 'u4').top('form', 't1').lists.templateFormConfirm?.values
   await request.getByText('Newly processed submission').waitFor()
   await expect.poll(badge).toEqual([])
   await tom.reload()

@@ -61,12 +61,13 @@ test('a picture of the chat opens among all others', async () => {
 
 test('an answer does not wait for ever for the quoted picture that was deleted', async () => {
   const messages = app.tenant().messages.get('g1')!
-  const [quoted] = messages.filter(({ messageType }) => messageType === 'IMAGE')
+  const quoted = [...messages.values()].find(({ messageType }) => messageType === 'IMAGE')
   const act = (method: string, path: string, body?: object) =>
     app.cause('act', { action: 'call', userId: quoted!.userId, method, path: `message/v1/group/g1${path}`, body })
   await act('POST', '', { cmId: 1, content: '<p>The wrong one?</p>', quote: quoted })
   await act('DELETE', `/user/${quoted!.userId}/message/${quoted!.id}`)
-  messages.at(-1)!.quote = quoteOf(quoted!) // as with back ends that leave it there
+  const answer = [...messages.values()].at(-1)!
+  messages.set(answer.id, { ...answer, quote: quoteOf(quoted!) }) // as with back ends that leave it there
   const page = await app.openGroup()
   const quote = page.locator('.zv-message', { hasText: 'The wrong one?' }).locator('.zv-quote')
   await quote.scrollIntoViewIfNeeded()

@@ -33,7 +33,8 @@ async function openPhone(system: keyof typeof SYSTEMS = 'Android') {
   }
 }
 
-const devicesOf = (userId: string) => [...settingsOf(app.tenant(), userId).devices.values()].map((each) => each.tokenId)
+const devicesOf = (userId: string) =>
+  Object.values(settingsOf(app.tenant(), userId).devices).map((each) => each.tokenId)
 
 test.each(systems)('%s: the server knows the device for as long as its user is signed in', async (system) => {
   await app.cause('fail', { status: 500, times: 1, match: 'devicetoken' })

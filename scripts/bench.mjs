@@ -3,6 +3,7 @@ import { spawn } from 'node:child_process'
 import { performance } from 'node:perf_hooks'
 import { longestTask, openChat, storeMessages, timeOfMessage, timeOfOpening } from './benchChat.mjs'
 import { benchPhone } from './benchPhone.mjs'
+import { benchServer } from './benchServer.mjs'
 import { adminScreens, memberScreens, timesOfScreen } from './benchScreens.mjs'
 import { buildApp, buildBackend, install, provideChromium } from './setup.mjs'
 
@@ -136,4 +137,5 @@ try {
   await browser.close()
   server.stop()
 }
+await benchServer(report)
 console.table(rows)

@@ -3,7 +3,7 @@ import { noteAct } from '../frame/acts'
 import { now, touch, type Tenant } from '../frame/tenant'
 import { announceRegistered } from '../group/memberChanges'
 import { registrationOf } from '../user/registrations'
-import { settingsOf } from '../user/settings'
+import { changeSettings } from '../user/settings'
 import { displayName } from '../user/users'
 
 /** Makes somebody a user who has registered, or has come in with a company account. */
@@ -14,7 +14,7 @@ export function completeRegistration(tenant: Tenant, user: User) {
   user.alias ??= displayName(user.firstname, user.lastname)
   touch(user)
   tenant.users.set(user.id, user)
-  settingsOf(tenant, user.id).dailyReport = Boolean(tenant.properties.dailyReportUserEnabled)
+  changeSettings(tenant, user.id, { dailyReport: Boolean(tenant.properties.dailyReportUserEnabled) })
   announceRegistered(tenant, user)
   noteAct(tenant, user.id, 'confirmedCount')
 }

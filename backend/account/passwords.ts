@@ -4,17 +4,18 @@ import { takesPasswords } from '@/tenant/takesPasswords'
 import type { User } from '@/user/data/User'
 import { refuse, type Call } from '../frame/call'
 import { endSessions } from '../frame/socket'
+import { LargeMap } from '../frame/store/large'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { admitTry, forgetTries } from '../frame/tries'
 
 interface Passwords {
-  hashes: Map<Id, string>
+  hashes: LargeMap<string>
   locked: Set<Id>
   /** Of people who have chosen none, and come in with the company account that they got with the invitation. */
   first?: string
 }
 
-const passwordsOf = ownRecords('passwords', (): Passwords => ({ hashes: new Map(), locked: new Set() }))
+const passwordsOf = ownRecords('passwords', (): Passwords => ({ hashes: new LargeMap(), locked: new Set() }))
 
 const derive = (password: string, salt: Buffer) => scryptSync(password, salt, 32, { N: 4096 })
 

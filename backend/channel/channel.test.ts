@@ -103,12 +103,15 @@ test('a post reaches the readers, and its comments and likes reach those whom th
   expect((await badges('u3'))[1]).toEqual([])
 })
 
-test('a deleted reader of a post counts no more', async () => {
+test('who writes in a channel learns who has read a post, but for deleted people', async () => {
   const { id } = await publish('u3', 'c1')
   for (const userId of ['u4', 'u5']) await content(userId, 'PUT', `c1/article/${id}/read`, { userId })
+  const readersFor = async (userId: string) =>
+    ((await content(userId, 'GET', `c1/article/${id}`)).data as Article).userReadDetails
+  expect(await readersFor('u4')).toEqual([{ userId: 'u4' }])
+  expect(await readersFor('u3')).toEqual([{ userId: 'u4' }, { userId: 'u5' }])
   await call('u1', 'DELETE', 'user/v1/u5/profile')
-  const { userReadDetails } = (await content('u3', 'GET', `c1/article/${id}`)).data as Article
-  expect(userReadDetails).toEqual([{ userId: 'u4' }])
+  expect(await readersFor('u3')).toEqual([{ userId: 'u4' }])
 })
 
 test("the news of a post that doesn't say who has written it name nobody, and reach all but the writer", async () => {

@@ -3,6 +3,7 @@ import type { Id, Iso } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { refuse, type Call } from '../frame/call'
 import { isPresent } from '../frame/rights'
+import { LargeMap } from '../frame/store/large'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { channelOfCall, channelsOf, isAuthor } from './channels'
 
@@ -17,9 +18,14 @@ export interface StoredComment extends Omit<Comment, Personal> {
 }
 
 /** A post without what differs from user to user. */
-export interface Post extends Omit<Article, Personal | 'notificationActive' | 'countComments' | 'cmId'> {
+export interface Post extends Omit<
+  Article,
+  Personal | 'notificationActive' | 'countComments' | 'cmId' | 'userReadDetails'
+> {
+  /** The users who have read the post. */
+  readers: LargeMap<true>
   /** The users who like the post, and since when. */
-  likes: Map<Id, Iso>
+  likes: LargeMap<Iso>
   /** The users who hear of new comments. */
   followers: Set<Id>
   /** Oldest first. */
@@ -106,7 +112,7 @@ const reactions = (likes: Iterable<Id>, user: User | undefined): Pick<Article, P
  * that doesn't say so. Deleted people count as readers no more than among those who could read it.
  */
 export function articleFor(tenant: Tenant, user: User | undefined, post: Post): Article {
-  const { likes, followers, comments, cmId: _cmId, ...record } = post
+  const { readers, likes, followers, comments, cmId: _cmId, ...record } = post
   const channel = channelsOf(tenant).get(post.channelId)!
   const seesReaders = user && (user.admin || mayEdit(tenant, channel, user, post))
   return {
@@ -117,9 +123,9 @@ export function articleFor(tenant: Tenant, user: User | undefined, post: Post): 
     channelNames: channel.names,
     countComments: comments.length,
     notificationActive: Boolean(user && followers.has(user.id)),
-    userReadDetails: record.userReadDetails.filter(
-      ({ userId }) => (seesReaders || userId === user?.id) && isPresent(tenant, userId),
-    ),
+    userReadDetails: [...readers.keys()]
+      .filter((userId) => (seesReaders || userId === user?.id) && isPresent(tenant, userId))
+      .map((userId) => ({ userId })),
   }
 }
 

@@ -13,8 +13,8 @@ readerCalls.put('/:articleId/read', async (call) => {
   const { userId } = await bodyOf(call)
   signedInAs(call, textOf(userId))
   const { tenant, me, post } = postOfCall(call)
-  if (!post.userReadDetails.some((read) => read.userId === me.id)) {
-    post.userReadDetails.push({ userId: me.id })
+  if (!post.readers.has(me.id)) {
+    post.readers.set(me.id, true)
     noteAct(tenant, me.id, 'readCount')
     touch(post)
   }

@@ -5,6 +5,7 @@ import type { User } from '@/user/data/User'
 import { byLanguage, idListsOf, isRecord, nameFrom, refuse, textOf, textsOf } from '../frame/call'
 import { isOwner } from '../frame/membership'
 import { restrictionFrom } from '../frame/rights'
+import { LargeMap } from '../frame/store/large'
 import { newId, now, type Tenant } from '../frame/tenant'
 import { knownZone, serverDateFrom } from '../frame/wallClock'
 import { usableFiles } from './files'
@@ -61,8 +62,8 @@ export function newPost(channel: Channel, authorUserId: Id, cmId?: string): Post
     reactionAllowed: channel.articleReactionAllowed,
     simplePost: false,
     notificationTypes: channel.articleNotificationTypes,
-    userReadDetails: [],
-    likes: new Map(),
+    readers: new LargeMap(),
+    likes: new LargeMap(),
     followers: new Set([authorUserId]),
     comments: [],
     cmId,

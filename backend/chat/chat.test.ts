@@ -5,6 +5,7 @@ import { WebSocket } from 'ws'
 import type { ChatMessage, Group } from '@/group/Group'
 import { bytesOf } from '../document/content'
 import { filesOfGroup } from '../document/files'
+import { addMessages, messagesOf } from './messages'
 import { issueToken } from '../frame/tokens'
 import { announceRegistered } from '../group/memberChanges'
 import type { BadgeList } from '../notification/badges'
@@ -170,7 +171,8 @@ test.each([
     return { id, creationDate, userId: 'u2', content: id, messageType: 'TEXT', systemMessage: false }
   }
   const lines = [line('m0', 10), line('m1', 20), line('gone', 25), line('m2', 30), line('m3', 40), line('m4', 50)]
-  tenant().messages.set('g5', lines)
+  tenant().messages.delete('g5')
+  addMessages(tenant(), 'g5', lines)
   await call('u2', 'DELETE', 'message/v1/group/g5/user/u2/message/gone')
   const { body } = await call('u4', 'GET', `message/v1/group/g5/${page}`)
   expect(body.messages.map(({ id }: ChatMessage) => id)).toEqual(expected)
@@ -402,9 +404,5 @@ test('thousands who join at once are one line in the chat', async () => {
   const roles = { readerRestriction: { userIds, userGroupIds: [] } }
   const { body } = await call('u1', 'PUT', 'group/v1/g11/member/restriction', roles)
   expect((body as Group).readerRestriction.userIds.length).toBeGreaterThan(2900)
-  expect(
-    tenant()
-      .messages.get('g11')
-      ?.filter(({ content }) => content.includes('GROUP_INVITATION')),
-  ).toHaveLength(1)
+  expect(messagesOf(tenant(), 'g11').filter(({ content }) => content.includes('GROUP_INVITATION'))).toHaveLength(1)
 })

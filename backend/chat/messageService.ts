@@ -1,13 +1,13 @@
 import { Hono } from 'hono'
-import type { ChatMessage, Quote } from '@/group/Group'
+import type { Quote } from '@/group/Group'
 import { bytesOf } from '../document/content'
-import { addFile, findFile, readUpload, touchFile, trashFile } from '../document/files'
+import { addFile, changeFile, findFile, readUpload, trashFile } from '../document/files'
 import { bodyOf, isRecord, refuse, signedIn, signedInAs, textOf, textsOf, type CallEnv } from '../frame/call'
 import { groupsOf } from '../frame/groupList'
 import { chatOfCall, groupOfCall, isOwner } from '../frame/membership'
 import { newId, now, type Tenant } from '../frame/tenant'
 import { raiseGroupBadge, withdrawBadge } from '../notification/badges'
-import { dateOfMessage, deleteMessage, messagesOf, quoteOf, writeMessage } from './messages'
+import { chatOf, dateOfMessage, deleteMessage, messagesOf, quoteOf, writeMessage, type StoredMessage } from './messages'
 import { tellOpenChats } from './systemMessages'
 
 /** A sender's numbers of messages come again after a while; until then the same number and content is the same message. */
@@ -17,14 +17,19 @@ const LARGEST_PAGE = 500
 export const messageService = new Hono<CallEnv>()
 
 /** The message that the caller has sent before, when an answer was lost on the way. */
-const sentBefore = (messages: ChatMessage[], userId: string, cmId: number, isSame: (message: ChatMessage) => boolean) =>
-  messages.findLast(
+const sentBefore = (
+  messages: readonly StoredMessage[],
+  userId: string,
+  cmId: number,
+  isSame: (message: StoredMessage) => boolean,
+) => {
+  const since = now() - SAME_MESSAGE
+  const last = messages.findLast(
     (message) =>
-      message.userId === userId &&
-      message.cmId === cmId &&
-      message.creationDate > now() - SAME_MESSAGE &&
-      isSame(message),
+      message.creationDate <= since || (message.userId === userId && message.cmId === cmId && isSame(message)),
   )
+  return last && last.creationDate > since ? last : undefined
+}
 
 const cmIdOf = (value: unknown) => {
   const cmId = Number(value ?? Number.NaN)
@@ -32,7 +37,7 @@ const cmIdOf = (value: unknown) => {
 }
 
 /** The message that a client quotes: it must be one of this chat, and is quoted only as it stands. */
-function quoteFrom(messages: ChatMessage[], quote: unknown): Quote | undefined {
+function quoteFrom(messages: readonly StoredMessage[], quote: unknown): Quote | undefined {
   const quoted = isRecord(quote) ? messages.find(({ id }) => id === quote.id) : undefined
   return quoted && !quoted.systemMessage ? quoteOf(quoted) : undefined
 }
@@ -42,9 +47,7 @@ function shareFiles(tenant: Tenant, groupId: string, userId: string, galleryIds:
   for (const galleryId of galleryIds) {
     const file = findFile(tenant, groupId, galleryId)
     if (!file?.unsent || file.uploadBy !== userId) continue
-    delete file.unsent
-    file.uploadAt = new Date(now()).toISOString()
-    touchFile(tenant, file)
+    changeFile(tenant, file, { unsent: undefined, uploadAt: new Date(now()).toISOString() })
     if (!file.picture) raiseGroupBadge(tenant, groupId, 'galleryDocumentNew', galleryId, userId)
   }
 }
@@ -82,7 +85,7 @@ messageService.post('/group/:groupId/user/:userId/cm/:cmId/document', async (cal
   const { tenant, me, group } = chatOfCall(call) // the rights may have changed during the upload
   const messages = messagesOf(tenant, group.id)
   const cmId = cmIdOf(call.req.param('cmId'))
-  const isSame = ({ content }: ChatMessage) => {
+  const isSame = ({ content }: StoredMessage) => {
     const sent = findFile(tenant, group.id, content)
     return sent !== undefined && Buffer.compare(bytesOf(sent), bytes) === 0
   }
@@ -98,7 +101,7 @@ messageService.post('/group/:groupId/user/:userId/cm/:cmId/document', async (cal
 })
 
 /** What goes with a message. A text can name any file: only those count that its writer has put into the chat. */
-function filesOfMessage(tenant: Tenant, groupId: string, message: ChatMessage) {
+function filesOfMessage(tenant: Tenant, groupId: string, message: StoredMessage) {
   const { messageType, content, userId, documentEmbeddedGalleryIds = [], imageEmbeddedGalleryIds = [] } = message
   if (messageType !== 'TEXT') return [content]
   return [...documentEmbeddedGalleryIds, ...imageEmbeddedGalleryIds].filter((galleryId) => {
@@ -110,7 +113,7 @@ function filesOfMessage(tenant: Tenant, groupId: string, message: ChatMessage) {
 messageService.delete('/group/:groupId/user/:userId/message/:messageId', (call) => {
   signedInAs(call, call.req.param('userId'))
   const { tenant, me, group } = groupOfCall(call)
-  const message = messagesOf(tenant, group.id).find(({ id }) => id === call.req.param('messageId'))
+  const message = chatOf(tenant, group.id).get(call.req.param('messageId'))
   if (!message) return call.body(null, 204) // deleted before
   const isOwn = message.userId === me.id && !message.systemMessage
   // Everybody owns a chat, and so its files, but nobody the words of another.
@@ -129,7 +132,10 @@ messageService.delete('/group/:groupId/user/:userId/message/:messageId', (call) 
 })
 
 /** Pages of a chat, as seen from the message that the client names. */
-const pages: Record<string, (messages: ChatMessage[], date: number | undefined, size: number) => ChatMessage[]> = {
+const pages: Record<
+  string,
+  (messages: readonly StoredMessage[], date: number | undefined, size: number) => StoredMessage[]
+> = {
   new: (messages, date, size) => (date === undefined ? messages.slice(-size) : after(messages, date).slice(0, size)),
   old: (messages, date, size) => before(messages, date ?? notFound()).slice(-size),
   next: (messages, date, size) => after(messages, date ?? notFound()).slice(0, size),
@@ -139,8 +145,10 @@ const pages: Record<string, (messages: ChatMessage[], date: number | undefined, 
   },
 }
 const notFound = () => refuse(404, 'no such message')
-const before = (messages: ChatMessage[], date: number) => messages.filter((message) => message.creationDate < date)
-const after = (messages: ChatMessage[], date: number) => messages.filter((message) => message.creationDate > date)
+const before = (messages: readonly StoredMessage[], date: number) =>
+  messages.filter((message) => message.creationDate < date)
+const after = (messages: readonly StoredMessage[], date: number) =>
+  messages.filter((message) => message.creationDate > date)
 
 messageService.get('/group/:groupId/:page{new|old|next|surround}', (call) => {
   const { tenant, group } = groupOfCall(call)
@@ -160,7 +168,7 @@ messageService.put('/group/:groupId/message/:messageId/translation', async (call
   const language = textOf((await bodyOf(call)).isoCode639_1)
   const { tenant, group } = groupOfCall(call)
   if (!/^[a-z]{2}$/i.test(language)) refuse(400, 'no translation')
-  const message = messagesOf(tenant, group.id).find(({ id }) => id === call.req.param('messageId'))
+  const message = chatOf(tenant, group.id).get(call.req.param('messageId'))
   if (!message) refuse(404, 'no such message')
   return call.json({ content: message.content.replace(/^(?:<[^>]+>)*/, `$&[${language}] `) })
 })

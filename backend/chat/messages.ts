@@ -1,6 +1,7 @@
 import type { Id } from '@/shell/records'
 import { emptyQuote, type ChatMessage, type Quote } from '@/group/Group'
 import { endLostSubscriptions, publishMessage } from '../frame/socket'
+import { LargeMap } from '../frame/store/large'
 import { newId, now, ownParts, ownRecords, type Tenant } from '../frame/tenant'
 import { raiseGroupBadge } from '../notification/badges'
 
@@ -11,23 +12,43 @@ type Listener = (groupId: Id, message: ChatMessage) => void
 const listenersOf = ownParts(() => new Set<Listener>())
 export const onMessage = (tenant: Tenant, listener: Listener) => void listenersOf(tenant).add(listener)
 
-export function messagesOf(tenant: Tenant, groupId: Id) {
-  if (!tenant.messages.has(groupId)) tenant.messages.set(groupId, [])
+export type StoredMessage = Readonly<ChatMessage>
+
+export function chatOf(tenant: Tenant, groupId: Id) {
+  if (!tenant.messages.has(groupId)) tenant.messages.set(groupId, new LargeMap())
   return tenant.messages.get(groupId)!
 }
 
+const lists = new WeakMap<object, { messages: StoredMessage[]; version: number }>()
+
+/** Oldest first. The list grows with the chat: to make it anew for each message would take long in a large one. */
+function listOf(tenant: Tenant, groupId: Id) {
+  const chat = chatOf(tenant, groupId)
+  const known = lists.get(chat)
+  if (known?.version === chat.version) return known
+  const list = { messages: [...chat.values()], version: chat.version }
+  lists.set(chat, list)
+  return list
+}
+export const messagesOf = (tenant: Tenant, groupId: Id): readonly StoredMessage[] => listOf(tenant, groupId).messages
+
+export const addMessages = (tenant: Tenant, groupId: Id, messages: ChatMessage[]) =>
+  messages.forEach((message) => chatOf(tenant, groupId).set(message.id, message))
+
 /** What an answer repeats of the message that it quotes. */
-export function quoteOf(message: ChatMessage): Quote {
+export function quoteOf(message: StoredMessage): Quote {
   const { id, userId, content, messageType, documentEmbeddedGalleryIds = [], imageEmbeddedGalleryIds = [] } = message
   return { id, userId, content, messageType, documentEmbeddedGalleryIds, imageEmbeddedGalleryIds }
 }
 
 /** Stores a line in a group's chat and sends it to all who have the chat open. */
 export function addLine(tenant: Tenant, groupId: Id, line: NewMessage): ChatMessage {
-  const messages = messagesOf(tenant, groupId)
-  const creationDate = Math.max(now(), (messages.at(-1)?.creationDate ?? 0) + 1) // clients sort by it
+  const list = listOf(tenant, groupId)
+  const creationDate = Math.max(now(), (list.messages.at(-1)?.creationDate ?? 0) + 1) // clients sort by it
   const message: ChatMessage = { ...line, id: newId('m'), creationDate }
-  messages.push(message)
+  const chat = chatOf(tenant, groupId).set(message.id, message)
+  list.messages.push(message)
+  list.version = chat.version
   publishMessage(tenant, groupId, message)
   return message
 }
@@ -44,16 +65,17 @@ export function writeMessage(tenant: Tenant, groupId: Id, line: Omit<NewMessage,
 }
 
 /** When deleted messages were written: clients that still hold one go on reading from there. */
-const deletedOf = ownRecords('deletedMessages', () => new Map<Id, number>())
+const deletedOf = ownRecords('deletedMessages', () => new LargeMap<number>())
 
 /** Takes a message out of the chat, and its words out of the answers to it. */
-export function deleteMessage(tenant: Tenant, groupId: Id, message: ChatMessage) {
-  const messages = messagesOf(tenant, groupId)
-  messages.splice(messages.indexOf(message), 1)
-  for (const answer of messages) if (answer.quote?.id === message.id) answer.quote = emptyQuote(answer.quote)
+export function deleteMessage(tenant: Tenant, groupId: Id, message: StoredMessage) {
+  const chat = chatOf(tenant, groupId)
+  chat.delete(message.id)
+  for (const answer of chat.values())
+    if (answer.quote?.id === message.id) chat.set(answer.id, { ...answer, quote: emptyQuote(answer.quote) })
   deletedOf(tenant).set(message.id, message.creationDate)
 }
 
 /** When the message was written; nothing when the chat never had it. */
 export const dateOfMessage = (tenant: Tenant, groupId: Id, messageId: Id) =>
-  messagesOf(tenant, groupId).find(({ id }) => id === messageId)?.creationDate ?? deletedOf(tenant).get(messageId)
+  chatOf(tenant, groupId).get(messageId)?.creationDate ?? deletedOf(tenant).get(messageId)

@@ -1,7 +1,7 @@
 import { identifierIn } from '@/dispatch/data/identifierIn'
 import { mayOwnersWrite } from '@/dispatch/data/mayOwnersWrite'
 import type { User } from '@/user/data/User'
-import { fileOf } from '../document/files'
+import { changeFile, fileOf } from '../document/files'
 import { send } from '../frame/outbox'
 import { now, type Tenant } from '../frame/tenant'
 import { raiseBadge } from '../notification/badges'
@@ -53,8 +53,10 @@ export function assignAnew(tenant: Tenant, batch: Batch) {
 
 function findPerson(tenant: Tenant, batch: Batch, entry: StoredEntry, people: Map<unknown, User[]>) {
   const isThere = fileOf(tenant, entry.documentGalleryId ?? '')
-  const found = isThere ? assign(tenant, batch, entry.documentName, people) : { state: 'ERROR' }
-  Object.assign(entry, { userId: undefined, matchCount: undefined }, found)
+  const found = isThere ? assign(tenant, batch, entry.documentName, people) : { state: 'ERROR' as const }
+  const next: StoredEntry = { ...entry, userId: undefined, matchCount: undefined, ...found }
+  batch.entries.set(entry.id, next)
+  return next
 }
 
 /**
@@ -67,11 +69,12 @@ export function deliver(tenant: Tenant, batch: Batch, sender: User) {
   for (const entry of batch.entries.values()) {
     const { state, userId } = entry
     if (state !== 'NEW') continue
-    findPerson(tenant, batch, entry, people)
-    if (!entry.userId || entry.userId !== userId) continue
+    const found = findPerson(tenant, batch, entry, people)
+    if (!found.userId || found.userId !== userId) continue
     const file = fileOf(tenant, entry.documentGalleryId!)!
-    Object.assign(entry, { state: 'DELIVERED', delivered })
-    Object.assign(file, { uploadAt: delivered, reads: [], details: { ...file.details, important: batch.important } })
+    batch.entries.set(entry.id, { ...found, state: 'DELIVERED', delivered })
+    const details = { ...file.details, important: batch.important }
+    changeFile(tenant, file, { uploadAt: delivered, reads: [], details })
     announce(tenant, batch, entry, tenant.users.get(userId!)!, sender)
   }
 }

@@ -9,8 +9,9 @@ import { addPlace, removePlace, type DocumentPlace } from '../document/documents
 import { dropFile, fileOf } from '../document/files'
 import { NEVER, noteEdit } from '../frame/edits'
 import { addWins, isIn, isNamed } from '../frame/rights'
+import { LargeMap } from '../frame/store/large'
 import { ownRecords, type Tenant } from '../frame/tenant'
-import { badgesOfUser, forgetTop, listTops, withdrawBadge } from '../notification/badges'
+import { forgetTop, listTops, withdrawBadge } from '../notification/badges'
 import { NO_FIELD, onDeletedField } from '../user/profile'
 import { userFor } from '../user/users'
 
@@ -21,7 +22,7 @@ export type StoredEntry = Omit<DocumentDispatchMappingEntry, 'firstName' | 'last
  * batches.
  */
 export interface Batch extends Omit<DocumentDispatchMapping, 'ownerRestriction' | 'customFieldNames' | 'stats'> {
-  entries: Map<Id, StoredEntry>
+  entries: LargeMap<StoredEntry>
 }
 
 export const dispatchOf = ownRecords('dispatch', () => ({
@@ -101,8 +102,7 @@ const isInUse = ({ properties }: Tenant) => Boolean(properties.documentDispatchE
 
 /** Documents of an earlier run have their places again. */
 export function startDispatch(tenant: Tenant) {
-  const newsOf = (user: User) => [...badgesOfUser(tenant, user.id).dispatch.keys()].map((id): [Id, string] => [id, ''])
-  listTops(tenant, 'dispatch', newsOf, () => isInUse(tenant))
+  listTops(tenant, 'dispatch', undefined, () => isInUse(tenant))
   addWins(tenant, (me, other) =>
     allDefinitions(tenant).some(
       ({ id, ownerRestriction }) =>

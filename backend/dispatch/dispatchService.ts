@@ -15,6 +15,7 @@ import {
 } from '../frame/call'
 import { arrange, edit } from '../frame/edits'
 import { createdByClients } from '../frame/sentBefore'
+import { LargeMap } from '../frame/store/large'
 import { newId, type Tenant } from '../frame/tenant'
 import { fieldNamed } from '../user/profile'
 import { assign, assignAnew, deliver } from './delivery'
@@ -153,7 +154,7 @@ calls.post('/mapping', async (call) => {
   }
   const definition = dispatchOf(tenant).definitions.get(dispatchDefinitionId)!
   const { ownerRestriction: _senders, position: _position, ...settings } = definition
-  const batch: Batch = { ...settings, ...textsIn(sent), id: newId('dm'), dispatchDefinitionId, entries: new Map() }
+  const batch: Batch = { ...settings, ...textsIn(sent), id: newId('dm'), dispatchDefinitionId, entries: new LargeMap() }
   dispatchOf(tenant).batches.set(batch.id, batch)
   created.note(tenant, me, sent.cmId, batch.id, batch)
   return call.json(batchRecord(tenant, batch))

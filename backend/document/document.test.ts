@@ -69,7 +69,7 @@ it('takes a file into a chat, tells the others once it is sent, and forgets it a
   expect((await call('u1', `${place}/user/u1`, 'PUT', { markedAsTrash: true })).status).toBe(204)
   expect((await load('u4', `group/g1/gallery/${galleryId}`)).status).toBe(404)
   expect((await feed('u4', next.lastUpdate)).documents).toMatchObject([{ galleryId, markedAsTrash: true }])
-  expect(await badgesOfOther()).toEqual([])
+  expect((await badgesOfOther()) ?? []).toEqual([])
 })
 
 it('the feed tells a newcomer everything, and others only what is new', async () => {

@@ -23,11 +23,12 @@ import { answerWithFile } from './fileAnswer'
 import {
   addOnce,
   allFiles,
+  changeFile,
   fileOf,
   filesOfGroup,
   findFile,
+  nextVersionOf,
   readUpload,
-  touchFile,
   trashFile,
   type StoredFile,
 } from './files'
@@ -130,10 +131,9 @@ function ownDocumentOfCall(call: Call) {
   const file = findFile(tenant, group.id, call.req.param('galleryId') ?? '')
   if (!file || file.picture) refuse(404, 'no such document')
   if (file.uploadBy !== me.id && !isOwner(tenant, group, me)) refuse(400, 'not your own document')
-  const answer = () => {
-    touchFile(tenant, file)
-    withdrawReminders(tenant, file)
-    return call.json({ documentMetadata: metadataOf(tenant, me, file) })
+  const answer = (changed: StoredFile) => {
+    withdrawReminders(tenant, changed)
+    return call.json({ documentMetadata: metadataOf(tenant, me, changed) })
   }
   return { tenant, me, group, file, answer }
 }
@@ -141,7 +141,7 @@ function ownDocumentOfCall(call: Call) {
 documentService.put('/group/:groupId/gallery/:galleryId', async (call) => {
   const body = await bodyOf(call)
   const { name, meta } = body
-  const { file, answer } = ownDocumentOfCall(call)
+  const { tenant, file, answer } = ownDocumentOfCall(call)
   if (!nameFrom(name) || !isRecord(meta)) refuse(400, 'a name and details are expected')
   const details = {
     ...file.details,
@@ -151,16 +151,18 @@ documentService.put('/group/:groupId/gallery/:galleryId', async (call) => {
     dueDate: textOf(meta.dueDate) || undefined,
     reminders: remindersIn(meta.reminders),
   }
-  edit(file, body, () => Object.assign(file, { filename: textOf(name), details }))
-  return answer()
+  const next = nextVersionOf(file)
+  edit(next, body, () => Object.assign(next, { filename: textOf(name), details }))
+  return answer(changeFile(tenant, next))
 })
 
 documentService.put('/group/:groupId/gallery/:galleryId/active', async (call) => {
   const { enabled } = await bodyOf(call)
-  const { file, answer } = ownDocumentOfCall(call)
-  file.details = { ...file.details, active: enabled === true }
-  noteEdit(file)
-  return answer()
+  const { tenant, file, answer } = ownDocumentOfCall(call)
+  const next = nextVersionOf(file)
+  next.details = { ...file.details, active: enabled === true }
+  noteEdit(next)
+  return answer(changeFile(tenant, next))
 })
 
 documentService.put('/group/:groupId/gallery/:galleryId/read', async (call) => {
@@ -168,9 +170,9 @@ documentService.put('/group/:groupId/gallery/:galleryId/read', async (call) => {
   const { tenant, me, group, file, answer } = ownDocumentOfCall(call)
   const reader = textOf(userId)
   if (!membersOf(tenant, group).has(reader)) refuse(400, 'not in this group')
-  file.reads = file.reads!.filter((entry) => entry.userId !== reader)
-  if (read === true) file.reads.push({ userId: reader, ...(reader !== me.id && { byUserId: me.id }) })
-  return answer()
+  const reads = file.reads!.filter((entry) => entry.userId !== reader)
+  if (read === true) reads.push({ userId: reader, ...(reader !== me.id && { byUserId: me.id }) })
+  return answer(changeFile(tenant, file, { reads }))
 })
 
 documentService.put('/group/:groupId/gallery/:galleryId/user/:userId', async (call) => {
@@ -276,10 +278,8 @@ function answerFile(call: Call) {
   const { tenant, me, file } = fileOfCall(call)
   if (file.virusFound) refuse(404, 'the file was infected')
   const hasSize = call.req.query('size') !== undefined
-  if (me && !hasSize && !file.reads!.some(({ userId }) => userId === me.id)) {
-    file.reads!.push({ userId: me.id })
-    touchFile(tenant, file)
-  }
+  if (me && !hasSize && !file.reads!.some(({ userId }) => userId === me.id))
+    changeFile(tenant, file, { reads: [...file.reads!, { userId: me.id }] })
   return answerWithFile(call, file, hasSize && !call.req.path.includes('/stream'))
 }
 

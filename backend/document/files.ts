@@ -2,7 +2,9 @@ import type { DocumentRead, DocumentReminder, DocumentType } from '@/document/da
 import type { Dated, Id, Iso, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { isRecord, refuse, type Call } from '../frame/call'
+import { passEdits } from '../frame/edits'
 import { createdByClients } from '../frame/sentBefore'
+import { LargeMap } from '../frame/store/large'
 import { sentForm, type Part } from '../frame/sentForm'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { freeRoom, isForgotten } from '../frame/unsent'
@@ -66,12 +68,26 @@ interface FileDetails {
   active?: boolean
 }
 
-const filesOf = ownRecords('files', () => new Map<Id, StoredFile>())
+const filesOf = ownRecords('files', () => new LargeMap<StoredFile>())
 
 export function addFile(tenant: Tenant, file: StoredFile) {
-  filesOf(tenant).set(file.galleryId, file)
   file.reads ??= [{ userId: file.uploadBy }]
-  touchFile(tenant, file)
+  file.change = nextChange(tenant)
+  filesOf(tenant).set(file.galleryId, file)
+}
+
+/** To be edited, and then given to `changeFile`. */
+export function nextVersionOf(file: StoredFile): StoredFile {
+  const next = { ...file }
+  passEdits(file, next)
+  return next
+}
+
+/** Gives the file as it is from now on. Clients hear of the change. */
+export function changeFile(tenant: Tenant, file: StoredFile, changes: Partial<StoredFile> = {}) {
+  const next = Object.assign(nextVersionOf(file), changes, { change: nextChange(tenant) })
+  filesOf(tenant).set(file.galleryId, next)
+  return next
 }
 
 const uploaded = createdByClients('files')
@@ -84,9 +100,6 @@ export function addOnce(tenant: Tenant, user: User | undefined, cmId: unknown, f
   if (user) uploaded.note(tenant, user, cmId, file.galleryId, file)
   return file
 }
-
-/** To be called after each change, so that the clients hear of it. */
-export const touchFile = (tenant: Tenant, file: StoredFile) => void (file.change = nextChange(tenant))
 
 export const allFiles = (tenant: Tenant) => [...filesOf(tenant).values()]
 export const fileOf = (tenant: Tenant, galleryId: Id) => filesOf(tenant).get(galleryId)
@@ -106,9 +119,7 @@ export const filesOfGroup = (tenant: Tenant, groupId: Id) =>
 
 export function trashFile(tenant: Tenant, groupId: Id, galleryId: Id) {
   const file = findFile(tenant, groupId, galleryId)
-  if (!file) return
-  Object.assign(file, { markedAsTrash: true, content: new Uint8Array() })
-  touchFile(tenant, file)
+  if (file) changeFile(tenant, file, { markedAsTrash: true, content: new Uint8Array() })
 }
 
 /** Files of visitors go when their form was never sent. */

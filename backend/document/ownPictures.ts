@@ -1,4 +1,5 @@
 import { refuse } from '../frame/call'
+import { LargeMap } from '../frame/store/large'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import type { Content, Drawing } from './content'
 import type { Upload } from './files'
@@ -10,7 +11,7 @@ export interface OwnPicture {
   content: Content
 }
 
-const picturesOf = ownRecords('pictures', () => new Map<string, OwnPicture>())
+const picturesOf = ownRecords('pictures', () => new LargeMap<OwnPicture>())
 
 /** `owner` names the kind of record and its id: "user u1". */
 export const findPicture = (tenant: Tenant, owner: string) => picturesOf(tenant).get(owner)

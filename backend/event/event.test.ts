@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, test } from 'vitest'
 import type { EventRecord } from '@/event/data/Event'
 import type { ChatMessage } from '@/group/Group'
 import { issueToken } from '../frame/tokens'
-import { clearAllBadges, topOf } from '../notification/badges'
+import { clearAllBadges, newsOf } from '../notification/badges'
 import { clockIn, startTestServer } from '../testClient'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
@@ -211,9 +211,9 @@ const cases: [why: string, userId: string, path: string, body: object, status: n
   ],
 ]
 test.each(cases)('refuses: %s', async (_why, userId, path, body, status) => {
-  const { length } = server.tenant().messages.get('g1')!
+  const { size } = server.tenant().messages.get('g1')!
   expect((await call(userId, `event/v1/${path}`, 'PUT', body)).status).toBe(status)
-  expect(server.tenant().messages.get('g1')).toHaveLength(length)
+  expect(server.tenant().messages.get('g1')!.size).toBe(size)
 })
 
 it('past events go to the archive, and votes end with their time limit', async () => {
@@ -281,7 +281,9 @@ const reminding = {
 type ReminderKey = keyof typeof reminding
 const remindedOf = (key: ReminderKey, eventId: string) =>
   ['u1', 'u2', 'u3', 'u4', 'u5'].filter((userId) =>
-    topOf(server.tenant(), userId, 'group', 'g1').lists[key]?.values.some(({ id }) => id === eventId),
+    newsOf(server.tenant(), userId)
+      .top('group', 'g1')
+      .lists[key]?.values.some(({ id }) => id === eventId),
   )
 
 it.each<[key: ReminderKey, replied: string[], concerned: string[]]>([

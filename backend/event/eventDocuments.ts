@@ -1,5 +1,5 @@
 import type { Id } from '@/shell/records'
-import { findFile, touchFile, trashFile } from '../document/files'
+import { changeFile, findFile, trashFile } from '../document/files'
 import type { Tenant } from '../frame/tenant'
 import type { StoredEvent } from './events'
 
@@ -18,9 +18,8 @@ export function labelDocuments(tenant: Tenant, { id, groupId, name, published, d
     if (!file?.owner) continue
     const { secondLevelKey, secondLevelName } = file.owner
     if (secondLevelKey === id && secondLevelName?.en === name && file.isDraft === !published) continue
-    file.owner = { ...file.owner, secondLevelKey: id, secondLevelName: { de: name, en: name } }
-    file.isDraft = !published
-    touchFile(tenant, file)
+    const owner = { ...file.owner, secondLevelKey: id, secondLevelName: { de: name, en: name } }
+    changeFile(tenant, file, { owner, isDraft: !published })
   }
 }
 

@@ -2,6 +2,7 @@ import type { EventDetails, EventOptions, EventReminder, Price } from '@/event/d
 import type { Id, Whole } from '@/shell/records'
 import { isSameDay } from '@/ui/date-choice/serverDates'
 import { isRecord, nameFrom, refuse, textOf } from '../frame/call'
+import { LargeMap } from '../frame/store/large'
 import { newId } from '../frame/tenant'
 import { remindersIn } from '../notification/reminders'
 import { spanFrom } from './dates'
@@ -70,7 +71,7 @@ export function choicesFrom(body: Body, before?: Pick<StoredEvent, 'dates' | 'pl
     const [{ id, votes }, span] = [keptOrNew(before?.dates, entry.id), spanFrom(entry)]
     // Who can come on one day hasn't said so of another.
     const isMoved = before?.dates.some((choice) => choice.id === id && !isSameDay(choice.date, span.date))
-    return { id, votes: isMoved ? new Map() : votes, ...span }
+    return { id, votes: isMoved ? new LargeMap() : votes, ...span }
   })
   const places = recordsIn(body.possibleLocations).map((entry): PlaceChoice => ({
     ...keptOrNew(before?.places, entry.id),
@@ -82,9 +83,9 @@ export function choicesFrom(body: Body, before?: Pick<StoredEvent, 'dates' | 'pl
   return { dates, places }
 }
 
-function keptOrNew(choices: { id: Id; votes: Map<Id, boolean> }[] = [], id: unknown) {
+function keptOrNew(choices: { id: Id; votes: LargeMap<boolean> }[] = [], id: unknown) {
   const kept = choices.find((choice) => choice.id === id)
-  return { id: kept?.id ?? newId('o'), votes: kept?.votes ?? new Map<Id, boolean>() }
+  return { id: kept?.id ?? newId('o'), votes: kept?.votes ?? new LargeMap<boolean>() }
 }
 
 /** The date and place of a scheduled event. */

@@ -6,6 +6,7 @@ import { noteAct } from '../frame/acts'
 import { bodyOf, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
 import { edit } from '../frame/edits'
 import { groupOfCall, mayMakeEvents } from '../frame/membership'
+import { LargeMap } from '../frame/store/large'
 import { newId, now } from '../frame/tenant'
 import { withdrawBadge } from '../notification/badges'
 import { announceChange } from './announce'
@@ -69,7 +70,7 @@ function create(call: Call, body: Record<string, unknown>, fields: OwnFields) {
     lastModified: '',
     dates: [],
     places: [],
-    answers: new Map(),
+    answers: new LargeMap(),
     checkedIn: new Set(),
     documentGalleryIds: documentsFrom(tenant, group.id, textsOf(body.documentGalleryIds)),
     tasks: [],

@@ -5,6 +5,7 @@ import type { User } from '@/user/data/User'
 import { nextChange } from '../document/feeds'
 import { findFile } from '../document/files'
 import { isMember, mayMakeEvents } from '../frame/membership'
+import { LargeMap } from '../frame/store/large'
 import { now, ownRecords, touch, type Tenant } from '../frame/tenant'
 import { momentOf } from '../frame/wallClock'
 import { onChangedMembers } from '../group/memberChanges'
@@ -13,7 +14,7 @@ import { endOf, type Span } from './dates'
 interface Choice {
   id: Id
   /** The votes of users, yes or no. */
-  votes: Map<Id, boolean>
+  votes: LargeMap<boolean>
 }
 export type DateChoice = Choice & Span
 export type PlaceChoice = Choice & { location: string }
@@ -35,7 +36,7 @@ type CommonFields = Omit<
 export interface StoredEvent extends CommonFields {
   dates: DateChoice[]
   places: PlaceChoice[]
-  answers: Map<Id, Answer>
+  answers: LargeMap<Answer>
   checkedIn: Set<Id>
   createdBy: Id
   /**
@@ -79,7 +80,7 @@ const votesFor = ({ votes }: Choice, userId: Id) => ({
 function countedIn<Kind extends Choice>(tenant: Tenant, { groupId }: StoredEvent, choices: Kind[]): Kind[] {
   const group = tenant.groups.get(groupId)!
   const counts = ([userId]: [Id, boolean]) => isMember(tenant, group, tenant.users.get(userId)!)
-  return choices.map((choice) => ({ ...choice, votes: new Map([...choice.votes].filter(counts)) }))
+  return choices.map((choice) => ({ ...choice, votes: new LargeMap([...choice.votes].filter(counts)) }))
 }
 
 /** Renews polls when people join or leave, since clients take one with other votes only for a newer one. */

@@ -4,7 +4,7 @@ import type { User } from '@/user/data/User'
 import type { Tenant } from '../frame/tenant'
 import { onlyDayOf } from '../frame/wallClock'
 import { displayName, userFor } from '../user/users'
-import { asShown, isAnonymous, type Sending, type StoredForm, type StoredTemplate } from './forms'
+import { asShown, formsIn, isAnonymous, type Sending, type StoredForm, type StoredTemplate } from './forms'
 import { recipientOf } from './sendings'
 
 type Cell = Omit<ExportCell, 'column'>
@@ -120,7 +120,8 @@ export function exportForms(tenant: Tenant, me: User, template: StoredTemplate, 
 const isAnswered = ({ flowState }: StoredForm) => flowState === 'CONFIRM'
 
 /** Exports the answers to one campaign or survey, and how far everybody has come. */
-export function exportSending(tenant: Tenant, me: User, { original, forms }: Sending) {
+export function exportSending(tenant: Tenant, me: User, sending: Sending) {
+  const { original } = sending
   const isHidden = isAnonymous(original, 'L1')
   const state = (type: ExportColumnType, dateOf: (form: StoredForm) => Iso | undefined): Column => ({
     type,
@@ -142,5 +143,5 @@ export function exportSending(tenant: Tenant, me: User, { original, forms }: Sen
       .flatMap(itemColumns)
       .map(({ read, ...column }) => ({ ...column, read: (form: StoredForm) => (isAnswered(form) ? read(form) : {}) })),
   ]
-  return tableOf(columns, forms.map(asShown))
+  return tableOf(columns, formsIn(tenant, sending).map(asShown))
 }

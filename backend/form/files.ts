@@ -1,7 +1,7 @@
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { mayRead, type DocumentPlace } from '../document/documents'
-import { fileOf, type StoredFile } from '../document/files'
+import { changeFile, fileOf, type StoredFile } from '../document/files'
 import { refuse } from '../frame/call'
 import { isFormInUse } from '../frame/switches'
 import type { Tenant } from '../frame/tenant'
@@ -56,7 +56,8 @@ export function holdFiles(tenant: Tenant, user: User | undefined, form: StoredFo
 /** What a visitor has sent is there for those who get it. */
 export function keepSent(tenant: Tenant, form: StoredForm) {
   for (const galleryId of filesIn(form)) {
-    delete fileOf(tenant, galleryId)?.unsent
+    const file = fileOf(tenant, galleryId)
+    if (file?.unsent) changeFile(tenant, file, { unsent: undefined })
     freeRoom(tenant, galleryId)
   }
   freeRoom(tenant, form.id)

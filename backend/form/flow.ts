@@ -83,7 +83,7 @@ function sendToEach(tenant: Tenant, original: StoredForm, receivers: Restriction
   })
   if (isHidden) copies.sort((a, b) => a.id.localeCompare(b.id))
   forms.delete(original.id)
-  sendings.set(original.id, { original, forms: copies })
+  sendings.set(original.id, { original, formIds: copies.map(({ id }) => id) })
   for (const copy of copies) {
     forms.set(copy.id, copy)
     announce(tenant, copy, 'INIT', me)
@@ -108,10 +108,15 @@ export function passOn(tenant: Tenant, { id, recipients }: StoredTemplate) {
 export function keepReceivers(tenant: Tenant) {
   onDeletedUserGroup(tenant, (groupId) => {
     const members = userIdsOf(tenant, { userIds: [], userGroupIds: [groupId] })
-    for (const { receivers } of formsOf(tenant).forms.values())
-      for (const [stage, { userIds, ...others }] of Object.entries(receivers))
-        if (others.userGroupIds.includes(groupId))
-          receivers[stage as FlowState] = { userIds: [...new Set([...userIds, ...members])], ...others }
+    for (const form of formsOf(tenant).forms.values()) {
+      const stages = Object.entries(form.receivers)
+      if (!stages.some(([, { userGroupIds }]) => userGroupIds.includes(groupId))) continue
+      const receivers = stages.map(([stage, { userIds, ...others }]) => {
+        const isLeft = others.userGroupIds.includes(groupId)
+        return [stage, { ...others, userIds: isLeft ? [...new Set([...userIds, ...members])] : userIds }]
+      })
+      replaceForm(tenant, { ...form, receivers: Object.fromEntries(receivers) })
+    }
   })
   onDeletedUser(tenant, () => {
     for (const template of formsOf(tenant).templates.values()) passOn(tenant, template)
@@ -144,13 +149,4 @@ export function takeStep(tenant: Tenant, me: User | undefined, form: StoredForm,
 }
 
 /** Stores a form's next version. */
-export function replaceForm(tenant: Tenant, form: StoredForm) {
-  const { forms, sendings } = formsOf(tenant)
-  forms.set(form.id, form)
-  const copies = sendings.get(form.sendingId ?? '')?.forms
-  copies?.splice(
-    copies.findIndex(({ id }) => id === form.id),
-    1,
-    form,
-  )
-}
+export const replaceForm = (tenant: Tenant, form: StoredForm) => void formsOf(tenant).forms.set(form.id, form)

@@ -20,6 +20,7 @@ import {
   isWith,
   maySee,
   oversees,
+  formsIn,
   ownCopy,
   type Sending,
   type StoredForm,
@@ -80,7 +81,7 @@ const sendingOfCall = (call: Call) =>
 
 formCalls.get('/template/:templateId/multiple/:refId', (call) => {
   const { tenant, me } = signedIn(call)
-  const visible = sendingOfCall(call).forms.filter((form) => maySee(tenant, me, form))
+  const visible = formsIn(tenant, sendingOfCall(call)).filter((form) => maySee(tenant, me, form))
   return call.json(visible.map((form) => formFor(tenant, me, form)))
 })
 
@@ -220,7 +221,7 @@ formCalls.delete('/:formId', (call) => {
   // Who deletes a preview deletes its whole sending.
   const sendingId = (form?.preview && form.sendingId) || param(call, 'formId')
   const sending = sendings.get(sendingId)
-  const gone = sending?.forms ?? (form ? [form] : refuse(404, 'no such form'))
+  const gone = sending ? formsIn(tenant, sending) : form ? [form] : refuse(404, 'no such form')
   const isAllowed = sending ? mayDeleteSending(tenant, me, sending) : mayDelete(tenant, me, form!)
   if (!isAllowed) refuse(400, 'not yours to delete')
   sendings.delete(sendingId)

@@ -2,6 +2,7 @@ import type { FlowState, FormAnswer, FormInstance, FormTemplate } from '@/form/d
 import type { Id, Iso, Restriction, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { isIn } from '../frame/rights'
+import { LargeMap } from '../frame/store/large'
 import { isFormInUse } from '../frame/switches'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { freeRoom, isForgotten } from '../frame/unsent'
@@ -29,14 +30,14 @@ export interface StoredForm extends Omit<FormInstance, 'assignedToMe' | 'created
 /** A campaign or survey on its way: what the sender wrote, and a form for each recipient. Both have the sending's id. */
 export interface Sending {
   original: StoredForm
-  forms: StoredForm[]
+  formIds: Id[]
 }
 
 export const formsOf = ownRecords('forms', () => ({
   templates: new Map<Id, StoredTemplate>(),
   /** Favourites as "t1 u4". */
   favorites: new Set<string>(),
-  forms: new Map<Id, StoredForm>(),
+  forms: new LargeMap<StoredForm>(),
   sendings: new Map<Id, Sending>(),
   /** The forms and sendings that hold a file, by its gallery id. */
   holders: new Map<Id, Set<Id>>(),
@@ -111,8 +112,11 @@ export function maySee(tenant: Tenant, user: User, form: StoredForm) {
 export const oversees = (tenant: Tenant, user: User, { original }: Sending) =>
   original.startedBy === user.id || (!original.preview && seesAll(tenant, user, original.templateId))
 
-export const ownCopy = (tenant: Tenant, user: User, { forms }: Sending) =>
-  forms.find((form) => hasReceived(tenant, user, form))
+export const formsIn = (tenant: Tenant, { formIds }: Sending) =>
+  formIds.flatMap((id) => formsOf(tenant).forms.get(id) ?? [])
+
+export const ownCopy = (tenant: Tenant, user: User, sending: Sending) =>
+  formsIn(tenant, sending).find((form) => hasReceived(tenant, user, form))
 
 const noAnswer: Whole<FormAnswer> = {
   value: undefined,

@@ -3,7 +3,17 @@ import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Tenant } from '../frame/tenant'
 import { canSignIn } from '../user/users'
-import { asShown, formsOf, isAnonymous, isFinished, oversees, ownCopy, type Sending, type StoredForm } from './forms'
+import {
+  asShown,
+  formsIn,
+  formsOf,
+  isAnonymous,
+  isFinished,
+  oversees,
+  ownCopy,
+  type Sending,
+  type StoredForm,
+} from './forms'
 
 /** Stands in place of the people who answer anonymously. */
 const NOBODY = 'unknown'
@@ -23,10 +33,10 @@ const isWaitedFor = (tenant: Tenant, form: StoredForm) => {
   return user !== undefined && canSignIn(user)
 }
 
-function statisticOf(tenant: Tenant, { original, forms }: Sending): SendingStatistic {
+function statisticOf(tenant: Tenant, sending: Sending): SendingStatistic {
   const statistic: SendingStatistic = { unread: [], read: [], inWork: [], confirm: [], cancel: [] }
-  const isHidden = isAnonymous(original, 'L1')
-  const counted = forms.filter((form) => isFinished(form) || isWaitedFor(tenant, form))
+  const isHidden = isAnonymous(sending.original, 'L1')
+  const counted = formsIn(tenant, sending).filter((form) => isFinished(form) || isWaitedFor(tenant, form))
   for (const form of counted) statistic[listOf(form)].push({ userId: isHidden ? NOBODY : recipientOf(form) })
   return statistic
 }

@@ -5,7 +5,7 @@ import { addPlace } from '../document/documents'
 import { NEVER } from '../frame/edits'
 import { isIn } from '../frame/rights'
 import { now, type Tenant } from '../frame/tenant'
-import { badgesOfUser, listTops } from '../notification/badges'
+import { listTops } from '../notification/badges'
 import { filePlaceOf } from './files'
 import { formsOf, isWith, maySee, seesTemplate, withoutPeople, type StoredForm, type StoredTemplate } from './forms'
 
@@ -72,9 +72,9 @@ export const listTemplates = (tenant: Tenant) =>
   listTops(
     tenant,
     'form',
-    (user) => {
+    (user, toldOf) => {
       const seen = templatesOf(tenant, user).map(({ id }) => id)
-      return [...new Set([...seen, ...badgesOfUser(tenant, user.id).form.keys()])].map((id) => [id, ''])
+      return [...new Set([...seen, ...toldOf])].map((id) => [id, ''])
     },
     (user, formId) => {
       const form = formsOf(tenant).forms.get(formId)

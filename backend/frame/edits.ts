@@ -38,6 +38,13 @@ function isSentAgain(record: object, sent: Sent) {
   return last?.at === edits.get(record) && last?.sent === JSON.stringify(sent)
 }
 
+/** To be called when a record gives its place to its next version. */
+export function passEdits(record: object, next: object) {
+  const [editedAt, last] = [edits.get(record), written.get(record)]
+  if (editedAt) edits.set(next, editedAt)
+  if (last) written.set(next, last)
+}
+
 /** The way of every edited record: what somebody else has saved since its editor has seen it isn't undone. */
 export function edit(record: Dated, sent: Sent, write: () => unknown) {
   if (!isSentAgain(record, sent)) refuseLate(record, sent)

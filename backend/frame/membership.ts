@@ -24,8 +24,11 @@ export const mayMakeEvents = (tenant: Tenant, group: Group, user: User) =>
   isOwnerOrAllowedAuthor(tenant, group, user, group.options?.eventCreationByAnyUser)
 
 /** Everybody in the group, those who come through user groups included. */
-export const membersOf = (tenant: Tenant, group: Shared): Set<Id> =>
-  new Set(restrictionsOf(group).flatMap((restriction) => [...userIdsOf(tenant, restriction)]))
+export function membersOf(tenant: Tenant, group: Shared): Set<Id> {
+  const members = new Set<Id>()
+  for (const restriction of restrictionsOf(group)) for (const id of userIdsOf(tenant, restriction)) members.add(id)
+  return members
+}
 
 /** The group that a call's address names; 404 for everybody who isn't in it. */
 export function groupOfCall(call: Call) {

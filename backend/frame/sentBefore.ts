@@ -2,6 +2,7 @@ import type { Dated, Id, Iso } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { textOf } from './call'
 import { lastEditOf } from './edits'
+import { LargeMap } from './store/large'
 import { ownRecords, type Tenant } from './tenant'
 
 /**
@@ -9,9 +10,9 @@ import { ownRecords, type Tenant } from './tenant'
  * created a record may have lost it since, so the caller checks the right to change it as for anybody.
  */
 export function createdByClients(kind: string) {
-  const idsOf = ownRecords(`${kind} by cmId`, () => new Map<string, Id>())
+  const idsOf = ownRecords(`${kind} by cmId`, () => new LargeMap<Id>())
   /** The last edit of each record when its creator had sent it. */
-  const editsOf = ownRecords(`${kind} as created`, () => new Map<string, Iso | undefined>())
+  const editsOf = ownRecords(`${kind} as created`, () => new LargeMap<Iso | undefined>())
   const keyOf = (user: User, cmId: unknown) => `${user.id} ${textOf(cmId)}`
   return {
     find: (tenant: Tenant, user: User, cmId: unknown) => idsOf(tenant).get(keyOf(user, cmId)),

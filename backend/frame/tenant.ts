@@ -4,6 +4,7 @@ import type { Dated, Id, Iso } from '@/shell/records'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import type { User, UserGroup } from '@/user/data/User'
 import type { ChatMessage, Group } from '@/group/Group'
+import { LargeMap } from './store/large'
 
 /** What an organisation has and several services use. What only one service knows stands in its own records, see below. */
 export interface Tenant {
@@ -14,7 +15,7 @@ export interface Tenant {
   userGroups: Map<Id, UserGroup>
   groups: Map<Id, Group>
   /** Oldest first, by group. */
-  messages: Map<Id, ChatMessage[]>
+  messages: Map<Id, LargeMap<ChatMessage>>
   /** What single services keep, see `ownRecords`. */
   own: Record<string, unknown>
 }
@@ -32,10 +33,16 @@ export function ownRecords<T>(name: string, create: (tenant: Tenant) => T) {
 
 /** Gives a tenant of an earlier run what this version has more. */
 export function completeRecords(tenant: Tenant) {
-  for (const [name, create] of creators) {
-    const held = tenant.own[name]
-    if (isPlain(held)) tenant.own[name] = { ...(create(tenant) as object), ...held }
-  }
+  for (const [name, create] of creators)
+    if (name in tenant.own) tenant.own[name] = completed(tenant.own[name], create(tenant))
+}
+
+/** Records can have become so many since that they are kept in another way. */
+function completed(held: unknown, created: unknown): unknown {
+  if (created instanceof LargeMap && held instanceof Map && !(held instanceof LargeMap)) return new LargeMap(held)
+  if (!isPlain(held) || !isPlain(created)) return held
+  for (const [part, value] of Object.entries(created)) held[part] = part in held ? completed(held[part], value) : value
+  return held
 }
 
 /** What one service needs for each tenant besides data, such as functions: each start of the process makes it anew. */
@@ -48,7 +55,7 @@ export function ownParts<T>(create: (tenant: Tenant) => T) {
 }
 
 /** Neither a list nor a Map of records. */
-const isPlain = (value: unknown): value is object =>
+const isPlain = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype
 
 /** What other services do when something happens in a tenant: they `add` it, and whoever knows of it `tell`s them. */

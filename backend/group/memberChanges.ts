@@ -12,7 +12,7 @@ import { userIdsOf } from '../frame/rights'
 import { endLostSubscriptions } from '../frame/socket'
 import { ownFollowers, type Tenant } from '../frame/tenant'
 import { changedByItself } from '../frame/unattended'
-import { forgetTop, raiseGroupBadge, topOf } from '../notification/badges'
+import { forgetTop, raiseGroupBadge, noteOpened } from '../notification/badges'
 import { onDeletedUserGroup } from '../user/userGroups'
 import { canSignIn, onDeletedUser } from '../user/users'
 import { endInvitations } from './invitations'
@@ -39,7 +39,7 @@ function oneRoleEach({
 /** Gives a new group its members. It isn't open anywhere yet, so nobody needs a line about it. */
 export function setFirstMembers(tenant: Tenant, group: Group, roles: Roles, by: User) {
   Object.assign(group, oneRoleEach(roles))
-  for (const id of membersOf(tenant, group)) if (id !== by.id) topOf(tenant, id, 'group', group.id).groupSeen = false
+  for (const id of membersOf(tenant, group)) if (id !== by.id) noteOpened(tenant, id, group.id, false)
 }
 
 const changes = ownFollowers<[Id]>()
@@ -60,7 +60,7 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
   const removed = [...before].filter((id) => !after.has(id))
   const promoted = group.rapid ? [] : [...owners].filter((id) => !ownersBefore.has(id))
   const named = new Set([...namedBefore, ...namedIn(group)])
-  for (const id of added) topOf(tenant, id, 'group', group.id).groupSeen = false
+  for (const id of added) noteOpened(tenant, id, group.id, false)
   const news = announced(added, named).map((id) => announceMember(tenant, group, id, by.id))
   for (const id of announced(promoted, named)) {
     const value = { memberId: id, lastModifiedBy: by.id }

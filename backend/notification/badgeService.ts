@@ -5,14 +5,16 @@ import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { bodyOf, refuse, signedInAs, type Call, type CallEnv } from '../frame/call'
 import { groupsOf } from '../frame/groupList'
-import { now, type Tenant } from '../frame/tenant'
+import type { Tenant } from '../frame/tenant'
 import { isMember } from '../frame/membership'
 import {
-  badgesOfUser,
   clearAllBadges,
   clearBadges,
+  lastDisplayOf,
   mayOpen,
-  topOf,
+  newsOf,
+  noteDisplay,
+  noteOpened,
   topsOf,
   type BadgeEntry,
   type HistoryEntry,
@@ -41,22 +43,27 @@ const groupLists = (tenant: Tenant, groupId: Id, lists: Top['lists']): Top['list
   )
 
 const otherTops = Object.keys(otherNews) as OtherTop[]
-const otherLists = (tenant: Tenant, me: User) =>
+const otherLists = (tenant: Tenant, me: User, news: ReturnType<typeof newsOf>) =>
   Object.fromEntries(
-    otherTops.map((topType) => [otherNews[topType].lists, topsOf(tenant, me, topType).map(([, { lists }]) => lists)]),
+    otherTops.map((topType) => [
+      otherNews[topType].lists,
+      topsOf(tenant, me, topType, news).map(([, { lists }]) => lists),
+    ]),
   )
 
 /** All badge lists of a user, with an entry for each group: its date decides the order on the start page. */
 function badgesFor(tenant: Tenant, me: User) {
+  const news = newsOf(tenant, me.id)
   const groups = groupsOf(tenant, me).map((group) => {
-    const top = topOf(tenant, me.id, 'group', group.id)
-    const lastMessage = tenant.messages.get(group.id)?.findLast(isNews)?.creationDate ?? group.creationDate
+    const top = news.top('group', group.id)
+    const lastMessage =
+      [...(tenant.messages.get(group.id)?.values() ?? [])].findLast(isNews)?.creationDate ?? group.creationDate
     const lastModifiedDisplay = [top.lastModifiedDisplay, new Date(lastMessage).toISOString()].sort().at(-1)
     return [group.id, { ...groupLists(tenant, group.id, top.lists), groupSeen: top.groupSeen, lastModifiedDisplay }]
   })
   const listed = (topType: TopType) =>
     Object.fromEntries(
-      topsOf(tenant, me, topType).map(([id, { lists, lastModifiedDisplay }]) => [
+      topsOf(tenant, me, topType, news).map(([id, { lists, lastModifiedDisplay }]) => [
         id,
         { ...lists, lastModifiedDisplay },
       ]),
@@ -65,7 +72,7 @@ function badgesFor(tenant: Tenant, me: User) {
     badges: Object.fromEntries(groups),
     channelBadges: listed('channel'),
     formBadges: listed('form'),
-    ...otherLists(tenant, me),
+    ...otherLists(tenant, me, news),
   }
 }
 
@@ -99,13 +106,13 @@ function isHeld(tenant: Tenant, me: User) {
 
 badgeService.get('/user/:userId/history', (call) => {
   const { tenant, me } = signedInAs(call, call.req.param('userId'))
-  const { lastDisplay, history } = badgesOfUser(tenant, me.id)
-  return call.json({ lastDisplay, badges: history.filter(isHeld(tenant, me)) })
+  const history = newsOf(tenant, me.id).history()
+  return call.json({ lastDisplay: lastDisplayOf(tenant, me.id), badges: history.filter(isHeld(tenant, me)) })
 })
 
 badgeService.put('/user/:userId/history/lastdisplay', (call) => {
   const { tenant, me } = signedInAs(call, call.req.param('userId'))
-  badgesOfUser(tenant, me.id).lastDisplay = new Date(now()).toISOString()
+  noteDisplay(tenant, me.id)
   return call.body(null, 204)
 })
 
@@ -135,8 +142,7 @@ const ofRecord =
 
 badgeService.use('/user/:userId/group/:groupId/type/MEMBER_NEW', async (call, next) => {
   const { tenant, me } = signedInAs(call, call.req.param('userId'))
-  const top = badgesOfUser(tenant, me.id).group.get(call.req.param('groupId'))
-  if (top) top.groupSeen = true
+  noteOpened(tenant, me.id, call.req.param('groupId'), true)
   await next()
 })
 resetRoute('group/:groupId/type/:type', 'group', 'groupId', ofType(newsSums.group))
@@ -159,7 +165,6 @@ resetRoute('dispatch/mapping/:mappingId/entry/:entryId', 'dispatch', 'mappingId'
 for (const topType of otherTops)
   badgeService.delete(`/user/:userId/${otherNews[topType].path.join('/')}`, (call) => {
     const { tenant, me } = signedInAs(call, call.req.param('userId'))
-    for (const topId of badgesOfUser(tenant, me.id)[topType].keys())
-      clearBadges(tenant, me.id, topType, topId, () => true)
+    for (const topId of newsOf(tenant, me.id).topIds(topType)) clearBadges(tenant, me.id, topType, topId, () => true)
     return call.body(null, 204)
   })

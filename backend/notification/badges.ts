@@ -1,9 +1,10 @@
-import { newsSums, otherNews, type BadgeKey, type TopType } from '@/shell/Badge'
+import type { BadgeKey, TopType } from '@/shell/Badge'
 import type { Id, Iso } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { showToAll } from '../frame/groupList'
 import { membersOf } from '../frame/membership'
-import { now, ownParts, ownRecords, touch, type Tenant } from '../frame/tenant'
+import { LargeMap } from '../frame/store/large'
+import { newId, now, ownParts, ownRecords, type Tenant } from '../frame/tenant'
 
 export interface BadgeEntry {
   id: Id
@@ -15,9 +16,9 @@ export interface BadgeList {
   values: BadgeEntry[]
   lastModified: Iso
 }
-/** The badge lists of one group, channel …, by key ("messageNew"). */
+/** What is new to a user in one group, channel …, by key ("messageNew"). */
 export interface Top {
-  lists: Record<string, BadgeList>
+  lists: Partial<Record<BadgeKey, BadgeList>>
   lastModifiedDisplay: Iso
   /** False until somebody who was added has opened the group. */
   groupSeen: boolean
@@ -28,64 +29,6 @@ export interface HistoryEntry extends BadgeEntry {
   topId: Id
   type: string
   seen: boolean
-}
-
-const HISTORY_LENGTH = 200
-const NEVER = new Date(0).toISOString()
-
-interface UserBadges extends Record<TopType, Map<Id, Top>> {
-  /** Newest first. */
-  history: HistoryEntry[]
-  lastDisplay: Iso
-}
-
-const badgesOf = ownRecords('badges', () => new Map<Id, UserBadges>())
-const topTypes = Object.keys({ ...newsSums, ...otherNews }) as TopType[]
-
-export function badgesOfUser(tenant: Tenant, userId: Id) {
-  const all = badgesOf(tenant)
-  const badges =
-    all.get(userId) ?? ({ history: [], lastDisplay: new Date(now()).toISOString() } as unknown as UserBadges)
-  // Badges of an earlier version lack the subjects that had no news then.
-  for (const topType of topTypes) badges[topType] ??= new Map()
-  all.set(userId, badges)
-  return badges
-}
-
-export function topOf(tenant: Tenant, userId: Id, topType: TopType, topId: Id): Top {
-  const tops = badgesOfUser(tenant, userId)[topType]
-  if (!tops.has(topId)) tops.set(topId, { lists: {}, lastModifiedDisplay: NEVER, groupSeen: true })
-  return tops.get(topId)!
-}
-
-/**
- * Lists what users have besides groups, with the moment of the newest entry: it decides the place on the start page.
- */
-type Lister = (user: User) => Iterable<[id: Id, newest: Iso]>
-/** Whether the user may still open what an entry tells of. */
-type Check = (user: User, id: Id) => boolean
-const listersOf = ownParts(() => new Map<TopType, { lister: Lister; mayOpen: Check }>())
-/** To be called by whoever keeps the channels, form templates … */
-export const listTops = (tenant: Tenant, topType: TopType, lister: Lister, mayOpen: Check = () => true) =>
-  void listersOf(tenant).set(topType, { lister, mayOpen })
-export const mayOpen = (tenant: Tenant, user: User, topType: TopType, id: Id) =>
-  listersOf(tenant).get(topType)?.mayOpen(user, id) ?? true
-
-/** The badge lists of everything of a kind that the user has. */
-export function topsOf(tenant: Tenant, user: User, topType: TopType) {
-  const listed = listersOf(tenant).get(topType)
-  const held: Iterable<[Id, Iso]> = listed
-    ? listed.lister(user)
-    : [...badgesOfUser(tenant, user.id)[topType].keys()].map((id) => [id, ''])
-  return [...held].map(([id, newest]): [Id, Top] => {
-    const top = topOf(tenant, user.id, topType, id)
-    const lists = Object.entries(top.lists).map(([key, list]) => {
-      const values = list.values.filter((entry) => mayOpen(tenant, user, topType, entry.id))
-      return [key, { ...list, values }]
-    })
-    const lastModifiedDisplay = newest > top.lastModifiedDisplay ? newest : top.lastModifiedDisplay
-    return [id, { ...top, lists: Object.fromEntries(lists), lastModifiedDisplay }]
-  })
 }
 
 export interface News {
@@ -103,33 +46,114 @@ export interface News {
   isReminder?: boolean
 }
 
-/**
- * Tells users about something new: a badge entry and an entry in their history. When the same person causes the same
- * again, it takes the place of what the user hasn't seen yet.
- */
-export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
-  const { topType, topId, key, id, parentId, by, at, isReminder } = news
+const HISTORY_LENGTH = 200
+/** Of the news of one key: nobody counts further, and who was away for a month would wait for thousands. */
+const MOST = 200
+const NEVER = new Date(0).toISOString()
+
+/** One of the news, for all who are told of it. */
+interface Item extends News {
+  at: Iso
+  audience: string
+}
+/** What a user has done with those of one group, channel … */
+interface Look {
+  /** The numbers of what the user has seen. */
+  seen: string[]
+  /** What came up to this number is none of the user's any more. */
+  after?: number
+  isUnopened?: boolean
+}
+
+/** All news by their number, oldest first. */
+const itemsOf = ownRecords('news', () => new LargeMap<Item>())
+/** Those who are told of something together: mostly the members of a group, at hundreds of messages. */
+const audiencesOf = ownRecords('newsAudiences', () => new LargeMap<Id[]>())
+const looksOf = ownRecords('newsLooks', () => new LargeMap<Look>())
+const displaysOf = ownRecords('newsDisplays', () => new LargeMap<Iso>())
+
+/** The way from users to their news. */
+function createIndex(tenant: Tenant) {
+  const index = {
+    lastNumber: 0,
+    audiences: new Map<string, string>(),
+    byUser: new Map<Id, Set<string>>(),
+    byAudience: new Map<string, Set<string>>(),
+  }
+  for (const [audience, userIds] of audiencesOf(tenant)) addAudience(index, audience, userIds)
+  for (const [number, { audience }] of itemsOf(tenant)) {
+    index.byAudience.get(audience)!.add(number)
+    index.lastNumber = Math.max(index.lastNumber, Number(number))
+  }
+  return index
+}
+type Index = ReturnType<typeof createIndex>
+
+const knownOf = ownParts((tenant) => ({ index: createIndex(tenant), undone: itemsOf(tenant).undone }))
+function indexOf(tenant: Tenant) {
+  const known = knownOf(tenant)
+  const { undone } = itemsOf(tenant)
+  if (known.undone !== undone) Object.assign(known, { index: createIndex(tenant), undone })
+  return known.index
+}
+
+function addAudience({ audiences, byUser, byAudience }: Index, audience: string, userIds: readonly Id[]) {
+  audiences.set(userIds.join(' '), audience)
+  byAudience.set(audience, new Set())
   for (const userId of userIds) {
-    if (userId === by) continue
-    const top = topOf(tenant, userId, topType, topId)
-    const list = (top.lists[key] ??= { values: [], lastModified: '' })
-    if (at) list.lastModified = at
-    else touch(list)
-    const entry: BadgeEntry = { id, createdAt: list.lastModified, parentId, originatorUserId: by }
-    const isSame = (other: BadgeEntry) => other.id === id && other.originatorUserId === by
-    list.values = [...list.values.filter((value) => !isSame(value)), entry]
-    if (!isReminder && entry.createdAt > top.lastModifiedDisplay) top.lastModifiedDisplay = entry.createdAt
-    const badges = badgesOfUser(tenant, userId)
-    const type = historyTypeOf(key)
-    const earlier = badges.history.filter(
-      (other) => other.seen || other.type !== type || other.topId !== topId || !isSame(other),
-    )
-    // Of some only the day is known: among the others' moments the place would tell theirs.
-    const older = earlier.findIndex(({ createdAt }) => createdAt <= entry.createdAt)
-    earlier.splice(older < 0 ? earlier.length : older, 0, { ...entry, topType, topId, type, seen: false })
-    badges.history = earlier.slice(0, HISTORY_LENGTH)
+    if (!byUser.has(userId)) byUser.set(userId, new Set())
+    byUser.get(userId)!.add(audience)
   }
 }
+
+function audienceOf(tenant: Tenant, userIds: Id[]) {
+  const index = indexOf(tenant)
+  const known = index.audiences.get(userIds.join(' '))
+  if (known) return known
+  const audience = newId('a')
+  audiencesOf(tenant).set(audience, userIds)
+  addAudience(index, audience, userIds)
+  return audience
+}
+
+function removeItem(tenant: Tenant, number: string) {
+  const { audience } = itemsOf(tenant).get(number)!
+  const { audiences, byUser, byAudience } = indexOf(tenant)
+  itemsOf(tenant).delete(number)
+  const left = byAudience.get(audience)!
+  left.delete(number)
+  if (left.size) return
+  const userIds = audiencesOf(tenant).get(audience)!
+  byAudience.delete(audience)
+  audiences.delete(userIds.join(' '))
+  for (const userId of userIds) byUser.get(userId)!.delete(audience)
+  audiencesOf(tenant).delete(audience)
+}
+
+/**
+ * Tells users about something new: a badge entry and an entry in their history. When the same person causes the same
+ * again, it takes the place of what was there.
+ */
+export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
+  const told = [...userIds]
+  if (told.every((userId) => userId === news.by)) return ''
+  const index = indexOf(tenant)
+  const items = itemsOf(tenant)
+  // By the time, so that none is given again when the newest news have gone: people may have seen those.
+  index.lastNumber = Math.max(now(), index.lastNumber + 1)
+  const audience = audienceOf(tenant, told)
+  const number = String(index.lastNumber)
+  items.set(number, { ...news, at: news.at ?? new Date(index.lastNumber).toISOString(), audience })
+  const numbers = index.byAudience.get(audience)!.add(number)
+  const alike = [...numbers].filter((each) => isAlike(items.get(each)!, news))
+  for (const each of alike.slice(0, -1))
+    if (isSame(items.get(each)!, news) || alike.indexOf(each) < alike.length - MOST) removeItem(tenant, each)
+  return number
+}
+
+const isAlike = (one: News, other: News) =>
+  one.topId === other.topId && one.key === other.key && one.topType === other.topType
+const isSame = (one: News, other: News) => one.id === other.id && one.by === other.by
 
 /** Tells everybody else in a group of news. Who had hidden the chat sees it again, or the news would reach nobody. */
 export function raiseGroupBadge(tenant: Tenant, groupId: Id, key: BadgeKey, id: Id, by: Id) {
@@ -138,7 +162,104 @@ export function raiseGroupBadge(tenant: Tenant, groupId: Id, key: BadgeKey, id: 
   if (group) raiseBadge(tenant, membersOf(tenant, group), { topType: 'group', topId: groupId, key, id, by })
 }
 
-const historyTypeOf = (key: string) => (key === 'articleNew' ? 'articlePublished' : key)
+/** One of the news as one user has it. */
+interface Told {
+  number: string
+  item: Readonly<Item>
+  isSeen: boolean
+}
+
+const lookKey = (userId: Id, topType: TopType, topId: Id) => `${userId} ${topType} ${topId}`
+
+/** What a user was told of, by group, channel …; oldest first. */
+function toldTo(tenant: Tenant, userId: Id) {
+  const { byUser, byAudience } = indexOf(tenant)
+  const numbers = [...(byUser.get(userId) ?? [])].flatMap((audience) => [...byAudience.get(audience)!])
+  const told = new Map<string, Map<string, Told>>()
+  for (const number of numbers.sort((a, b) => Number(a) - Number(b))) {
+    const item = itemsOf(tenant).get(number)
+    if (!item || item.by === userId) continue
+    const place = lookKey(userId, item.topType, item.topId)
+    const look = looksOf(tenant).get(place)
+    if (look?.after && Number(number) <= look.after) continue
+    if (!told.has(place)) told.set(place, new Map())
+    const same = `${item.key} ${item.id} ${item.by}` // told of by two audiences
+    told.get(place)!.delete(same)
+    told.get(place)!.set(same, { number, item, isSeen: look?.seen.includes(number) ?? false })
+  }
+  return told
+}
+
+const entryOf = ({ id, at, parentId, by }: Readonly<Item>): BadgeEntry => ({
+  id,
+  createdAt: at,
+  parentId,
+  originatorUserId: by,
+})
+const historyTypeOf = (key: BadgeKey) => (key === 'articleNew' ? 'articlePublished' : key)
+
+/** All that is new to a user, or was. */
+export function newsOf(tenant: Tenant, userId: Id) {
+  const told = toldTo(tenant, userId)
+  return {
+    top(topType: TopType, topId: Id): Top {
+      const place = lookKey(userId, topType, topId)
+      const top: Top = {
+        lists: {},
+        lastModifiedDisplay: NEVER,
+        groupSeen: !looksOf(tenant).get(place)?.isUnopened,
+      }
+      for (const { item, isSeen } of told.get(place)?.values() ?? []) {
+        if (!item.isReminder && item.at > top.lastModifiedDisplay) top.lastModifiedDisplay = item.at
+        const list = (top.lists[item.key] ??= { values: [], lastModified: item.at })
+        if (!isSeen) list.values.push(entryOf(item))
+        list.lastModified = item.at
+      }
+      return top
+    },
+    topIds: (topType: TopType) =>
+      Array.from(told.values(), (ofTop) => [...ofTop.values()][0]!.item)
+        .filter((item) => item.topType === topType)
+        .map(({ topId }) => topId),
+    /** Newest first. Of some only the day is known: among the others' moments the place would tell theirs. */
+    history: (): HistoryEntry[] =>
+      [...told.values()]
+        .flatMap((ofTop) => [...ofTop.values()])
+        .sort((a, b) =>
+          a.item.at === b.item.at ? Number(b.number) - Number(a.number) : a.item.at < b.item.at ? 1 : -1,
+        )
+        .slice(0, HISTORY_LENGTH)
+        .map(({ item, isSeen }) => {
+          const { topType, topId, key } = item
+          return { ...entryOf(item), topType, topId, type: historyTypeOf(key), seen: isSeen }
+        }),
+  }
+}
+
+/** When the user has last looked at the list of news. Before that all of them are new. */
+export const lastDisplayOf = (tenant: Tenant, userId: Id) => displaysOf(tenant).get(userId) ?? NEVER
+export const noteDisplay = (tenant: Tenant, userId: Id, at = new Date(now()).toISOString()) =>
+  void displaysOf(tenant).set(userId, at)
+
+function changeLook(tenant: Tenant, place: string, change: Partial<Look>) {
+  const look: Look = { seen: [], ...looksOf(tenant).get(place), ...change }
+  looksOf(tenant).set(place, { ...look, seen: look.seen.filter((number) => itemsOf(tenant).has(number)) })
+}
+
+/** Somebody was added to a group, or has opened it. */
+export const noteOpened = (tenant: Tenant, userId: Id, groupId: Id, isOpened: boolean) =>
+  changeLook(tenant, lookKey(userId, 'group', groupId), { isUnopened: !isOpened })
+
+export type Seen = Pick<News, 'topType' | 'topId'> & { number: string }
+/** Marks news as seen that stand anywhere. */
+export function noteSeen(tenant: Tenant, userId: Id, news: Seen[]) {
+  const numbers = new Map<string, string[]>()
+  for (const { topType, topId, number } of news) {
+    const place = lookKey(userId, topType, topId)
+    numbers.set(place, [...(numbers.get(place) ?? []), number])
+  }
+  for (const [place, seen] of numbers) changeLook(tenant, place, { seen })
+}
 
 /** Takes entries out of a user's lists and marks them as seen in the history. */
 export function clearBadges(
@@ -146,53 +267,66 @@ export function clearBadges(
   userId: Id,
   topType: TopType,
   topId: Id,
-  applies: (key: string, entry: BadgeEntry) => boolean,
+  applies: (key: BadgeKey, entry: BadgeEntry) => boolean,
 ) {
-  const { [topType]: tops, history } = badgesOfUser(tenant, userId)
-  for (const [key, list] of Object.entries(tops.get(topId)?.lists ?? {})) {
-    const left = list.values.filter((entry) => !applies(key, entry))
-    if (left.length === list.values.length) continue
-    list.values = left
-    touch(list)
-  }
-  for (const entry of history)
-    if (entry.topType === topType && entry.topId === topId && applies(keyOf(entry), entry)) entry.seen = true
-}
-
-const keyOf = ({ type }: HistoryEntry) => (type === 'articlePublished' ? 'articleNew' : type)
-
-/** Takes the badges of something that is gone for everybody, such as a deleted message, and of what belongs to it. */
-export function withdrawBadge(tenant: Tenant, topType: TopType, topId: Id, id: Id) {
-  for (const [userId, badges] of badgesOf(tenant)) {
-    const isGone = (entry: BadgeEntry) => entry.id === id || entry.parentId === id
-    clearBadges(tenant, userId, topType, topId, (_key, entry) => isGone(entry))
-    badges.history = badges.history.filter((entry) => entry.topId !== topId || !isGone(entry))
-    const top = badges[topType].get(topId)
-    const newest = badges.history.find((entry) => entry.topType === topType && entry.topId === topId)
-    if (top) top.lastModifiedDisplay = newest?.createdAt ?? NEVER
-  }
-}
-
-/** Takes the badges of a group, channel … that a user no longer has, or nobody any more. */
-export function forgetTop(
-  tenant: Tenant,
-  topType: TopType,
-  topId: Id,
-  userIds: Iterable<Id> = badgesOf(tenant).keys(),
-) {
-  for (const userId of userIds) {
-    const badges = badgesOfUser(tenant, userId)
-    badges[topType].delete(topId)
-    badges.history = badges.history.filter((entry) => entry.topType !== topType || entry.topId !== topId)
-  }
+  const place = lookKey(userId, topType, topId)
+  const told = [...(toldTo(tenant, userId).get(place)?.values() ?? [])]
+  if (told.some(({ item, isSeen }) => !isSeen && applies(item.key, entryOf(item))))
+    changeLook(tenant, place, {
+      seen: told.filter(({ item, isSeen }) => isSeen || applies(item.key, entryOf(item))).map(({ number }) => number),
+    })
 }
 
 export function clearAllBadges(tenant: Tenant, userId: Id) {
-  const badges = badgesOfUser(tenant, userId)
-  for (const topType of topTypes)
-    for (const [topId, top] of badges[topType]) {
-      clearBadges(tenant, userId, topType, topId, () => true)
-      top.groupSeen = true
-    }
-  for (const entry of badges.history) entry.seen = true
+  for (const [place, told] of toldTo(tenant, userId))
+    changeLook(tenant, place, { seen: Array.from(told.values(), ({ number }) => number) })
+  for (const [place, { isUnopened }] of looksOf(tenant))
+    if (isUnopened && place.startsWith(`${userId} `)) changeLook(tenant, place, { isUnopened: false })
+}
+
+function removeWhere(tenant: Tenant, applies: (item: Readonly<Item>) => boolean) {
+  for (const [number, item] of itemsOf(tenant)) if (applies(item)) removeItem(tenant, number)
+}
+
+/** Takes the badges of something that is gone for everybody, such as a deleted message, and of what belongs to it. */
+export const withdrawBadge = (tenant: Tenant, topType: TopType, topId: Id, id: Id) =>
+  removeWhere(
+    tenant,
+    (item) => item.topId === topId && item.topType === topType && (item.id === id || item.parentId === id),
+  )
+
+/** Takes the badges of a group, channel … that a user no longer has, or nobody any more. */
+export function forgetTop(tenant: Tenant, topType: TopType, topId: Id, userIds?: Iterable<Id>) {
+  if (!userIds) return removeWhere(tenant, (item) => item.topId === topId && item.topType === topType)
+  for (const userId of userIds)
+    looksOf(tenant).set(lookKey(userId, topType, topId), { seen: [], after: indexOf(tenant).lastNumber })
+}
+
+/**
+ * Lists what users have besides groups, with the moment of the newest entry: it decides the place on the start page.
+ * `toldOf` are those that the user has news of.
+ */
+type Lister = (user: User, toldOf: Id[]) => Iterable<[id: Id, newest: Iso]>
+/** Whether the user may still open what an entry tells of. */
+type Check = (user: User, id: Id) => boolean
+const onlyTold: Lister = (_user, toldOf) => toldOf.map((id) => [id, ''])
+const listersOf = ownParts(() => new Map<TopType, { lister: Lister; mayOpen: Check }>())
+/** To be called by whoever keeps the channels, form templates … */
+export const listTops = (tenant: Tenant, topType: TopType, lister = onlyTold, mayOpen: Check = () => true) =>
+  void listersOf(tenant).set(topType, { lister, mayOpen })
+export const mayOpen = (tenant: Tenant, user: User, topType: TopType, id: Id) =>
+  listersOf(tenant).get(topType)?.mayOpen(user, id) ?? true
+
+/** The badge lists of everything of a kind that the user has. */
+export function topsOf(tenant: Tenant, user: User, topType: TopType, news = newsOf(tenant, user.id)) {
+  const { lister } = listersOf(tenant).get(topType) ?? { lister: onlyTold }
+  return [...lister(user, news.topIds(topType))].map(([id, newest]): [Id, Top] => {
+    const top = news.top(topType, id)
+    const lists = Object.entries(top.lists).map(([key, list]) => {
+      const values = list.values.filter((entry) => mayOpen(tenant, user, topType, entry.id))
+      return [key, { ...list, values }]
+    })
+    const lastModifiedDisplay = newest > top.lastModifiedDisplay ? newest : top.lastModifiedDisplay
+    return [id, { ...top, lists: Object.fromEntries(lists), lastModifiedDisplay }]
+  })
 }

@@ -1,5 +1,6 @@
 import type { Id, Iso, Ms } from '@/shell/records'
 import type { Act } from '../frame/acts'
+import { LargeMap } from '../frame/store/large'
 import { now, ownRecords, type Tenant } from '../frame/tenant'
 import { dateAt, momentOf } from '../frame/wallClock'
 import { standingOf, type Standing } from './standing'
@@ -24,23 +25,25 @@ const MANY = 10
 /** The moment from which things count when they really happen; where there are many people, the demo makes up what was before. */
 export const startOf = ownRecords('reportStart', (tenant): Ms => (tenant.users.size < MANY ? 0 : now()))
 
+export type DayActs = Partial<Record<Act | 'activeCount', number>>
+
 /** What was counted from day to day. When a day is over, its numbers stay, whatever is deleted or changed later. */
 export const historyOf = ownRecords('history', () => ({
   firstDay: 0,
   /** The day that goes on. */
   lastDay: 0,
-  /** What was done on each day, from the first one on. */
-  acts: {} as Partial<Record<Act | 'activeCount', number[]>>,
+  /** What was done, by the number of the day. */
+  acts: new LargeMap<DayActs>(),
   /** What there was at the end of each day that is over. */
   standing: {} as Partial<Record<keyof Standing, number[]>>,
   /** The days on which somebody was active, as the bits of one number: there can be thousands of people. */
-  activeDays: new Map<Id, bigint>(),
+  activeDays: new LargeMap<bigint>(),
 }))
 
 function add(tenant: Tenant, act: Act | 'activeCount', day: number, times: number) {
-  const { firstDay, acts } = historyOf(tenant)
-  const counts = (acts[act] ??= [])
-  counts[day - firstDay] = (counts[day - firstDay] ?? 0) + times
+  const { acts } = historyOf(tenant)
+  const before = acts.get(String(day))
+  acts.set(String(day), { ...before, [act]: (before?.[act] ?? 0) + times })
 }
 
 /** Counts what somebody does, or has done on an earlier day. */

@@ -34,12 +34,12 @@ function recallActs(tenant: Tenant) {
   const recall = (at: Iso | undefined, act: Act, by?: Id, times?: number) => {
     if (at && isReal(tenant, at)) count(tenant, by, act, times, dayOf(tenant, at))
   }
-  for (const message of [...tenant.messages.values()].flat())
+  for (const message of [...tenant.messages.values()].flatMap((chat) => [...chat.values()]))
     if (!message.systemMessage && isReal(tenant, message.creationDate))
       countMessage(tenant, message, dayOf(tenant, message.creationDate))
-  for (const { published, publishedAt, userReadDetails, comments } of postsOf(tenant).values()) {
+  for (const { published, publishedAt, readers, comments } of postsOf(tenant).values()) {
     if (published) recall(publishedAt, 'articlePublishedCount')
-    recall(publishedAt, 'readCount', undefined, userReadDetails.length) // most people read a post on its day
+    recall(publishedAt, 'readCount', undefined, readers.size) // most people read a post on its day
     for (const { createdAt, authorUserId } of comments) recall(createdAt, 'commentCount', authorUserId)
   }
   for (const { publishedAt, state } of allEvents(tenant))

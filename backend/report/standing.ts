@@ -3,7 +3,7 @@ import { isListed } from '@/user/data/isListed'
 import { postsOf } from '../channel/posts'
 import { allEvents, isVoteOver } from '../event/events'
 import type { Tenant } from '../frame/tenant'
-import { readSettings } from '../user/settings'
+import { settingsOf } from '../user/settings'
 import { presentUsers } from '../user/users'
 
 export type Standing = ReturnType<typeof standingOf>
@@ -12,7 +12,7 @@ export type Standing = ReturnType<typeof standingOf>
 export function standingOf(tenant: Tenant, begin: Ms, end: Ms) {
   const users = presentUsers(tenant)
   const registered = users.filter(({ state }) => state === 'CONFIRMED')
-  const settings = registered.map(({ id }) => readSettings(tenant, id))
+  const settings = registered.map(({ id }) => settingsOf(tenant, id))
   const withNotification = (name: string) => settings.filter(({ notification }) => notification[name]).length
   const events = allEvents(tenant).filter(
     ({ published, archived, canceled, markedAsTrash }) => published && !archived && !canceled && !markedAsTrash,

@@ -1,13 +1,13 @@
 import type { StatisticDay, StatisticReport } from '@/admin/statistics/StatisticReport'
 import type { Tenant } from '../frame/tenant'
-import { countActive, dateOf, dayNamed, historyOf, standingOn } from './history'
+import { countActive, dateOf, dayNamed, historyOf, standingOn, type DayActs } from './history'
 
 /** The figures of all days, earliest first. Today's go on. */
 function allDays(tenant: Tenant): StatisticDay[] {
   const { firstDay, lastDay, acts, standing } = historyOf(tenant)
   const today = standingOn(tenant, lastDay)
   return Array.from({ length: lastDay - firstDay + 1 }, (_, index) => {
-    const done = (name: keyof typeof acts) => acts[name]?.[index] ?? 0
+    const done = (name: keyof DayActs) => acts.get(String(firstDay + index))?.[name] ?? 0
     const there = (name: keyof typeof today) => standing[name]?.[index] ?? today[name]
     return {
       date: dateOf(firstDay + index),

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { FullTextSearchResult } from '@/search/data/FullTextSearchService'
 import type { ChatMessage } from '@/group/Group'
 import { postsOf } from '../channel/posts'
-import { messagesOf } from '../chat/messages'
+import { addMessages, messagesOf } from '../chat/messages'
 import { allEvents } from '../event/events'
 import { formsOf } from '../form/forms'
 import { issueToken } from '../frame/tokens'
@@ -26,15 +26,17 @@ const count = async (userId: string, text: string) =>
   Object.fromEntries(Object.entries(await find(userId, text)).map(([kind, list]) => [kind, list.length]))
 
 const write = (groupId: string, content: string, more: Partial<ChatMessage> = {}) =>
-  messagesOf(server.tenant(), groupId).push({
-    id: `x${content}`,
-    userId: 'u1',
-    content,
-    messageType: 'TEXT',
-    systemMessage: false,
-    creationDate: Date.now() + messagesOf(server.tenant(), groupId).length,
-    ...more,
-  })
+  addMessages(server.tenant(), groupId, [
+    {
+      id: `x${content}`,
+      userId: 'u1',
+      content,
+      messageType: 'TEXT',
+      systemMessage: false,
+      creationDate: Date.now() + messagesOf(server.tenant(), groupId).length,
+      ...more,
+    },
+  ])
 
 test('words are found as people read them, the newest first', async () => {
   write('g1', '<p>Die <b>Zwet</b>schgen &amp; Pflaumen</p>')
@@ -77,7 +79,7 @@ test('nobody finds what he may not read', async () => {
   )!
   event.name = 'Zwetschge'
   const form = [...formsOf(tenant).forms.values()].find(({ type, flowState }) => type === 'form' && flowState === 'L1')!
-  form.title = { de: 'Zwetschge' }
+  formsOf(tenant).forms.set(form.id, { ...form, title: { de: 'Zwetschge' } })
   const [processor] = form.receivers.L1!.userIds
 
   const own = await count('u4', 'zwetschge')

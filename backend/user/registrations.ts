@@ -53,9 +53,13 @@ function invitedAt(user: User) {
   return new Set(user.invitationSent && address ? [address] : [])
 }
 
-/** Earlier versions haven't noted where codes were sent, and have named who had seen one in another way. */
+/**
+ * A person is kept apart from the registration. Earlier versions haven't noted where codes were sent, and have named who had
+ * seen one in another way.
+ */
 export function startRegistrations(tenant: Tenant) {
   for (const registration of registrationsOf(tenant).values() as Iterable<Registration & { readBy?: object }>) {
+    registration.user = tenant.users.get(registration.user.id) ?? registration.user
     registration.sentTo ??= invitedAt(registration.user)
     registration.readers ??= new Set(Object.keys(registration.readBy ?? {}))
   }

@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import type { Id } from '@/shell/records'
 import { bodyOf, refuse, signedInAs, textOf, type Call, type CallEnv } from '../frame/call'
+import { LargeMap } from '../frame/store/large'
 import { ownRecords, secretId, touch, type Tenant } from '../frame/tenant'
 
 interface Switches {
@@ -10,12 +11,12 @@ interface Switches {
 
 /** What one user has set for the own account. */
 interface UserSettings {
-  notification: Record<string, boolean>
-  groups: Map<Id, Switches>
+  notification: Readonly<Record<string, boolean>>
+  groups: Readonly<Record<Id, Switches>>
   feed?: { path: string; groupEnabled: boolean; companyEnabled: boolean }
   dailyReport: boolean
   /** Push addresses by device. */
-  devices: Map<string, { tokenId: string; type: string; beta: boolean }>
+  devices: Readonly<Record<string, { tokenId: string; type: string; beta: boolean }>>
 }
 
 /** The switches by the path that sets them. */
@@ -34,29 +35,26 @@ const firstSettings = (): UserSettings => ({
   notification: Object.fromEntries(
     Object.values(globalSwitches).map((name) => [name, name.endsWith('PushEnabled') || name === 'pushEnabled']),
   ),
-  groups: new Map(),
+  groups: {},
   dailyReport: false,
-  devices: new Map(),
+  devices: {},
 })
 
-const allSettings = ownRecords('userSettings', () => new Map<Id, UserSettings>())
+const allSettings = ownRecords('userSettings', () => new LargeMap<UserSettings>())
 
-export function settingsOf(tenant: Parameters<typeof allSettings>[0], userId: Id) {
-  const all = allSettings(tenant)
-  if (!all.has(userId)) all.set(userId, firstSettings())
-  return all.get(userId)!
-}
+/** Most people never change anything, and need no record of their own. */
+export const settingsOf = (tenant: Tenant, userId: Id) => allSettings(tenant).get(userId) ?? firstSettings()
 
-/** The same for whoever only looks: most people never change anything, and need no record of their own. */
-export const readSettings = (tenant: Tenant, userId: Id): Readonly<UserSettings> =>
-  allSettings(tenant).get(userId) ?? firstSettings()
+export const changeSettings = (tenant: Tenant, userId: Id, change: Partial<UserSettings>) =>
+  void allSettings(tenant).set(userId, { ...settingsOf(tenant, userId), ...change })
 
 export const settings = new Hono<CallEnv>()
 
 /** The caller with the own settings: nobody changes those of others. */
 function own(call: Call) {
   const { tenant, me } = signedInAs(call, call.req.param('userId'))
-  return { tenant, me, mine: settingsOf(tenant, me.id) }
+  const change = (next: Partial<UserSettings>) => changeSettings(tenant, me.id, next)
+  return { tenant, me, mine: settingsOf(tenant, me.id), change }
 }
 
 async function enabledIn(call: Call) {
@@ -117,15 +115,23 @@ settings.put('/:userId/tos', async (call) => {
 settings.put('/:userId/devicetoken', async (call) => {
   const { deviceId, tokenId, type, beta } = await bodyOf(call)
   if (!textOf(deviceId) || !textOf(tokenId)) refuse(400, 'device and token are needed')
-  const { tenant, mine } = own(call)
+  const { tenant, me, mine, change } = own(call)
   // Who has left without a network is still named here: a device gets the news of one person.
-  for (const { devices } of allSettings(tenant).values()) devices.delete(textOf(deviceId))
-  mine.devices.set(textOf(deviceId), { tokenId: textOf(tokenId), type: textOf(type), beta: beta === true })
+  for (const [userId, { devices }] of allSettings(tenant))
+    if (userId !== me.id && textOf(deviceId) in devices)
+      changeSettings(tenant, userId, { devices: without(devices, textOf(deviceId)) })
+  const device = { tokenId: textOf(tokenId), type: textOf(type), beta: beta === true }
+  change({ devices: { ...mine.devices, [textOf(deviceId)]: device } })
   return call.body(null, 204)
 })
 
+const without = (devices: UserSettings['devices'], deviceId: string) =>
+  Object.fromEntries(Object.entries(devices).filter(([id]) => id !== deviceId))
+
 settings.put('/:userId/devicetoken/invalid', async (call) => {
-  own(call).mine.devices.delete(textOf((await bodyOf(call)).deviceId))
+  const { deviceId } = await bodyOf(call)
+  const { mine, change } = own(call)
+  change({ devices: without(mine.devices, textOf(deviceId)) })
   return call.body(null, 204)
 })
 
@@ -145,28 +151,32 @@ export function findFeed(tenants: Map<string, Tenant>, path: string) {
 settings.get('/:userId/feed/calendar', (call) => feedFor(call, own(call).mine.feed ?? refuse(409, 'no feed yet')))
 
 settings.put('/:userId/feed/calendar', async (call) => {
-  const { mine } = own(call)
   const { groupEnabled, companyEnabled, resetEnabled } = await bodyOf(call)
+  const { mine, change } = own(call)
   const path = (resetEnabled !== true && mine.feed?.path) || `/feed/${secretId()}.ics`
-  mine.feed = { path, groupEnabled: groupEnabled === true, companyEnabled: companyEnabled === true }
-  return feedFor(call, mine.feed)
+  const feed = { path, groupEnabled: groupEnabled === true, companyEnabled: companyEnabled === true }
+  change({ feed })
+  return feedFor(call, feed)
 })
 
 settings.get('/:userId/report/daily', (call) => call.json({ enabled: own(call).mine.dailyReport }))
 settings.put('/:userId/report/daily', async (call) => {
-  own(call).mine.dailyReport = await enabledIn(call)
+  const dailyReport = await enabledIn(call)
+  own(call).change({ dailyReport })
   return call.body(null, 204)
 })
 
 settings.get('/:userId/notification', (call) => call.json(own(call).mine.notification))
 for (const [path, name] of Object.entries(globalSwitches))
   settings.put(`/:userId/notification/${path}`, async (call) => {
-    own(call).mine.notification[name] = await enabledIn(call)
+    const enabled = await enabledIn(call)
+    const { mine, change } = own(call)
+    change({ notification: { ...mine.notification, [name]: enabled } })
     return call.body(null, 204)
   })
 
-const groupSwitches = (mine: UserSettings, groupId: Id): Switches =>
-  mine.groups.get(groupId) ?? { pushEnabled: true, emailEnabled: true }
+const groupSwitches = ({ groups }: Readonly<UserSettings>, groupId: Id): Switches =>
+  groups[groupId] ?? { pushEnabled: true, emailEnabled: true }
 
 settings.get('/:userId/notification/group/:groupId', (call) =>
   call.json(groupSwitches(own(call).mine, call.req.param('groupId'))),
@@ -176,9 +186,9 @@ for (const [path, name] of [
   ['email', 'emailEnabled'],
 ] as const)
   settings.put(`/:userId/notification/group/:groupId/${path}`, async (call) => {
-    const { mine } = own(call)
     const groupId = call.req.param('groupId')
     const enabled = await enabledIn(call)
-    mine.groups.set(groupId, { ...groupSwitches(mine, groupId), [name]: enabled })
+    const { mine, change } = own(call)
+    change({ groups: { ...mine.groups, [groupId]: { ...groupSwitches(mine, groupId), [name]: enabled } } })
     return call.body(null, 204)
   })

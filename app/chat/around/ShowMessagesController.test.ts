@@ -2,7 +2,7 @@
 import { useBackend } from '@/testing/useBackend'
 import { expect, test, vi } from 'vitest'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
-import { messagesOf } from '../../../backend/chat/messages'
+import { addMessages, chatOf } from '../../../backend/chat/messages'
 import { useShowMessagesController } from './ShowMessagesController'
 
 const backend = useBackend(() => GroupCacheService.start())
@@ -12,7 +12,6 @@ const REJECTED = JSON.stringify({ type: 'GROUP_INVITATION_REJECTED', value: {} }
 
 /** A chat in which long runs of lines are hidden; gives the ids of the others. */
 function fillChat() {
-  const chat = messagesOf(backend.tenant(), GROUP)
   const isHidden = (place: number) => (place > 12 && place < 27) || place === 45 || place > 57
   const lines = Array.from({ length: 70 }, (_, place) => ({
     id: `line${place}`,
@@ -22,7 +21,8 @@ function fillChat() {
     systemMessage: isHidden(place),
     creationDate: 1_700_000_000_000 + place * 3_600_000,
   }))
-  chat.splice(0, chat.length, ...lines)
+  chatOf(backend.tenant(), GROUP).clear()
+  addMessages(backend.tenant(), GROUP, lines)
   return lines.filter((_, place) => !isHidden(place)).map(({ id }) => id)
 }
 

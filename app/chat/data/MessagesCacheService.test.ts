@@ -6,7 +6,7 @@ import { AxiosError, type InternalAxiosRequestConfig } from 'axios'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { addLine, messagesOf, writeMessage } from '../../../backend/chat/messages'
 import { filesOfGroup } from '../../../backend/document/files'
-import { topOf } from '../../../backend/notification/badges'
+import { newsOf } from '../../../backend/notification/badges'
 
 const backend = useBackend()
 type Browser = Awaited<ReturnType<typeof openBrowser>>
@@ -706,7 +706,7 @@ it('the line over the new messages is where they begin, also in a chat in which 
 
 it('a message counts as read everywhere soon after it came into the chat on screen, not in one behind it', async () => {
   const [mara, tom, lea] = [await open('mara', 'r3'), await open('tom', 'r3'), await open('lea', 'r3')]
-  const newTo = (userId: string) => topOf(backend.tenant(), userId, 'group', 'r3').lists.messageNew?.values.length
+  const newTo = (userId: string) => newsOf(backend.tenant(), userId).top('group', 'r3').lists.messageNew?.values.length
   tom.messages.setMessageViewActive()
   await mara.messages.sendTextMessage('Are you there?')
   await until(() => [tom, lea].every(({ texts }) => texts('r3').at(-1) === 'Are you there?'))
@@ -865,7 +865,7 @@ it('shows a stored chat of 10,000 messages at once, page by page, and loads it a
   const closed = mara.stored() as { cachedMessagesMap: Record<string, { cachedSubmittedOrReceivedMessages: object[] }> }
   mara.close()
   const entry = closed.cachedMessagesMap.g1!
-  const onePage = onServer('g1').slice(-10)
+  const onePage = structuredClone(onServer('g1').slice(-10))
   const copies = (template: object) => (_: unknown, index: number) => ({
     ...template,
     id: `x${index}`,
@@ -898,10 +898,13 @@ it('shows a stored chat of 10,000 messages at once, page by page, and loads it a
           .map(({ id }) => id),
       )
     })
-  onServer('g1').splice(-3, 1) // deleted elsewhere: whoever reads further up stays there
+  const chat = backend.tenant().messages.get('g1')!
+  chat.delete(onServer('g1').at(-3)!.id) // elsewhere: whoever reads further up stays there
   await seesNewest(19)
-  const [last] = onServer('g1').slice(-1)
-  onServer('g1').splice(-1, 0, { ...last!, id: 'unheard', creationDate: last!.creationDate - 1 })
+  const last = onServer('g1').at(-1)!
+  chat.delete(last.id)
+  for (const message of [{ ...last, id: 'unheard', creationDate: last.creationDate - 1 }, last])
+    chat.set(message.id, message)
   await seesNewest(11)
 })
 
@@ -986,7 +989,7 @@ it.each([
     const { messageLoading } = await import('./messageLoading')
     const { skippedMessages } = await import('./skippedMessages')
     const line = { userId: 'u2', content: 'Missed', messageType: 'TEXT' as const, systemMessage: false }
-    const missed: ReturnType<typeof onServer> = []
+    const missed: ReturnType<typeof addLine>[] = []
     while (missed.length < 900) {
       for (let count = 0; count < 90; count++) missed.push(addLine(backend.tenant(), 'g6', line))
       if (!isWoken) continue

@@ -240,7 +240,7 @@ it('the steps of an event are taken once, though an answer to each was lost', as
   await lose('PUT /service/event')
   await events.removeEvent(group, find('e1').event, true)
   expect(find('e1')).toBeUndefined()
-  const told = [...backend.tenant().messages.get('g1')!].map(({ content }) => content)
+  const told = Array.from(backend.tenant().messages.get('g1')!.values(), ({ content }) => content)
   for (const type of ['EVENT_FINALIZED', 'EVENT_CANCELED', 'EVENT_DELETED'])
     expect(told.filter((line) => line.includes(type) && line.includes('"e1"'))).toHaveLength(1)
 })

@@ -66,7 +66,8 @@ it('names the template of a form that waits for the user, who may not see the te
   expect(subjects.form!.templateOf('t7')).toEqual({ name: 'Canteen', type: 'survey' })
   expect(subjects.form!.templateOf('t3')).toBeUndefined()
 
-  Object.assign(formsOf(backend.tenant()).forms.get('f7u4')!, { flowState: 'CONFIRM' })
+  const stored = formsOf(backend.tenant()).forms
+  stored.set('f7u4', { ...stored.get('f7u4')!, flowState: 'CONFIRM' })
   await forms.refreshFormAssignments()
   expect(subjects.form!.templateOf('t7')).toBeUndefined()
   await pastForms.load([
@@ -239,7 +240,9 @@ it('tells that a form was withdrawn while somebody filled it in, and keeps the d
 
 it('tells that nobody would get a form whose recipients have all left, and keeps the draft', async () => {
   const form = await newForm('t2')
-  formsOf(backend.tenant()).templates.get('t2')!.recipients!.L1![0]!.restriction.userIds = []
+  const template = formsOf(backend.tenant()).templates.get('t2')!
+  const [list] = template.recipients!.L1!
+  template.recipients = { L1: [{ ...list!, restriction: { userIds: [], userGroupIds: [] } }] }
   const told = vi.spyOn(NotificationFactory, 'error')
   await expect(forms.doNextStepForForm(form)).rejects.toThrow('400')
   expect(told.mock.calls.map(([, title]) => title)).toEqual([t('form-view-questions.popup.title.no_recipients')])

@@ -3,7 +3,7 @@ import { useBackend } from '@/testing/useBackend'
 import { later } from '@/testing/later'
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, onTestFinished, vi, type MockInstance } from 'vitest'
-import { raiseBadge, raiseGroupBadge, topOf } from '../../../backend/notification/badges'
+import { newsOf, noteOpened, raiseBadge, raiseGroupBadge } from '../../../backend/notification/badges'
 import { ChannelCacheService } from '@/channel/data/ChannelCacheService'
 import { channelNews } from '@/channel/news'
 import { formTemplateStore } from '@/form/data/formTemplateStore'
@@ -19,7 +19,7 @@ import { UserService } from '@/shell/session/UserService'
 import { toasts } from '@/ui/notices/toasts'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { groupLoading } from '@/group/data/groupLoading'
-import type { BadgedChannel, GroupBadgeChange, GroupBadgeSummary } from '@/shell/Badge'
+import type { BadgedChannel, BadgeKey, GroupBadgeChange, GroupBadgeSummary } from '@/shell/Badge'
 import { BadgeCacheService } from './BadgeCacheService'
 import { BadgeDataService } from './BadgeDataService'
 import { badgeLoading } from './badgeLoading'
@@ -35,7 +35,8 @@ let logged: MockInstance
 const tenant = () => backend.tenant()
 const group = (id: string) => GroupCacheService.getGroupWrapper(id)!
 const badges = (id: string) => group(id).badges as GroupBadgeSummary
-const onServer = (id: string, key = 'messageNew') => topOf(tenant(), 'u4', 'group', id).lists[key]?.values.length ?? 0
+const onServer = (id: string, key: BadgeKey = 'messageNew') =>
+  newsOf(tenant(), 'u4').top('group', id).lists[key]?.values.length ?? 0
 const write = (groupId: string, id: string) => raiseGroupBadge(tenant(), groupId, 'messageNew', id, 'u1')
 const totals = () => BadgeCacheService.getBadgeTotals()
 
@@ -166,11 +167,11 @@ it('tells of a personal document only when one came, not when one was read', asy
 })
 
 it('marks a new group as seen when it opens', async () => {
-  topOf(tenant(), 'u4', 'group', 'g6').groupSeen = false
+  noteOpened(tenant(), 'u4', 'g6', false)
   await badgeLoading.loadAnew()
   expect(badges('g6').newGroup).toBe(true)
   await GroupCacheService.setActiveGroup('g6')
-  await vi.waitFor(() => expect(topOf(tenant(), 'u4', 'group', 'g6').groupSeen).toBe(true))
+  await vi.waitFor(() => expect(newsOf(tenant(), 'u4').top('group', 'g6').groupSeen).toBe(true))
   await vi.waitFor(() => expect(badges('g6').newGroup).toBe(false))
 })
 
@@ -312,7 +313,7 @@ it('tells of a group that the user was added to, not of those that come with the
   const shown = vi.spyOn(InAppNotificationService, 'showInAppNotification').mockReturnValue()
   const add = (id: string, name: string) => {
     tenant().groups.set(id, { ...tenant().groups.get('g1')!, id, name })
-    topOf(tenant(), 'u4', 'group', id).groupSeen = false
+    noteOpened(tenant(), 'u4', id, false)
   }
   const texts = () => shown.mock.calls.map(([text]) => text)
   add('added', 'Added')

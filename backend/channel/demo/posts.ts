@@ -2,6 +2,7 @@ import type { ArticleLanguage } from '@/channel/data/Channel'
 import type { Id, ServerDate } from '@/shell/records'
 import { isoMoment } from '../../frame/moments'
 import { membersOf } from '../../frame/membership'
+import { LargeMap } from '../../frame/store/large'
 import { now, type Tenant } from '../../frame/tenant'
 import { isWaiting } from '../../user/demo/users'
 import { channelsOf } from '../channels'
@@ -25,7 +26,10 @@ export interface DemoPost {
   likes?: string
   comments?: [when: string, by: Id, text: string, likes?: string][]
   more?: Partial<Post>
+  readers?: Id[]
 }
+
+const readersOf = (userIds: Id[]): Post['readers'] => new LargeMap(userIds.map((userId) => [userId, true]))
 
 /** What stands in a post: a heading and paragraphs, which may be markup already. */
 export const text = (heading: string, ...paragraphs: string[]): ArticleLanguage => ({
@@ -81,13 +85,13 @@ export function addPosts(tenant: Tenant, channelId: Id, posts: DemoPost[]) {
       lastModifiedImage: demo.picture && at,
       published: true,
       publishedAt: at,
-      likes: new Map(likes.map((userId) => [userId, at])),
+      likes: new LargeMap(likes.map((userId) => [userId, at])),
       followers: new Set([by, ...comments.map(({ authorUserId }) => authorUserId)]),
       comments,
       ...more,
-      userReadDetails: more?.userReadDetails ?? [...new Set([...likes, ...others()])].map((userId) => ({ userId })),
+      readers: readersOf(demo.readers ?? [...likes, ...others()]),
     }
-    if (!post.published) Object.assign(post, { publishedAt: undefined, userReadDetails: [] })
+    if (!post.published) Object.assign(post, { publishedAt: undefined, readers: readersOf([]) })
     postsOf(tenant).set(id, post)
     if (demo.picture) setPostPicture(tenant, post, pictureOf(demo.picture))
   }
@@ -97,12 +101,11 @@ export function addPosts(tenant: Tenant, channelId: Id, posts: DemoPost[]) {
 /** Plain old posts in the news, to try long lists. A few have read each: thousands would be most of all data. */
 export function addMorePosts(tenant: Tenant, wanted: number) {
   const missing = Math.max(0, wanted - postsOfChannel(tenant, 'c1').length)
-  const readers = ids(people(30)).map((userId) => ({ userId }))
+  const readers = ids(people(30))
   const more = Array.from({ length: missing }, (_, index): DemoPost => {
     const lines = 'Der Hafen hat an diesem Tag wieder viel bewegt. '.repeat(1 + (index % 9))
     const texts = { de: text(`Tagesbericht ${missing - index}`, lines) }
-    const more = { userReadDetails: [...readers] }
-    return { id: `c1x${index + 1}`, when: `${173 + index} 08:00`, by: 'u2', texts, more }
+    return { id: `c1x${index + 1}`, when: `${173 + index} 08:00`, by: 'u2', texts, readers }
   })
   addPosts(tenant, 'c1', more)
 }

@@ -2,7 +2,7 @@ import type { Id } from '@/shell/records'
 import type { ChatMessage } from '@/group/Group'
 import { moment } from '../../frame/moments'
 import type { Tenant } from '../../frame/tenant'
-import { quoteOf } from '../messages'
+import { addMessages, quoteOf } from '../messages'
 import { harbourChat, type Row } from './harbourChat'
 
 const chats: Record<Id, Row[]> = {
@@ -83,9 +83,9 @@ export function addHafenwerkChat(tenant: Tenant) {
     ['2 10:20', 'u4', '<p>Count me in. Is Monday possible?</p>'],
     ['2 10:22', 'u1', '<p>Ja, Montag um neun. Ich trage den Termin ein.</p>'],
   ]
-  tenant.messages.set('g1', toMessages('g1', rows))
+  addMessages(tenant, 'g1', toMessages('g1', rows))
 }
 
 export function addChats(tenant: Tenant) {
-  for (const [groupId, rows] of Object.entries(chats)) tenant.messages.set(groupId, toMessages(groupId, rows))
+  for (const [groupId, rows] of Object.entries(chats)) addMessages(tenant, groupId, toMessages(groupId, rows))
 }

@@ -2,6 +2,7 @@ import type { Id, Multilingual } from '@/shell/records'
 import { textPage } from '../../document/demo/pdf'
 import { addFile } from '../../document/files'
 import { isoMoment } from '../../frame/moments'
+import { LargeMap } from '../../frame/store/large'
 import type { Tenant } from '../../frame/tenant'
 import { assign } from '../delivery'
 import { dispatchOf, storeDefinition, type Batch, type StoredDefinition } from '../dispatch'
@@ -71,7 +72,14 @@ export function addDispatch(tenant: Tenant) {
   for (const definition of definitions) storeDefinition(tenant, definition)
   const { ownerRestriction: _senders, position: _position, ...settings } = definitions[0]!
   for (const [id, title, rows] of batches()) {
-    const batch: Batch = { ...settings, id, dispatchDefinitionId: 'dd1', title, description: {}, entries: new Map() }
+    const batch: Batch = {
+      ...settings,
+      id,
+      dispatchDefinitionId: 'dd1',
+      title,
+      description: {},
+      entries: new LargeMap(),
+    }
     dispatchOf(tenant).batches.set(id, batch)
     for (const row of rows) addEntry(tenant, batch, row)
   }

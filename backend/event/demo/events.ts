@@ -5,6 +5,7 @@ import { addFile } from '../../document/files'
 import { drawnPicture, setPicture } from '../../document/ownPictures'
 import type { DemoOptions } from '../../frame/demoOptions'
 import { isoMoment } from '../../frame/moments'
+import { LargeMap } from '../../frame/store/large'
 import { now, type Tenant } from '../../frame/tenant'
 import { addManyEvents } from './manyEvents'
 import { day, options, planEvent, type Plan } from './plan'
@@ -16,11 +17,11 @@ const span = (days: number, from: string, to: string) => ({ selectedDate: day(da
 
 /** "u1 u2 -u3": who says yes, and who no. */
 const votes = (text: string) =>
-  new Map(text.split(' ').map((vote): [Id, boolean] => [vote.replace('-', ''), !vote.startsWith('-')]))
+  new LargeMap(text.split(' ').map((vote): [Id, boolean] => [vote.replace('-', ''), !vote.startsWith('-')]))
 
 /** "u1 u2+1 -u3": who comes, with how many others, and who doesn't. */
 const answers = (text: string) =>
-  new Map(
+  new LargeMap(
     text.split(' ').map((entry): [Id, Omit<UserParticipation, 'userId'>] => {
       const [, no, userId, others] = /^(-?)(\w+)\+?(\d*)$/.exec(entry)!
       return [userId!, { participationState: no ? 'DECLINE' : 'JOIN', additionalParticipants: Number(others) }]

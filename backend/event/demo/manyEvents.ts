@@ -1,3 +1,4 @@
+import { LargeMap } from '../../frame/store/large'
 import type { Tenant } from '../../frame/tenant'
 import { newGroup } from '../../group/demo/groups'
 import { addMoreUsers } from '../../user/demo/users'
@@ -20,7 +21,7 @@ function addLargePoll(tenant: Tenant) {
     id: `eall${index}`,
     date: day(20 + Math.floor(index / 2), index % 2 ? '18:00' : '09:00'),
     end: day(20 + Math.floor(index / 2), index % 2 ? '21:00' : '12:00'),
-    votes: new Map(voters.map((id, voter) => [id, (voter * 7 + index * 3) % 5 < 3])),
+    votes: new LargeMap(voters.map((id, voter) => [id, (voter * 7 + index * 3) % 5 < 3])),
   }))
   planEvent(tenant, { id: 'eall', groupId: 'gall', name: 'Works outing', dates })
 }
@@ -35,7 +36,7 @@ export function addManyEvents(tenant: Tenant, count: number) {
     const choice = (id: string, days: number) => ({ id, date: day(days, '10:00'), end: day(days, '11:00') })
     const dates = [choice(`${common.id}a`, n), choice(`${common.id}b`, n + 1)].map((entry) => ({
       ...entry,
-      votes: new Map([['u1', true]]),
+      votes: new LargeMap([['u1', true]]),
     }))
     planEvent(tenant, n % 5 ? { ...common, selectedDate: date, selectedEnd: end } : { ...common, dates })
   }

@@ -1,5 +1,6 @@
 import type { EventOptions } from '@/event/data/Event'
 import type { ServerDate } from '@/shell/records'
+import { LargeMap } from '../../frame/store/large'
 import { now, type Tenant } from '../../frame/tenant'
 import { labelDocuments } from '../eventDocuments'
 import { addEvent, type StoredEvent } from '../events'
@@ -29,7 +30,7 @@ export function planEvent(tenant: Tenant, plan: Plan) {
     lastModified: '',
     dates: [],
     places: [],
-    answers: new Map(),
+    answers: new LargeMap(),
     checkedIn: new Set(),
     options,
     documentGalleryIds: [],

@@ -97,7 +97,7 @@ function addSending(tenant: Tenant, templateId: Id, when: string, answers: Answe
   }
   const copies = [...userIds.map(copyFor), copyFor('u4', u4HasAnswered ? 0 : 1)]
   for (const copy of copies) forms.set(copy.id, copy)
-  sendings.set(original.id, { original, forms: copies })
+  sendings.set(original.id, { original, formIds: copies.map(({ id }) => id) })
 }
 
 /** All templates, what waits for u4, and what has become of earlier forms. */

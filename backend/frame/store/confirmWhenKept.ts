@@ -3,6 +3,8 @@ import { refuse, type CallEnv } from '../call'
 import type { Store } from './store'
 
 const READS = ['GET', 'HEAD', 'OPTIONS']
+/** Whoever signs in can do so when nothing can be kept, to read at least. */
+const SIGN_IN = /\/authentication\/v1\/login/
 
 /** Answers leave when what they confirm or tell is kept. What can't be kept is refused: clients try it again. */
 export const confirmWhenKept = (store: Store) =>
@@ -12,7 +14,6 @@ export const confirmWhenKept = (store: Store) =>
       return store.settled()
     }
     const refuseNow = () => refuse(503, 'nothing can be kept')
-    if (!(await store.isWritable())) refuseNow()
     call.set('keepUpload', (bytes) =>
       store.addUpload(bytes).catch((error: Error) => {
         console.error(`An upload can't be kept: ${error.message}`)
@@ -20,5 +21,5 @@ export const confirmWhenKept = (store: Store) =>
       }),
     )
     await next()
-    await store.changed().catch(refuseNow)
+    await store.changed().catch(() => SIGN_IN.test(call.req.path) || refuseNow())
   })

@@ -1,25 +1,15 @@
-import {
-  closeSync,
-  fsyncSync,
-  mkdirSync,
-  openSync,
-  readFileSync,
-  realpathSync,
-  renameSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs'
+import { mkdirSync, readFileSync, realpathSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { uptime } from 'node:os'
 import { join, resolve } from 'node:path'
-import { pack, unpack } from './packing'
+import { openRecords } from './changes'
+import { openDatabase } from './database'
+import { forgetEarlier, readEarlier } from './earlierFormat'
+import type { Folder } from './folders'
+import { uploadsIn } from './recordText'
+import type { Change } from './rows'
 import { openUnfinished } from './unfinished'
 import { openUploads } from './uploads'
 
-/** Up to this size, in bytes, changes are written before they are confirmed: that takes some milliseconds. */
-const SMALL = 4_000_000
-/** So many milliseconds of changes are written together when there is more. */
-const GATHERED = 600
 /** Reminders, scheduled posts and the like change something without anybody's call. */
 const BY_ITSELF_EVERY = 60_000
 
@@ -27,128 +17,119 @@ const BY_ITSELF_EVERY = 60_000
 export class DataProblem extends Error {}
 
 /**
- * A folder that keeps data over the end of the process: one file that is always replaced as a whole, and those of the uploads.
- * `keep` says what is kept from then on.
+ * A folder that keeps data over the end of the process: a database with all records, and a file for each upload. `keep` says
+ * what is kept from then on.
  */
 export function openStore(folder: string) {
   const path = resolve(folder)
-  const file = join(path, 'organisations')
-  const { unlock, unfinished, uploads } = open(path)
+  const { unlock, uploads, database } = open(path)
+  const { readRows, findChanges } = openRecords(uploads)
 
-  let take: (() => unknown) | undefined
-  let written: Buffer | undefined
+  let take: (() => Folder) | undefined
   let hasFailed = false
   /** What is to happen when the changes before it are written. */
   let held: (() => void)[] = []
   let writing: Promise<void> | undefined
-  let next: Promise<void> | undefined
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const clock = setInterval(() => void save().catch(() => undefined), BY_ITSELF_EVERY).unref()
+  const clock = setInterval(() => {
+    void changed().catch(() => undefined)
+    void database.tidy().catch((error: Error) => console.error(`The data can't be written anew: ${error.message}`))
+  }, BY_ITSELF_EVERY).unref()
 
-  /** Nothing when there is no data yet. What can't be read stays as it is. */
   function read() {
-    const packed = readIfThere(file)
-    if (!packed) return undefined
+    const rows = database.read()
+    for (const [, text] of rows) for (const name of uploadsIn(text)) uploads.count(name, 1)
+    if (rows.length) uploads.dropUnused()
+    return rows.length ? readRows(rows) : undefined
+  }
+
+  /** What can't be read stays as it is. */
+  function tryToRead(readAll: () => Folder | undefined) {
     try {
-      const data = unpack(packed, uploads.read)
-      uploads.dropUnused()
-      written = packed
-      return data
+      return readAll()
     } catch (error) {
       unlock()
       throw new DataProblem(
-        `${file} can't be read: ${(error as Error).message}. Nothing was changed.\n` +
+        `The data in ${path} can't be read: ${(error as Error).message}. Nothing was changed.\n` +
           `To begin anew, move the folder away or choose another one, as in: DATA=new-data npm start`,
         { cause: error },
       )
     }
   }
 
-  /** One write serves all who ask for it before it begins. It fails when it can't be done. */
-  function save(): Promise<void> {
-    next ??= (async () => {
-      await new Promise(setImmediate) // calls that end at the same moment come along
-      await writing?.catch(() => undefined)
-      writing = next
-      next = undefined
-      await write().finally(() => (writing = undefined))
-    })()
-    return next
+  /** One write serves all calls that end at the same moment. It fails when it can't be done. */
+  function changed(): Promise<void> {
+    writing ??= new Promise(setImmediate).then(() => {
+      writing = undefined
+      if (!take) throw new Error('this server has ended')
+      write()
+    })
+    return writing
   }
 
-  const isEnded = () => !take
-
-  async function write() {
-    if (isEnded()) throw new Error('this server has ended')
-    clearTimeout(timer)
-    timer = undefined
+  function write() {
     const released = held
     held = []
+    let changes: Change[] = []
     try {
-      const packed = uploads.writeWith((nameOf) => pack(take!(), nameOf))
-      if (!written?.equals(packed)) {
-        const newFile = await unfinished.write(packed)
-        if (isEnded()) return
-        replace(newFile, packed)
-      }
+      changes = findChanges(take!())
+      uploads.writeMissing()
+      if (changes.length) database.write(changes)
     } catch (error) {
-      held = [...released, ...held]
+      for (const change of changes.reverse()) change.undo()
       if (!hasFailed) console.error(`Nothing can be kept, so changes are refused: ${(error as Error).message}`)
       hasFailed = true
       throw error
     }
-    if (hasFailed) console.log('Changes are kept again.')
-    hasFailed = false
+    if (hasFailed && changes.length) {
+      console.log('Changes are kept again.')
+      hasFailed = false
+    }
+    settle(changes)
     for (const act of released) act()
   }
 
-  function replace(newFile: string, packed: Buffer) {
-    renameSync(newFile, file)
-    syncFolder(path)
-    written = packed
-    uploads.dropUnused()
+  function settle(changes: Change[]) {
+    const left = new Set<string>()
+    for (const { text, was, settle: settled } of changes) {
+      for (const name of uploadsIn(text ?? '')) uploads.count(name, 1)
+      for (const name of was.flatMap(uploadsIn)) {
+        uploads.count(name, -1)
+        left.add(name)
+      }
+      settled()
+    }
+    uploads.dropUnused(left)
   }
-
-  const isSmall = () => (written?.length ?? 0) <= SMALL
 
   return {
     path,
-    read,
+    /** Nothing when there is no data yet. */
+    read: () => tryToRead(read),
+    /** The same for data of an earlier version. */
+    readEarlier: () => tryToRead(() => readEarlier(path, uploads.read)),
     addUpload: uploads.add,
-    keep(from: () => unknown) {
+    keep(from: () => Folder) {
       take = from
-      void save().catch(() => undefined)
+      write()
+      forgetEarlier(path)
     },
-    /** To be called after a change, which may be confirmed then. Fails when it can't be kept. */
-    async changed() {
-      if (isSmall() || hasFailed) return save()
-      timer ??= setTimeout(() => void save().catch(() => undefined), GATHERED)
-    },
-    /** Whether changes can be kept; tries it again when the last one couldn't. */
-    isWritable: () =>
-      !hasFailed ||
-      save().then(
-        () => true,
-        () => false,
-      ),
+    /** To be called after a change, which may be confirmed then. Fails when it can't be kept: nothing has changed then. */
+    changed,
     /** Who reads is told only what is kept. */
-    settled: async () => void (isSmall() && (await Promise.allSettled([writing, next]))),
+    settled: async () => void (await writing?.catch(() => undefined)),
     /** Tells others of a change once it is kept. */
     tellWhenKept(tell: () => void) {
-      if (!isSmall()) return tell()
       held.push(tell)
-      void save().catch(() => undefined)
+      void changed().catch(() => undefined)
     },
     /** Writes for the last time, before anything else can happen. */
     end() {
       if (!take) return
       clearInterval(clock)
-      clearTimeout(timer)
       try {
-        const packed = uploads.writeWith((nameOf) => pack(take!(), nameOf))
-        if (!written?.equals(packed)) replace(unfinished.writeNow(packed), packed)
-      } catch (error) {
-        console.error(`The last changes can't be kept: ${(error as Error).message}`)
+        write()
+      } catch {
+        // The reason is told already.
       }
       take = undefined
       unlock()
@@ -172,7 +153,11 @@ function open(path: string) {
     mkdirSync(path, { recursive: true, mode: 0o700 })
     const unlock = lock(path)
     const unfinished = openUnfinished(join(path, 'unfinished'))
-    return { unlock, unfinished, uploads: openUploads(join(path, 'uploads'), unfinished) }
+    return {
+      unlock,
+      uploads: openUploads(join(path, 'uploads'), unfinished),
+      database: openDatabase(path, unfinished.newFile),
+    }
   } catch (error) {
     if (error instanceof DataProblem) throw error
     throw new DataProblem(
@@ -209,12 +194,4 @@ function isRunning(processId: number) {
   } catch (error) {
     return (error as NodeJS.ErrnoException).code === 'EPERM'
   }
-}
-
-/** Without this a power cut could bring back the file that was there before. Not every system has it for folders. */
-function syncFolder(folder: string) {
-  if (process.platform === 'win32') return
-  const opened = openSync(folder, 'r')
-  fsyncSync(opened)
-  closeSync(opened)
 }

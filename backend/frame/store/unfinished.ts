@@ -17,6 +17,7 @@ export function openUnfinished(folder: string) {
   }
 
   return {
+    newFile,
     async write(bytes: Uint8Array) {
       const file = newFile()
       await writeFile(file, bytes, options).catch((error) => giveUp(file, error))

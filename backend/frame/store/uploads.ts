@@ -1,7 +1,6 @@
 import { createHash } from 'node:crypto'
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import type { NameOf } from './packing'
 import type { Unfinished } from './unfinished'
 
 /** Shorter bytes stay in the records. */
@@ -12,10 +11,11 @@ export function openUploads(folder: string, unfinished: Unfinished) {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const written = new Set(readdirSync(folder))
   const names = new WeakMap<Uint8Array, string>()
-  /** Those that no record held when all were read or packed last. */
-  let unused = new Set(written)
+  const missing = new Map<string, Uint8Array>()
+  /** How many records hold each. */
+  const uses = new Map<string, number>()
 
-  const nameOf: NameOf = (bytes) => {
+  function nameOf(bytes: Uint8Array) {
     const known = names.get(bytes)
     if (known || bytes.length < SHORTEST) return known
     const name = createHash('sha256').update(bytes).digest('hex')
@@ -35,7 +35,6 @@ export function openUploads(folder: string, unfinished: Unfinished) {
       if (!isThere) console.error(`An upload is missing: ${join(folder, name)}`)
       const bytes = isThere ? readFileSync(join(folder, name)) : new Uint8Array()
       names.set(bytes, name)
-      unused.delete(name)
       return bytes
     },
     /** Writes an upload before a record holds it: where there is no room for it, others can still be kept. */
@@ -43,25 +42,32 @@ export function openUploads(folder: string, unfinished: Unfinished) {
       const name = nameOf(bytes)
       if (name && !written.has(name)) finish(name, await unfinished.write(bytes))
     },
-    /** Calls `pack` with what names uploads, and writes those that aren't yet. */
-    writeWith<T>(pack: (nameFor: NameOf) => T): T {
-      const held = new Map<string, Uint8Array>()
-      const packed = pack((bytes) => {
-        const name = nameOf(bytes)
-        if (name && bytes.length) held.set(name, bytes)
-        return name
-      })
-      for (const [name, bytes] of held) if (!written.has(name)) finish(name, unfinished.writeNow(bytes))
-      unused = new Set([...written].filter((name) => !held.has(name)))
-      return packed
+    /** The name under which records hold these bytes. */
+    nameIn(bytes: Uint8Array) {
+      const name = nameOf(bytes)
+      if (name && bytes.length && !written.has(name)) missing.set(name, bytes)
+      return name
     },
-    /** To be called when what was packed last is written. */
-    dropUnused() {
-      for (const name of unused) {
+    /** Writes those that were named without a file. */
+    writeMissing() {
+      const files = [...missing]
+      missing.clear()
+      for (const [name, bytes] of files) finish(name, unfinished.writeNow(bytes))
+    },
+    /** To be called for each name in a record that is kept from now on, or no more. */
+    count(name: string, by: 1 | -1) {
+      uses.set(name, (uses.get(name) ?? 0) + by)
+    },
+    /** Removes those that no record holds any more. */
+    dropUnused(among: Iterable<string> = written) {
+      for (const name of among) {
+        if (uses.get(name)) continue
+        uses.delete(name)
         rmSync(join(folder, name), { force: true })
         written.delete(name)
       }
-      unused.clear()
     },
   }
 }
+
+export type Uploads = ReturnType<typeof openUploads>

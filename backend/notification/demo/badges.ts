@@ -2,7 +2,7 @@ import type { BadgeKey, TopType } from '@/shell/Badge'
 import type { Id } from '@/shell/records'
 import { isoMoment } from '../../frame/moments'
 import type { Tenant } from '../../frame/tenant'
-import { badgesOfUser, clearBadges, raiseBadge, type News } from '../badges'
+import { clearBadges, noteDisplay, raiseBadge, type News } from '../badges'
 
 /** The moment, what the news belong to, the badge list, the new thing, who caused it, and the post of a comment or like. */
 type Row = [when: string, topType: TopType, topId: Id, key: BadgeKey, id: Id, by: Id, parentId?: Id]
@@ -51,5 +51,5 @@ export function addBadges(tenant: Tenant) {
     clearBadges(tenant, 'u4', news.topType, news.topId, (_key, { id }) => id === news.id)
   }
   for (const row of unseen) raiseBadge(tenant, ['u4'], newsOf(row))
-  badgesOfUser(tenant, 'u4').lastDisplay = isoMoment('1 07:00')
+  noteDisplay(tenant, 'u4', isoMoment('1 07:00'))
 }

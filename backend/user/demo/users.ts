@@ -2,7 +2,7 @@ import type { User } from '@/user/data/User'
 import type { DemoOptions } from '../../frame/demoOptions'
 import { now, type Tenant } from '../../frame/tenant'
 import { addRegistration } from '../registrations'
-import { settingsOf } from '../settings'
+import { changeSettings, settingsOf } from '../settings'
 import { displayName, newUser } from '../users'
 import { addImports } from './imports'
 import { addPortraits } from './portraits'
@@ -160,14 +160,14 @@ export const isWaiting = (n: number) => created.includes(n) || invited.includes(
 
 /** Gives people their own choice of notifications: not everybody wants to hear of everything. */
 function chooseNotifications(tenant: Tenant, n: number) {
-  const mine = settingsOf(tenant, `u${n}`)
-  mine.dailyReport = n % 9 < 2
-  Object.assign(mine.notification, {
+  const notification = {
+    ...settingsOf(tenant, `u${n}`).notification,
     pushEnabled: n % 11 > 1,
     emailEnabled: n % 5 < 2,
     channelArticlePushEnabled: n % 7 > 1,
     channelArticleEmailEnabled: n % 3 === 1,
-  })
+  }
+  changeSettings(tenant, `u${n}`, { dailyReport: n % 9 < 2, notification })
 }
 
 /** Adds one of many people, of whom everything follows from the number. */
@@ -208,7 +208,7 @@ export function addUsers(tenant: Tenant, { users = 0 }: DemoOptions) {
     if (user.state === 'INVITED') addRegistration(tenant, user, codes[user.id])
   }
   addRegistration(tenant, tenant.users.get('u3')!, 'USED99').completed = true
-  settingsOf(tenant, 'u4').groups.set('g6', { pushEnabled: false, emailEnabled: true })
+  changeSettings(tenant, 'u4', { groups: { g6: { pushEnabled: false, emailEnabled: true } } })
   addPortraits(tenant)
   addUserGroups(tenant)
   addImports(tenant)

@@ -1,0 +1,137 @@
+import { closeSync, fsyncSync, openSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
+import { open } from 'node:fs/promises'
+import { join } from 'node:path'
+import Database from 'libsql'
+import type { Change, Row } from './rows'
+
+const NAME = /^organisations-(\d+)\.sqlite$/
+/** So many rows are copied at once, which takes some milliseconds. */
+const SLICE = 500
+/** What has changed since a file was begun lies beside it, up to this size. */
+const LARGEST_LOG = 64_000_000
+
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
+
+async function sync(file: string) {
+  const opened = await open(file)
+  await opened.sync().finally(() => opened.close())
+}
+function syncNow(file: string) {
+  const opened = openSync(file, 'r')
+  fsyncSync(opened)
+  closeSync(opened)
+}
+
+type Prepared = ReturnType<typeof prepare>
+
+function prepare(file: string, settings: string) {
+  const database = new Database(file, { timeout: 0 })
+  for (const setting of settings.split(',')) database.pragma(setting)
+  database.exec(`CREATE TABLE IF NOT EXISTS records (position INTEGER PRIMARY KEY, path TEXT UNIQUE, value TEXT)`)
+  const put = database.prepare(
+    `INSERT INTO records (path, value) VALUES (?, ?) ON CONFLICT (path) DO UPDATE SET value = excluded.value`,
+  )
+  const drop = database.prepare(`DELETE FROM records WHERE path = ? OR (path > ? AND path < ?)`)
+  /** All of it or nothing. When the disk is full, the database has taken it back by itself. */
+  function together(work: () => void) {
+    database.exec('BEGIN IMMEDIATE')
+    try {
+      work()
+      database.exec('COMMIT')
+    } catch (error) {
+      if (database.inTransaction) database.exec('ROLLBACK')
+      throw error
+    }
+  }
+  const write = (changes: Change[]) =>
+    together(() => {
+      for (const { path, text } of changes)
+        if (text !== undefined) put.run(path, text)
+        else drop.run(path, `${path}/`, `${path}0`) // "0" is what comes after "/"
+    })
+  return { database, together, write }
+}
+
+/**
+ * What is kept, as the rows of a database. Its file stays as it was begun, and all changes go into the log beside it: so
+ * whoever copies the folder has all of it, at any moment. From time to time a new file takes over, without that log.
+ */
+export function openDatabase(folder: string, unfinishedFile: () => string) {
+  const numbers = readdirSync(folder).flatMap((name) => Number(NAME.exec(name)?.[1] ?? []))
+  const fileOf = (number: number) => join(folder, `organisations-${number}.sqlite`)
+  let newest = Math.max(0, ...numbers)
+  let current: Prepared | undefined
+  /** What has changed since a new file was begun. */
+  let late: Change[] | undefined
+
+  /** The file before isn't closed yet: that would change it, and somebody may just be copying it. */
+  function use(number: number) {
+    const before = current
+    newest = number
+    current = prepare(fileOf(number), 'journal_mode = WAL,synchronous = FULL,wal_autocheckpoint = 0')
+    setTimeout(removeOlder, HOUR, number, before).unref()
+    return current
+  }
+
+  function removeOlder(number: number, before?: Prepared) {
+    before?.database.pragma('synchronous = OFF')
+    before?.database.close()
+    for (const name of readdirSync(folder)) {
+      const [, other] = /^organisations-(\d+)\.sqlite/.exec(name) ?? []
+      if (other && Number(other) < number) rmSync(join(folder, name), { force: true })
+    }
+  }
+
+  /** Whether deleted words have lain in the log for a day, or it has become large. */
+  function isOld() {
+    const log = statSync(`${fileOf(newest)}-wal`, { throwIfNoEntry: false })?.size ?? 0
+    return log > LARGEST_LOG || (log > 0 && Date.now() - statSync(fileOf(newest)).mtimeMs > DAY)
+  }
+
+  /** Writes all rows into a new file, with what changes meanwhile. */
+  async function copyInto(file: string, { database }: Prepared) {
+    const next = prepare(file, 'journal_mode = OFF,synchronous = OFF')
+    try {
+      const read = database.prepare(`SELECT * FROM records WHERE position > ? ORDER BY position LIMIT ${SLICE}`).raw()
+      const add = next.database.prepare(`INSERT INTO records VALUES (?, ?, ?)`)
+      let rows: [number, string, string][] = []
+      do {
+        rows = read.all(rows.at(-1)?.[0] ?? 0) as typeof rows
+        next.together(() => rows.forEach((row) => add.run(...row)))
+        await new Promise(setImmediate)
+      } while (rows.length === SLICE) // what has come since is among the late ones
+      await sync(file) // takes its time, so that little is left for the moment in which nothing else can happen
+      next.write(late!)
+    } finally {
+      next.database.close()
+    }
+  }
+
+  return {
+    /** None when there is no data yet: the first start can have ended before it had written any. */
+    read: () =>
+      newest
+        ? (use(newest).database.prepare(`SELECT path, value FROM records ORDER BY position`).raw().all() as Row[])
+        : [],
+    write(changes: Change[]) {
+      ;(current ?? use(newest + 1)).write(changes)
+      late?.push(...changes)
+    },
+    /** To be called now and then. */
+    async tidy() {
+      if (late || !current || !isOld()) return
+      const file = unfinishedFile()
+      late = []
+      try {
+        await copyInto(file, current)
+        syncNow(file)
+        renameSync(file, fileOf(newest + 1))
+        use(newest + 1)
+      } finally {
+        late = undefined
+        rmSync(file, { force: true }) // a half takes room that others need
+      }
+    },
+  }
+}

@@ -1,0 +1,37 @@
+import { existsSync, readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { Deserializer } from 'node:v8'
+import type { Folder } from './folders'
+
+/** Up to version 3.8 all records lay in one file, which was written anew at each change. */
+const fileIn = (folder: string) => join(folder, 'organisations')
+const FORMAT = 1
+const END = 'end'
+
+class Unpacker extends Deserializer {
+  constructor(
+    packed: Buffer,
+    private readonly readUpload: (name: string) => Uint8Array,
+  ) {
+    super(packed)
+  }
+  _readHostObject() {
+    const isInside = this.readUint32() === 1
+    const content = this.readRawBytes(this.readUint32())
+    return isInside ? new Uint8Array(content) : this.readUpload(content.toString())
+  }
+}
+
+/** The data as an earlier version has left it; nothing where there is none. */
+export function readEarlier(folder: string, readUpload: (name: string) => Uint8Array): Folder | undefined {
+  if (!existsSync(fileIn(folder))) return undefined
+  const unpacker = new Unpacker(readFileSync(fileIn(folder)), readUpload)
+  unpacker.readHeader()
+  const format: unknown = unpacker.readValue()
+  const data = format === FORMAT ? (unpacker.readValue() as { tenants: Map<string, unknown> }) : undefined
+  if (!data || unpacker.readValue() !== END) throw new Error('it is damaged')
+  return { ...data, tenants: Object.fromEntries(data.tenants) }
+}
+
+/** To be called once all of it is kept in the new way. */
+export const forgetEarlier = (folder: string) => rmSync(fileIn(folder), { force: true })
