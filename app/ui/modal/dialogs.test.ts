@@ -466,9 +466,10 @@ test('a form that was saved and closed while its last words were awaited asks no
   const record = { text: '' }
   const work = effectScope().run(() => useWorkingCopy({ name: 'Test', record, closeModal: () => undefined }))!
   work.copy.text = 'Saved'
+  const before = [...sheets] // one of an earlier test may still be closing
   work.close()
   work.cancel()
-  expect(sheets).toEqual([])
+  expect(sheets).toEqual(before)
 })
 
 test('who was added and taken off by others while a form was kept does not come back with it', () => {
