@@ -47,8 +47,8 @@ export interface News {
 }
 
 const HISTORY_LENGTH = 200
-/** Of the news of one key: nobody counts further, and who was away for a month would wait for thousands. */
-const MOST = 200
+/** Of the news of one key. A chat opens where its new messages begin, also after a long holiday. */
+const MOST = 1000
 const NEVER = new Date(0).toISOString()
 
 /** One of the news, for all who are told of it. */
@@ -58,7 +58,9 @@ interface Item extends News {
 }
 /** What a user has done with those of one group, channel … */
 interface Look {
-  /** The numbers of what the user has seen. */
+  /** Up to these numbers the user has seen all news of a key … */
+  until?: Partial<Record<BadgeKey, number>>
+  /** … and of what came later these. */
   seen: string[]
   /** What came up to this number is none of the user's any more. */
   after?: number
@@ -146,8 +148,8 @@ export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
   items.set(number, { ...news, at: news.at ?? new Date(index.lastNumber).toISOString(), audience })
   const numbers = index.byAudience.get(audience)!.add(number)
   const alike = [...numbers].filter((each) => isAlike(items.get(each)!, news))
-  for (const each of alike.slice(0, -1))
-    if (isSame(items.get(each)!, news) || alike.indexOf(each) < alike.length - MOST) removeItem(tenant, each)
+  for (const [place, each] of alike.slice(0, -1).entries())
+    if (place < alike.length - MOST || isSame(items.get(each)!, news)) removeItem(tenant, each)
   return number
 }
 
@@ -185,9 +187,21 @@ function toldTo(tenant: Tenant, userId: Id) {
     if (!told.has(place)) told.set(place, new Map())
     const same = `${item.key} ${item.id} ${item.by}` // told of by two audiences
     told.get(place)!.delete(same)
-    told.get(place)!.set(same, { number, item, isSeen: look?.seen.includes(number) ?? false })
+    told.get(place)!.set(same, { number, item, isSeen: isSeenIn(look, item.key, number) })
   }
   return told
+}
+
+const isSeenIn = (look: Look | undefined, key: BadgeKey, number: string) =>
+  Number(number) <= (look?.until?.[key] ?? 0) || Boolean(look?.seen.includes(number))
+
+/** What of a group, channel … is seen, in few words. */
+function seenOf(told: Told[], before: Look['until']): Pick<Look, 'until' | 'seen'> {
+  const unseen = new Set(told.flatMap(({ item, isSeen }) => (isSeen ? [] : item.key)))
+  const until = { ...before }
+  for (const { item, number } of told) if (!unseen.has(item.key)) until[item.key] = Number(number)
+  const single = told.filter(({ item, isSeen, number }) => isSeen && Number(number) > (until[item.key] ?? 0))
+  return { until, seen: single.map(({ number }) => number) }
 }
 
 const entryOf = ({ id, at, parentId, by }: Readonly<Item>): BadgeEntry => ({
@@ -196,6 +210,8 @@ const entryOf = ({ id, at, parentId, by }: Readonly<Item>): BadgeEntry => ({
   parentId,
   originatorUserId: by,
 })
+/** There can be a thousand of these, at each request; nobody asks who has written them. */
+const shortEntryOf = ({ id, at }: Readonly<Item>): BadgeEntry => ({ id, createdAt: at })
 const historyTypeOf = (key: BadgeKey) => (key === 'articleNew' ? 'articlePublished' : key)
 
 /** All that is new to a user, or was. */
@@ -212,7 +228,7 @@ export function newsOf(tenant: Tenant, userId: Id) {
       for (const { item, isSeen } of told.get(place)?.values() ?? []) {
         if (!item.isReminder && item.at > top.lastModifiedDisplay) top.lastModifiedDisplay = item.at
         const list = (top.lists[item.key] ??= { values: [], lastModified: item.at })
-        if (!isSeen) list.values.push(entryOf(item))
+        if (!isSeen) list.values.push(item.key === 'messageNew' ? shortEntryOf(item) : entryOf(item))
         list.lastModified = item.at
       }
       return top
@@ -270,16 +286,23 @@ export function clearBadges(
   applies: (key: BadgeKey, entry: BadgeEntry) => boolean,
 ) {
   const place = lookKey(userId, topType, topId)
-  const told = [...(toldTo(tenant, userId).get(place)?.values() ?? [])]
-  if (told.some(({ item, isSeen }) => !isSeen && applies(item.key, entryOf(item))))
-    changeLook(tenant, place, {
-      seen: told.filter(({ item, isSeen }) => isSeen || applies(item.key, entryOf(item))).map(({ number }) => number),
-    })
+  markSeen(tenant, place, toldTo(tenant, userId).get(place), (item) => applies(item.key, entryOf(item)))
+}
+
+function markSeen(
+  tenant: Tenant,
+  place: string,
+  told: Map<string, Told> | undefined,
+  applies: (item: Readonly<Item>) => boolean,
+) {
+  const before = [...(told?.values() ?? [])]
+  if (!before.some(({ item, isSeen }) => !isSeen && applies(item))) return
+  const after = before.map((one) => ({ ...one, isSeen: one.isSeen || applies(one.item) }))
+  changeLook(tenant, place, seenOf(after, looksOf(tenant).get(place)?.until))
 }
 
 export function clearAllBadges(tenant: Tenant, userId: Id) {
-  for (const [place, told] of toldTo(tenant, userId))
-    changeLook(tenant, place, { seen: Array.from(told.values(), ({ number }) => number) })
+  for (const [place, told] of toldTo(tenant, userId)) markSeen(tenant, place, told, () => true)
   for (const [place, { isUnopened }] of looksOf(tenant))
     if (isUnopened && place.startsWith(`${userId} `)) changeLook(tenant, place, { isUnopened: false })
 }
