@@ -11,7 +11,7 @@ import { noteDisplay, noteOpened, noteSeen, raiseBadge, type News, type Seen } f
 import { historyOf, type DayActs } from './report/history'
 import { changeSettings } from './user/settings'
 
-/** Up to version 3.8, each user had all news in records of their own. */
+/** In earlier versions each user had all news in records of their own. */
 interface EarlierEntry {
   id: Id
   createdAt: Iso
@@ -25,7 +25,7 @@ interface EarlierTop {
 type EarlierBadges = Record<TopType, Map<Id, EarlierTop>> & { history: EarlierHistory[]; lastDisplay: Iso }
 type EarlierHistory = EarlierEntry & { topType: TopType; topId: Id; type: string; seen: boolean }
 
-/** Brings what was kept up to version 3.8 into the form that it has now. */
+/** Brings what an earlier version has kept into the form that it has now. */
 export function bringUpToDate(tenant: Tenant) {
   for (const [groupId, messages] of tenant.messages as Map<Id, unknown>)
     tenant.messages.set(groupId, new LargeMap((messages as ChatMessage[]).map((message) => [message.id, message])))

@@ -225,7 +225,7 @@ test.each([
   expect(readFileSync(database())).toEqual(spoilt)
 })
 
-/** As versions up to 3.8 have written it: all in one file, with the news of each user apart. */
+/** As earlier versions have written it: all in one file, with the news of each user apart. */
 function writeAsEarlier(server: Server, alter: (tenant: Tenant) => void) {
   class Packer extends Serializer {
     _writeHostObject(bytes: Uint8Array) {

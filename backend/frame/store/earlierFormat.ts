@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { Deserializer } from 'node:v8'
 import type { Folder } from './folders'
 
-/** Up to version 3.8 all records lay in one file, which was written anew at each change. */
+/** Earlier versions had all records in one file, which was written anew at each change. */
 const fileIn = (folder: string) => join(folder, 'organisations')
 const FORMAT = 1
 const END = 'end'
