@@ -19,6 +19,7 @@ async function sendToTom(page: Page) {
   await button(page, 'Select survey recipients').click()
   const picker = page.getByRole('dialog')
   await picker.getByLabel('Name').fill('kell')
+  await expect.poll(() => picker.locator('.zv-person').count()).toBe(1) // nobody moves under the click any more
   await picker.locator('.zv-person').getByText('Keller, Tom').click()
   await picker.getByRole('button', { name: /^Send/ }).click()
 }
