@@ -289,6 +289,19 @@ export function clearBadges(
   markSeen(tenant, place, toldTo(tenant, userId).get(place), (item) => applies(item.key, entryOf(item)))
 }
 
+/** Takes one of the news back from some of those who were told of it: they can be thousands. */
+export function takeBack(tenant: Tenant, news: News, isFor: (userId: Id) => boolean) {
+  for (const [number, item] of itemsOf(tenant)) {
+    if (!isAlike(item, news) || item.id !== news.id) continue
+    for (const userId of audiencesOf(tenant).get(item.audience)!) {
+      const place = lookKey(userId, item.topType, item.topId)
+      const look = looksOf(tenant).get(place)
+      if (isFor(userId) && !isSeenIn(look, item.key, number))
+        changeLook(tenant, place, { seen: [...(look?.seen ?? []), number] })
+    }
+  }
+}
+
 function markSeen(
   tenant: Tenant,
   place: string,

@@ -5,7 +5,7 @@ import { everyMinute } from '../frame/duties'
 import { showAgain } from '../frame/groupList'
 import { membersOf } from '../frame/membership'
 import { now, ownRecords, type Tenant } from '../frame/tenant'
-import { clearBadges, raiseBadge } from './badges'
+import { raiseBadge, takeBack } from './badges'
 
 /** Reminders so many hours before a date. The last row of the clients' lists, which stands for none, has -1. */
 type Reminders = { hours: number }[]
@@ -65,7 +65,7 @@ export function remindMembers(tenant: Tenant, { groupId, key, id, by, concerns }
 export function withdrawReminder(tenant: Tenant, { groupId, key, id, concerns }: Reminder) {
   const group = tenant.groups.get(groupId)
   if (!group) return
-  for (const userId of membersOf(tenant, group))
-    if (!concerns(userId))
-      clearBadges(tenant, userId, 'group', groupId, (other, entry) => other === key && entry.id === id)
+  const members = membersOf(tenant, group)
+  const news = { topType: 'group', topId: groupId, key, id } as const
+  takeBack(tenant, news, (userId) => members.has(userId) && !concerns(userId))
 }
