@@ -6,7 +6,7 @@ import { send } from '../frame/outbox'
 import { userIdsOf } from '../frame/rights'
 import { newId, now, secretId, type Tenant } from '../frame/tenant'
 import { onlyDayOf } from '../frame/wallClock'
-import { clearBadges, raiseBadge } from '../notification/badges'
+import { raiseBadge, takeBack } from '../notification/badges'
 import { onDeletedUserGroup } from '../user/userGroups'
 import { onDeletedUser } from '../user/users'
 import { formsOf, isAnonymous, isFinished, type StoredForm, type StoredTemplate } from './forms'
@@ -66,8 +66,8 @@ function announce(tenant: Tenant, form: StoredForm, from: FlowState, me: User | 
 
 /** Takes the form off the lists of those who had it: it no longer waits for them. */
 function forgetAssignment(tenant: Tenant, { templateId, id, receivers, flowState }: StoredForm) {
-  for (const userId of userIdsOf(tenant, receivers[flowState]))
-    clearBadges(tenant, userId, 'form', templateId, (key, entry) => key === assignment && entry.id === id)
+  const people = userIdsOf(tenant, receivers[flowState])
+  takeBack(tenant, { topType: 'form', topId: templateId, key: assignment, id }, (userId) => people.has(userId))
 }
 
 /**
