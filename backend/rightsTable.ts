@@ -315,12 +315,16 @@ export const table = [
     401 ok  ok  ok   GET user/:userId/report/daily`,
 
   // Ways in, which need a password or code
-  ...part({ username: 'nobody@demo.example', password: 'A' })`
+  ...part({ username: 'nobody@demo.example', password: 'A' }, 'appLoginEnabled')`
     401 401 401 401  POST authentication/login
     404 404 404 404  POST user/newpassword`,
   ...part({}, 'outboundAuthenticationLoginEnabled')`
     400 400 400 400  POST authentication/login/outbound/authentication`,
-  ...part({ id: 'A', code: 'A', username: 'tom@demo.example' })`
+  ...part({ username: 'tom@demo.example' }, 'registrationWithEmailAllowed')`
+    409 409 409 409  POST registration`,
+  ...part({ mobilePhoneNumber: '+491713920099' }, 'smsSelfRegistrationEnabled')`
+    ok  ok  ok  ok   POST registration`,
+  ...part({ id: 'A', code: 'A', username: 'tom@demo.example' }, 'appLoginEnabled')`
     409 409 409 409  POST registration
     404 404 404 404  POST registration/confirmation/{code,:id/image,:id/password}
     404 404 404 404  PUT registration/confirmation/:id

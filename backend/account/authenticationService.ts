@@ -5,7 +5,7 @@ import { answerSignedIn, issueToken } from '../frame/tokens'
 import { findByAddress, findByPhone } from '../user/users'
 import { completeRegistration } from './completeRegistration'
 import { userOfAccessToken } from './idp'
-import { checkPassword, needPasswords } from './passwords'
+import { checkPassword } from './passwords'
 
 export const authenticationService = new Hono<CallEnv>()
 
@@ -15,7 +15,6 @@ const companySignIns = ownRecords('companySignIns', () => new Set<string>())
 authenticationService.post('/login', async (call) => {
   const tenant = call.get('tenant')
   if (tenant.otherEnvironment) refuse(403, 'message: [ZAMVEL_API_3100] Unsupported context')
-  needPasswords(tenant)
   const body = await bodyOf(call)
   const user =
     findByAddress(tenant, textOf(body.username)) ?? findByPhone(tenant, textOf(body.mobilePhoneNumber)) ?? refuse(401)

@@ -7,7 +7,7 @@ import { now, ownRecords, secretId, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
 import { admitTry, isTooOften } from '../frame/tries'
 import { findByAddress, findByPhone, isAddressOf, newCode } from '../user/users'
-import { needPasswords, setPassword } from './passwords'
+import { setPassword } from './passwords'
 
 const LIFETIME = 3600 * 1000
 /** Who asks again so soon gets the same code: the first message may be on its way, or it was somebody else who asked. */
@@ -45,7 +45,6 @@ export const passwordReset = new Hono<CallEnv>()
 
 passwordReset.post('/newpassword', async (call) => {
   const tenant = call.get('tenant')
-  needPasswords(tenant)
   const { username, mobilePhoneNumber } = await bodyOf(call)
   const user = findByAddress(tenant, textOf(username)) ?? findByPhone(tenant, textOf(mobilePhoneNumber))
   if (!user?.enabled || user.state !== 'CONFIRMED') refuse(404, 'not registered')

@@ -1,6 +1,5 @@
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 import type { Id } from '@/shell/records'
-import { takesPasswords } from '@/tenant/takesPasswords'
 import type { User } from '@/user/data/User'
 import { refuse, type Call } from '../frame/call'
 import { endSessions } from '../frame/socket'
@@ -39,11 +38,6 @@ export function isPassword(tenant: Tenant, userId: Id, password: string) {
   return hash !== '' && timingSafeEqual(derive(password, Buffer.from(salt, 'hex')), Buffer.from(hash, 'hex'))
 }
 
-/** Ends the call where people sign in with their company's accounts only. */
-export function needPasswords({ properties }: Tenant) {
-  if (!takesPasswords(properties)) refuse(400, 'only company accounts')
-}
-
 /** Ends the call unless the password is right: 401, or 403 when there were too many wrong ones. */
 export function checkPassword(call: Call, userId: Id, password: string) {
   const tenant = call.get('tenant')
@@ -69,7 +63,6 @@ const strong = [/[A-Z]/, /[a-z]/, /\d/, /[!@#$%^&*\-=?_+]/]
  */
 export function setPassword(call: Call, user: User, password: string) {
   const tenant = call.get('tenant')
-  needPasswords(tenant)
   if (wellKnown.has(password.toLowerCase())) refuse(400, 'password refused', { password: 'TOO_COMMON' })
   const classes = tenant.properties.strongerPasswordPolicyEnabled ? strong : []
   if (password.length < 8 || classes.some((characters) => !characters.test(password)))

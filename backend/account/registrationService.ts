@@ -39,14 +39,13 @@ import {
   type Address,
 } from '../user/users'
 import { completeRegistration } from './completeRegistration'
-import { needPasswords, setPassword } from './passwords'
+import { setPassword } from './passwords'
 
 export const registrationService = new Hono<CallEnv>()
 const created = createdByClients('invited')
 
 registrationService.post('/', async (call) => {
   const tenant = call.get('tenant')
-  needPasswords(tenant)
   const body = await bodyOf(call)
   const username = textOf(body.username).trim()
   const phone = plainPhone(textOf(body.mobilePhoneNumber))
@@ -113,7 +112,6 @@ function registeredAs(tenant: Tenant, own: Registration, { username, mobilePhone
 
 registrationService.post('/confirmation/code', async (call) => {
   const tenant = call.get('tenant')
-  needPasswords(tenant) // who registers chooses one
   const body = await bodyOf(call)
   const countWrongCode = admitTry(call, 'code')
   const sent = plainCode(textOf(body.code)).toUpperCase()

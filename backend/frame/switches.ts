@@ -1,4 +1,5 @@
 import type { FormType } from '@/form/data/Form'
+import { takesPasswords } from '@/tenant/takesPasswords'
 import type { Tenant } from './tenant'
 
 /** What each switch of an organisation closes while it is off, as "METHOD service/path": for everybody, administrators too. */
@@ -9,11 +10,16 @@ const closes = {
   languageTranslationEnabled: /\/translation(\/evaluate)?$/,
   dailyReportAppEnabled: /\/report\/daily$/,
   outboundAuthenticationLoginEnabled: /^POST authentication\/login\/outbound/,
+  // Who registers chooses a password.
+  appLoginEnabled:
+    /^POST authentication\/login$|^\w+ user\/(newpassword|changepassword)|^(POST|PUT) registration(\/confirmation|\/?$)/,
 }
 
 /** The switch that closes a call now. */
-export const closedBy = ({ properties }: Tenant, call: string) =>
-  Object.entries(closes).find(([name, calls]) => calls.test(call) && !properties[name as keyof typeof closes])?.[0]
+export function closedBy({ properties }: Tenant, call: string) {
+  const switches = { ...properties, appLoginEnabled: takesPasswords(properties) }
+  return Object.entries(closes).find(([name, calls]) => calls.test(call) && !switches[name as keyof typeof closes])?.[0]
+}
 
 /* Groups and chats have the same calls, and so have forms, campaigns and surveys: their records decide. What is there when a
    switch goes off is kept, and is there again with it. */
