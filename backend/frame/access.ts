@@ -78,8 +78,9 @@ export const access = createMiddleware<CallEnv>(async (c, next) => {
     const { open, readSession } = admit(c)
     await next()
     // Browsers keep pictures: two organisations can have the same ids, and most are for nobody who has signed out.
-    c.header('Vary', open ? 'X-TENANT-KEY' : 'X-TENANT-KEY, X-AUTH-TOKEN', { append: true })
+    const { headers } = c.res
+    headers.append('Vary', open ? 'X-TENANT-KEY' : 'X-TENANT-KEY, X-AUTH-TOKEN')
     const token = readSession()?.renewed() // the session may have ended during the call
-    if (token && !c.res.headers.has('X-AUTH-TOKEN')) c.header('X-AUTH-TOKEN', token)
+    if (token && !headers.has('X-AUTH-TOKEN')) headers.set('X-AUTH-TOKEN', token)
   })
 })

@@ -74,17 +74,22 @@ const audiencesOf = ownRecords('newsAudiences', () => new LargeMap<Id[]>())
 const looksOf = ownRecords('newsLooks', () => new LargeMap<Look>())
 const displaysOf = ownRecords('newsDisplays', () => new LargeMap<Iso>())
 
+/** The numbers of the news of one kind in one group, channel …, oldest first, by what they tell. */
+type Alike = Map<string, string>
+const kindOf = ({ topType, topId, key }: News) => `${topType} ${topId} ${key}`
+const contentOf = ({ id, by }: News) => `${id} ${by}`
+
 /** The way from users to their news. */
 function createIndex(tenant: Tenant) {
   const index = {
     lastNumber: 0,
     audiences: new Map<string, string>(),
     byUser: new Map<Id, Set<string>>(),
-    byAudience: new Map<string, Set<string>>(),
+    byAudience: new Map<string, Map<string, Alike>>(),
   }
   for (const [audience, userIds] of audiencesOf(tenant)) addAudience(index, audience, userIds)
-  for (const [number, { audience }] of itemsOf(tenant)) {
-    index.byAudience.get(audience)!.add(number)
+  for (const [number, item] of itemsOf(tenant)) {
+    alikeOf(index, item).set(contentOf(item), number)
     index.lastNumber = Math.max(index.lastNumber, Number(number))
   }
   return index
@@ -99,9 +104,16 @@ function indexOf(tenant: Tenant) {
   return known.index
 }
 
+function alikeOf({ byAudience }: Index, item: Readonly<Item>) {
+  const kinds = byAudience.get(item.audience)!
+  const kind = kindOf(item)
+  if (!kinds.has(kind)) kinds.set(kind, new Map())
+  return kinds.get(kind)!
+}
+
 function addAudience({ audiences, byUser, byAudience }: Index, audience: string, userIds: readonly Id[]) {
   audiences.set(userIds.join(' '), audience)
-  byAudience.set(audience, new Set())
+  byAudience.set(audience, new Map())
   for (const userId of userIds) {
     if (!byUser.has(userId)) byUser.set(userId, new Set())
     byUser.get(userId)!.add(audience)
@@ -119,12 +131,16 @@ function audienceOf(tenant: Tenant, userIds: Id[]) {
 }
 
 function removeItem(tenant: Tenant, number: string) {
-  const { audience } = itemsOf(tenant).get(number)!
-  const { audiences, byUser, byAudience } = indexOf(tenant)
+  const item = itemsOf(tenant).get(number)!
+  const { audience } = item
+  const index = indexOf(tenant)
+  const { audiences, byUser, byAudience } = index
   itemsOf(tenant).delete(number)
-  const left = byAudience.get(audience)!
-  left.delete(number)
-  if (left.size) return
+  const alike = alikeOf(index, item)
+  alike.delete(contentOf(item))
+  if (alike.size) return
+  byAudience.get(audience)!.delete(kindOf(item))
+  if (byAudience.get(audience)!.size) return
   const userIds = audiencesOf(tenant).get(audience)!
   byAudience.delete(audience)
   audiences.delete(userIds.join(' '))
@@ -145,17 +161,16 @@ export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
   index.lastNumber = Math.max(now(), index.lastNumber + 1)
   const audience = audienceOf(tenant, told)
   const number = String(index.lastNumber)
-  items.set(number, { ...news, at: news.at ?? new Date(index.lastNumber).toISOString(), audience })
-  const numbers = index.byAudience.get(audience)!.add(number)
-  const alike = [...numbers].filter((each) => isAlike(items.get(each)!, news))
-  for (const [place, each] of alike.slice(0, -1).entries())
-    if (place < alike.length - MOST || isSame(items.get(each)!, news)) removeItem(tenant, each)
+  const item = { ...news, at: news.at ?? new Date(index.lastNumber).toISOString(), audience }
+  items.set(number, item)
+  const alike = alikeOf(index, item)
+  const same = alike.get(contentOf(item))
+  if (same) items.delete(same)
+  alike.delete(contentOf(item))
+  alike.set(contentOf(item), number)
+  if (alike.size > MOST) removeItem(tenant, alike.values().next().value!)
   return number
 }
-
-const isAlike = (one: News, other: News) =>
-  one.topId === other.topId && one.key === other.key && one.topType === other.topType
-const isSame = (one: News, other: News) => one.id === other.id && one.by === other.by
 
 /** Tells everybody else in a group of news. Who had hidden the chat sees it again, or the news would reach nobody. */
 export function raiseGroupBadge(tenant: Tenant, groupId: Id, key: BadgeKey, id: Id, by: Id) {
@@ -176,7 +191,9 @@ const lookKey = (userId: Id, topType: TopType, topId: Id) => `${userId} ${topTyp
 /** What a user was told of, by group, channel …; oldest first. */
 function toldTo(tenant: Tenant, userId: Id) {
   const { byUser, byAudience } = indexOf(tenant)
-  const numbers = [...(byUser.get(userId) ?? [])].flatMap((audience) => [...byAudience.get(audience)!])
+  const numbers = [...(byUser.get(userId) ?? [])].flatMap((audience) =>
+    [...byAudience.get(audience)!.values()].flatMap((alike) => [...alike.values()]),
+  )
   const told = new Map<string, Map<string, Told>>()
   for (const number of numbers.sort((a, b) => Number(a) - Number(b))) {
     const item = itemsOf(tenant).get(number)
@@ -292,7 +309,7 @@ export function clearBadges(
 /** Takes one of the news back from some of those who were told of it: they can be thousands. */
 export function takeBack(tenant: Tenant, news: News, isFor: (userId: Id) => boolean) {
   for (const [number, item] of itemsOf(tenant)) {
-    if (!isAlike(item, news) || item.id !== news.id) continue
+    if (item.id !== news.id || kindOf(item) !== kindOf(news)) continue
     for (const userId of audiencesOf(tenant).get(item.audience)!) {
       const place = lookKey(userId, item.topType, item.topId)
       const look = looksOf(tenant).get(place)
