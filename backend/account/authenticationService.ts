@@ -18,7 +18,7 @@ authenticationService.post('/login', async (call) => {
   const body = await bodyOf(call)
   const user =
     findByAddress(tenant, textOf(body.username)) ?? findByPhone(tenant, textOf(body.mobilePhoneNumber)) ?? refuse(401)
-  checkPassword(call, user.id, textOf(body.password))
+  await checkPassword(call, user.id, textOf(body.password))
   if (!user.enabled || user.state !== 'CONFIRMED') refuse(401)
   return answerSignedIn(call, tenant, user)
 })

@@ -109,7 +109,7 @@ identityProvider.post('/authorize', async (call) => {
   const { id } = accounts.find((user) => user.id === userId) ?? refuse(400, 'no company account')
   call.set('tenant', tenant)
   try {
-    checkPassword(call, id, textOf(password))
+    await checkPassword(call, id, textOf(password))
   } catch (error) {
     if (error instanceof HTTPException) return signInPage(call, true)
     throw error

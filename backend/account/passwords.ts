@@ -38,8 +38,13 @@ export function isPassword(tenant: Tenant, userId: Id, password: string) {
   return hash !== '' && timingSafeEqual(derive(password, Buffer.from(salt, 'hex')), Buffer.from(hash, 'hex'))
 }
 
+let turn = Promise.resolve()
+/** A hash takes ten milliseconds. When many sign in at once, everybody else gets answers in between. */
+const ownTurn = () => (turn = turn.then(() => new Promise(setImmediate)))
+
 /** Ends the call unless the password is right: 401, or 403 when there were too many wrong ones. */
-export function checkPassword(call: Call, userId: Id, password: string) {
+export async function checkPassword(call: Call, userId: Id, password: string) {
+  await ownTurn()
   const tenant = call.get('tenant')
   if (passwordsOf(tenant).locked.has(userId))
     refuse(403, 'account locked', { lockedInMinutes: 15, maxAttemptsAllowed: 5 })

@@ -17,13 +17,13 @@ function answerOf({ value, values, otherValue, choices }: FormItem) {
 }
 
 /** Forms that were sent, by their names and by the answers that are shown. */
-export function findForms(tenant: Tenant, me: User, find: FindNewest) {
+export async function findForms(tenant: Tenant, me: User, find: FindNewest) {
   const templateIds = new Set(templatesOf(tenant, me).map(({ id }) => id))
   const forms = [...formsOf(tenant).forms.values()].filter(
     (form) =>
       form.type === 'form' && form.flowState !== 'INIT' && templateIds.has(form.templateId) && maySee(tenant, me, form),
   )
-  const found = find(forms, lastStep, (form) => [form.title, ...asShown(form).items.flatMap(answerOf)])
+  const found = await find(forms, lastStep, (form) => [form.title, ...asShown(form).items.flatMap(answerOf)])
   return found.map((form) => formFor(tenant, me, form))
 }
 
@@ -31,7 +31,7 @@ export function findForms(tenant: Tenant, me: User, find: FindNewest) {
  * Finds campaigns and surveys. What waits for the user stands there as the form to be answered, all else as it was
  * sent.
  */
-export function findSendings(tenant: Tenant, me: User, find: FindNewest, type: FormType): FoundSending[] {
+export function findSendings(tenant: Tenant, me: User, find: FindNewest, type: FormType): Promise<FoundSending[]> {
   const waiting = [...formsOf(tenant).forms.values()]
     .filter((form) => form.type === type && form.flowState !== 'INIT' && isWith(tenant, me, form))
     .map((form) => formFor(tenant, me, form))

@@ -1,3 +1,4 @@
+import { pauses } from '../frame/inSlices'
 import type { Iso, Ms, Multilingual } from '@/shell/records'
 import { getTextWithoutHtmlTags, withBlanksAtBreaks } from '@/ui/utilities/htmlText'
 import { searchForm } from '@/ui/utilities/normalForm'
@@ -20,13 +21,16 @@ export function finderOf(text: string) {
   const contains = (entry: Text): boolean =>
     typeof entry === 'string' ? plain(entry).includes(wanted) : Object.values(entry ?? {}).some(contains)
 
-  return <T>(records: T[], dateOf: (record: T) => Iso | Ms | undefined, textsOf: (record: T) => Text[]) => {
+  const pause = pauses()
+
+  return async <T>(records: T[], dateOf: (record: T) => Iso | Ms | undefined, textsOf: (record: T) => Text[]) => {
     const found: T[] = []
     if (!wanted) return found
     const dated = records.map((record) => ({ record, date: dateOf(record) ?? '' }))
     dated.sort((a, b) => (a.date === b.date ? 0 : a.date < b.date ? 1 : -1))
     for (const { record } of dated) {
       if (found.length === MOST) break
+      await pause()
       if (textsOf(record).some(contains)) found.push(record)
     }
     return found

@@ -19,13 +19,13 @@ const groupsOfMember = (tenant: Tenant, me: User) =>
   [...tenant.groups.values()].filter((group) => isMember(tenant, group, me))
 
 /** What people have written; files are found by their names. */
-function findMessages(tenant: Tenant, me: User, find: FindNewest) {
+async function findMessages(tenant: Tenant, me: User, find: FindNewest) {
   const written = groupsOfMember(tenant, me).flatMap(({ id: groupId }) =>
     messagesOf(tenant, groupId)
       .filter(({ systemMessage, messageType }) => !systemMessage && messageType === 'TEXT')
       .map((message) => ({ groupId, message })),
   )
-  const found = find(
+  const found = await find(
     written,
     ({ message }) => message.creationDate,
     ({ message }) => [wordsIn(message.content)],
@@ -33,12 +33,12 @@ function findMessages(tenant: Tenant, me: User, find: FindNewest) {
   return found.map(({ groupId, message }) => ({ ...message, groupId }))
 }
 
-function findNews(tenant: Tenant, me: User, find: FindNewest) {
+async function findNews(tenant: Tenant, me: User, find: FindNewest) {
   const channelIds = new Set(channelsOfUser(tenant, me).map(({ id }) => id))
   const posts = [...postsOf(tenant).values()].filter(
     ({ channelId, published, deleted }) => published && !deleted && channelIds.has(channelId),
   )
-  const articles = find(
+  const articles = await find(
     posts,
     ({ publishedAt }) => publishedAt,
     ({ languages }) =>
@@ -49,7 +49,7 @@ function findNews(tenant: Tenant, me: User, find: FindNewest) {
         wordsIn(texts.contentText),
       ]),
   )
-  const comments = find(
+  const comments = await find(
     posts.flatMap((post) => post.comments.map((comment) => ({ post, comment }))),
     ({ comment }) => comment.createdAt,
     ({ comment }) => [wordsIn(comment.text)],
@@ -63,8 +63,8 @@ function findNews(tenant: Tenant, me: User, find: FindNewest) {
   }
 }
 
-function findDocuments(tenant: Tenant, me: User, find: FindNewest) {
-  const found = find(
+async function findDocuments(tenant: Tenant, me: User, find: FindNewest) {
+  const found = await find(
     documentsOf(tenant, me),
     ({ uploadAt }) => uploadAt,
     ({ filename, details }) => [filename, details?.comment],
@@ -78,13 +78,13 @@ const startOf = ({ dates, selectedDate }: StoredEvent) => {
   return date && clockTime(date)
 }
 
-function findEvents(tenant: Tenant, me: User, find: FindNewest) {
+async function findEvents(tenant: Tenant, me: User, find: FindNewest) {
   const groups = new Map(groupsOfMember(tenant, me).map((group) => [group.id, group]))
   const events = allEvents(tenant).filter((event) => {
     const group = groups.get(event.groupId)
     return group && !event.markedAsTrash && maySee(tenant, group, me, event)
   })
-  const found = find(events, startOf, ({ name, description, selectedLocation }) => [
+  const found = await find(events, startOf, ({ name, description, selectedLocation }) => [
     name,
     description,
     selectedLocation,
@@ -92,17 +92,17 @@ function findEvents(tenant: Tenant, me: User, find: FindNewest) {
   return found.map((event) => eventFor(tenant, me, event))
 }
 
-searchService.get('/search', (call) => {
+searchService.get('/search', async (call) => {
   const { tenant, me } = signedIn(call)
   const find = finderOf(call.req.query('text') ?? '')
   const result: FullTextSearchResult = {
-    messages: findMessages(tenant, me, find),
-    ...findNews(tenant, me, find),
-    documents: findDocuments(tenant, me, find),
-    events: findEvents(tenant, me, find),
-    forms: findForms(tenant, me, find),
-    campaigns: findSendings(tenant, me, find, 'campaign'),
-    surveys: findSendings(tenant, me, find, 'survey'),
+    messages: await findMessages(tenant, me, find),
+    ...(await findNews(tenant, me, find)),
+    documents: await findDocuments(tenant, me, find),
+    events: await findEvents(tenant, me, find),
+    forms: await findForms(tenant, me, find),
+    campaigns: await findSendings(tenant, me, find, 'campaign'),
+    surveys: await findSendings(tenant, me, find, 'survey'),
   }
   // An answer without any list says that nothing was found.
   return call.json(Object.fromEntries(Object.entries(result).filter(([, list]) => list.length)))
