@@ -26,9 +26,11 @@ export function finderOf(text: string) {
   return async <T>(records: T[], dateOf: (record: T) => Iso | Ms | undefined, textsOf: (record: T) => Text[]) => {
     const found: T[] = []
     if (!wanted) return found
-    const dated = records.map((record) => ({ record, date: dateOf(record) ?? '' }))
-    dated.sort((a, b) => (a.date === b.date ? 0 : a.date < b.date ? 1 : -1))
-    for (const { record } of dated) {
+    const newestFirst = records.toSorted((a, b) => {
+      const [date, other] = [dateOf(a) ?? '', dateOf(b) ?? '']
+      return date === other ? 0 : date < other ? 1 : -1
+    })
+    for (const record of newestFirst) {
       if (found.length === MOST) break
       await pause()
       if (textsOf(record).some(contains)) found.push(record)
