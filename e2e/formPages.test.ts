@@ -71,7 +71,7 @@ test('a survey is previewed, sent and answered, and its sender sees who has done
   const wish = question(tom, 'Wishes').getByRole('textbox')
   await expect.poll(() => wish.inputValue()).toBe('Oat milk')
   await question(tom, 'How often do you eat there?').getByRole('radio', { name: 'Never' }).click()
-  await tom.getByRole('dialog').locator('.zv-form-buttons .button-assertive').click()
+  await tom.getByRole('dialog').locator('.zv-form-buttons .bg-primary').click()
   await tom.getByText('Your response has been recorded').waitFor()
 
   await lea.reload()
@@ -85,7 +85,7 @@ test('a survey is previewed, sent and answered, and its sender sees who has done
 test('a request is processed, and its sender finds it marked until they have seen it', async () => {
   const jonas = await app.openLink('/instance/t1/list', { as: 'jonas' })
   await entries(jonas).filter({ hasText: 'Please process submission' }).click()
-  await jonas.getByRole('dialog').locator('.zv-form-buttons .button-assertive').click()
+  await jonas.getByRole('dialog').locator('.zv-form-buttons .bg-primary').click()
   await entries(jonas).filter({ hasText: 'Keller, Tom' }).filter({ hasText: 'Completed' }).waitFor()
 
   const tom = await app.openLink('/instance/t1/list')

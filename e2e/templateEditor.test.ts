@@ -30,7 +30,7 @@ async function chooseReaders(page: Page) {
   const picker = page.getByRole('dialog').last()
   await picker.getByLabel('Name').fill('kell')
   await picker.locator('.zv-person').getByText('Keller, Tom').click()
-  await picker.locator('.button-assertive').click()
+  await picker.locator('.bg-primary').click()
   await settings.getByText('Keller, Tom').waitFor()
   await press(page, 'Fertig')
   await settings.waitFor({ state: 'detached' })
@@ -66,7 +66,7 @@ test('an administrator publishes a survey in two languages, and a member finds i
   })
   await mara.goto(`${app.origin}/#/instance/${template.id}/list`)
   await press(mara, 'Neue Umfrage senden')
-  await mara.locator('.zv-form-buttons .button-assertive').click()
+  await mara.locator('.zv-form-buttons .bg-primary').click()
   await mara.getByText('Die Umfrage wurde gesendet').waitFor()
 
   app.tenant().users.get('u4')!.language = 'en'
@@ -76,6 +76,6 @@ test('an administrator publishes a survey in two languages, and a member finds i
   await surveys.getByText('Shifts').click()
   await tom.locator('.zv-form-entry').click()
   await tom.getByRole('radio', { name: 'Früh' }).click()
-  await tom.getByRole('dialog').locator('.zv-form-buttons .button-assertive').click()
+  await tom.getByRole('dialog').locator('.zv-form-buttons .bg-primary').click()
   await tom.getByText('Your response has been recorded').waitFor()
 })

@@ -19,10 +19,10 @@ const askAboutKnown = () =>
     t('document-dispatch-delivery.notification.body.file_with_same_name_already_exists'),
     {
       buttons: [
-        { text: t('common.button.replace'), type: 'button-assertive', onTap: () => 'REPLACE' },
-        { text: t('common.button.add_additionally'), type: 'button-assertive-outline', onTap: () => 'KEEP_BOTH' },
-        { text: t('common.button.skip'), type: 'button-assertive-outline', onTap: () => 'SKIP' },
-        { text: t('common.button.cancel'), type: 'button-assertive-outline', onTap: () => 'CANCEL' },
+        { text: t('common.button.replace'), isMain: true, onTap: () => 'REPLACE' },
+        { text: t('common.button.add_additionally'), onTap: () => 'KEEP_BOTH' },
+        { text: t('common.button.skip'), onTap: () => 'SKIP' },
+        { text: t('common.button.cancel'), onTap: () => 'CANCEL' },
       ],
       dismissed: { answer: undefined },
     },

@@ -52,11 +52,10 @@ function error(body: PopupText, title: PopupText = '', offerSignOut = false): Pr
   return popup
 }
 
-const closeButton = (): PopupButton => ({ text: t('common.button.close'), type: 'button-assertive' })
+const closeButton = (): PopupButton => ({ text: t('common.button.close'), isMain: true })
 /** For a new beginning: what the user was writing is there after the next sign-in. */
 const signOutButton = (): PopupButton => ({
   text: t('common.button.sign_out'),
-  type: 'button-assertive-outline',
   onTap: () => void UserService.signOut('paused'),
 })
 

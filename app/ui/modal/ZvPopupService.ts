@@ -44,8 +44,8 @@ function confirm(title: PopupText, body: PopupText, okText = t('common.button.ye
     body,
     cssClass: options.cssClass,
     buttons: [
-      { text: options.cancelText ?? t('common.button.cancel'), type: 'button-assertive-outline', onTap: () => false },
-      { text: okText, type: 'button-assertive', onTap: () => true },
+      { text: options.cancelText ?? t('common.button.cancel'), onTap: () => false },
+      { text: okText, isMain: true, onTap: () => true },
     ],
     kind: 'question',
     dismissed: { answer: false },
@@ -58,7 +58,7 @@ function alert(
   okText = t('common.button.ok_got_it'),
   { cssClass }: PopupOptions = {},
 ) {
-  const buttons = [{ text: okText, type: 'button-assertive', onTap: () => true }]
+  const buttons = [{ text: okText, isMain: true, onTap: () => true }]
   return openPopup<true>({ title, body, cssClass, buttons, kind: 'message', dismissed: { answer: true } })
 }
 

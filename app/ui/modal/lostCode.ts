@@ -26,9 +26,9 @@ function ask(address: string, isOffline: boolean) {
   const [text, body] = isOffline
     ? [t('common.button.try_again'), t('common.notification.body.code_missing_offline')]
     : [t('appconfig.button.reload_app'), t(`common.notification.body.${missing}`)]
-  const buttons: PopupButton[] = [{ text, type: 'button-assertive', onTap: () => void reload(address) }]
+  const buttons: PopupButton[] = [{ text, isMain: true, onTap: () => void reload(address) }]
   const hasScreen = router.currentRoute.value.matched.length > 0
-  if (hasScreen) buttons.unshift({ text: t('common.button.close'), type: 'button-assertive-outline' })
+  if (hasScreen) buttons.unshift({ text: t('common.button.close') })
   popup = openPopup({
     title: t('common.notification.title.code_missing'),
     body,

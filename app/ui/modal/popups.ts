@@ -3,8 +3,8 @@ import type { PopupText } from './markupText'
 
 export interface PopupButton {
   text: string
-  /** CSS classes: "button-assertive" for the main answer, "button-assertive-outline" for the others. */
-  type?: string
+  /** The answer that stands out. */
+  isMain?: boolean
   /** Gives the answer. */
   onTap?(): unknown
 }

@@ -76,7 +76,7 @@ async function askForTerms() {
     t('common.tos.popup.title.accept_tos'),
     markupText('common.tos.popup.body.accept_tos'),
     {
-      buttons: [{ text: t('common.button.accept'), type: 'button-assertive', onTap: () => true }],
+      buttons: [{ text: t('common.button.accept'), isMain: true, onTap: () => true }],
       cssClass: 'tos-confirm-popup',
     },
   )

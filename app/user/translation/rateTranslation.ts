@@ -21,7 +21,7 @@ export function rateTranslation(send: (score: number) => Promise<unknown>) {
     t('translation.label.rate_translation'),
     () => h(TranslationRating, { onRate: rate }),
     {
-      buttons: [{ text: t('common.button.cancel'), type: 'button-assertive-outline' }],
+      buttons: [{ text: t('common.button.cancel') }],
       dismissed: { answer: undefined },
     },
   )
