@@ -18,7 +18,9 @@ export interface Settings {
     baseurl: string
     /** Origin of the chat broker, as "wss://chat.example.com". "same-origin" as above. */
     baseurlMessagesWebsocket: string
+    /** Lets the developer tools of browsers look into the components of a finished build. */
     frameworkDebugInfoEnabled: boolean
+    /* These stand in `app.env.config` for outside tools; the app has nothing that they switch. */
     routerDebugEnabled: boolean
     zvDebugEnabled: boolean
     /** Lets features that need the native shell run in a browser during development. */
@@ -33,6 +35,7 @@ export interface Settings {
     /** Set while the app runs. */
     serverTenantName?: string
     appName: string
+    /* These wait for the prompt with which phones let people rate an app; until then its page in the store opens. */
     appIdentifierIos: string
     appIdentifierAndroid: string
     /** Numeric identifier in the iOS store. */
@@ -52,6 +55,7 @@ export interface Settings {
     /** The tab that a group opens on. */
     defaultTab: 'chat' | 'events'
     numberOfAvatarImages: number
+    /* These wait for an outside map service in place of the built-in one (`mapProvider`). */
     googleMapsApiKeyBrowser: string
     googleMapsApiKeyAndroid: string
     googleMapsApiKeyIOs: string
@@ -100,6 +104,7 @@ export interface Settings {
     showDevEnvironmentInfo?: boolean
     showEmailNotificationSettingsButton?: boolean
     defaultValueForHideParticipationStateNotHavingReplied?: boolean
+    /* These wait for a server that describes its pages to social networks, which run no scripts. */
     useFacebookMetaData?: boolean
     useTwitterMetaData?: boolean
     /** Questions about the organisation, for everybody. */
