@@ -49,6 +49,15 @@ describe.each(engines)('%s', (name) => {
     await browser.see('.zv-message', 'I am!')
   })
 
+  test('the first thing that Tab reaches leads past the menus', async () => {
+    await open('/dashboard')
+    await browser.see('[data-ready=home] li')
+    await browser.type('\t\n')
+    await expect.poll(() => browser.read('document.activeElement.ariaLabel')).toBe('Start')
+    await browser.type('\t')
+    await browser.see('main :focus')
+  })
+
   test('a typed time replaces the one that was there', async () => {
     await open('/group/events?groupId=g1')
     await browser.press('main button', 'New Event')

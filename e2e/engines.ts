@@ -25,7 +25,9 @@ async function startChromium(folder: string): Promise<Browser> {
     goTo: (address) => page.goto(address),
     read: (expression) => page.evaluate(expression),
     click: (x, y) => page.mouse.click(x, y),
-    type: (text) => page.keyboard.type(text),
+    async type(text) {
+      for (const part of text.split(/(\t)/)) await (part === '\t' ? page.keyboard.press('Tab') : page.keyboard.type(part))
+    },
     close: () => context.close(),
   }
 }
@@ -110,11 +112,11 @@ const mouse = (x: number, y: number) => ({
   ],
 })
 
-const ENTER = '\uE007'
+const [TAB, ENTER] = ['\uE004', '\uE007']
 const keyboard = (text: string) => ({
   type: 'key',
   id: 'keyboard',
-  actions: [...text.replaceAll('\n', ENTER)].flatMap((value) => [
+  actions: [...text.replaceAll('\t', TAB).replaceAll('\n', ENTER)].flatMap((value) => [
     { type: 'keyDown', value },
     { type: 'keyUp', value },
   ]),

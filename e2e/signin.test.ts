@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
-import { PASSWORD, useApp } from './support'
+import { PASSWORD, rendered, useApp } from './support'
 
 const app = useApp()
 const multi = useApp(process.env.MULTI_FOLDER ?? 'dist-test/multi')
@@ -38,6 +38,22 @@ test.each([
   await page.keyboard.press('Enter')
   await page.waitForURL(/dashboard/)
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+})
+
+test('the dialog covers the way in until the home screen is there', async () => {
+  const page = await openSignIn()
+  let arrive = () => {}
+  const arrives = new Promise<void>((resolve) => (arrive = resolve))
+  await page.route(/\/home-.{8}\.js$/, (route) => arrives.then(() => route.continue()))
+  await address(page).fill('tom@demo.example')
+  await password(page).fill(PASSWORD)
+  await password(page).press('Enter')
+  await page.waitForFunction(() => localStorage.getItem('zv.auth_token'))
+  await rendered(page)
+  expect(await page.getByRole('dialog').isVisible()).toBe(true)
+  arrive()
+  await page.waitForURL(/dashboard/)
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
 })
 
 test('somebody in 5,000 groups, 5,000 channels and 5,000 calendars signs in, chats and gets news', async () => {

@@ -42,7 +42,8 @@ export function useWayIntoScreen(screens: Readonly<ShallowRef<HTMLElement | null
   )
 }
 
-function focusScreen(screens: HTMLElement) {
+/** Gives the keyboard to the screen as a whole: Tab goes on at the first thing in it. */
+export function focusScreen(screens: HTMLElement) {
   // The screen gets a name for screen readers, which tell what has the keyboard.
   screens.ariaLabel = screens.querySelector('h1')?.textContent.trim() ?? null
   // The screen takes the focus only for now: a click beside the controls would else take the scrolling by key from it.

@@ -10,6 +10,7 @@ import { tellAdminConsole, walk } from './historyWalk'
 import {
   channelShown,
   linkShown,
+  reachArea,
   toAdminConsole,
   toAdminState,
   toArea,
@@ -61,6 +62,11 @@ function leaveLostPlace(id: Id) {
   NavigationService.navigateToHome()
 }
 
+/** For a dialog that has signed somebody in: until this is done it covers the way in, which else would show once more. */
+async function enterHome() {
+  await reachArea('dashboard')?.catch(() => undefined) // the router has told of it
+}
+
 function signedIn() {
   navigationHistory.startOver()
   afterSignIn.begin()
@@ -97,6 +103,7 @@ export const NavigationService = {
   toPublicState,
 
   navigateToHome: () => toArea('dashboard'),
+  enterHome,
   leaveLostPlace,
   navigateToDashboard: () => toArea('dashboard'),
   navigateToUserdirectory: () => toArea('userdirectory'),

@@ -9,6 +9,7 @@ import { tellImpossible } from '@/ui/modal/tellIfImpossible'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { BASE_CONFIG, Config } from '@/shell/config'
+import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -39,6 +40,12 @@ export function startRoutes() {
   })
   // An old phone works on the next screen for some tenths of a second: what was pressed shows it before.
   router.beforeResolve(() => (Config.isMobileOrTablet ? nextFrame() : undefined))
+  // Dialogs of the screens before must not cover a frame of the signed-in app, but what lies under them until it is there.
+  // Between the console and the rest of the app somebody may still be writing: they ask then.
+  router.beforeResolve((to, from) => {
+    const [next, last] = [usersFrameOf(to), usersFrameOf(from)]
+    if (next && next !== last) appEvents.send('close-all-modals', { asks: Boolean(last) })
+  })
   // The kept screens of visitors would go on drawing, out of sight, what has become the user's.
   router.afterEach((to, from) => {
     if (isSignedOutState(String(from.name)) && !isPublicState(String(to.name))) void clearViewCache()
@@ -57,6 +64,9 @@ export function startRoutes() {
     void router.replace({ name: firstScreen() })
   })
 }
+
+/** The start page and all around it, or the console. */
+const usersFrameOf = ({ name }: RouteLocation) => /^(home|app-admin)\./.exec(String(name))?.[1]
 
 /** A page out of sight has no frames. */
 const nextFrame = () =>

@@ -1,5 +1,4 @@
 import type { RouteRecordRaw, RouteRecordSingleViewWithChildren } from 'vue-router'
-import { enterHome } from '@/home/enterHome'
 import type { FormType } from '@/form/data/Form'
 import { installed, type LoadScreen } from '@/shell/Subject'
 import { formParts, groupParts, type Part } from '@/tenant/inUse'
@@ -60,7 +59,6 @@ const publicArea = (): RouteRecordRaw => ({
 const adminConsole = (): RouteRecordRaw => ({
   path: '/app-admin',
   component: frame('app-admin'),
-  beforeEnter: enterHome,
   children: [
     { name: 'app-admin.main', path: '', redirect: { name: 'app-admin.main.dashboard' } },
     state('app-admin.main.dashboard', 'dashboard'),
@@ -114,7 +112,6 @@ const group = (): RouteRecordRaw => ({
 const home = (): RouteRecordRaw => ({
   path: '/',
   component: frame('home'),
-  beforeEnter: enterHome,
   children: [
     state('home.main.dashboard', 'dashboard'),
     state('home.main.externalcontent', 'externalcontent/:linkId'),

@@ -64,8 +64,8 @@ export function useSignInController(closeModal: CloseModal<'cancel'>, focusPassw
       return NotificationFactory.unexpectedError()
     }
     void ZvLocalSettings.setLastUsedUseremail(identifier)
+    await NavigationService.enterHome()
     closeModal()
-    NavigationService.navigateToHome()
   }
 
   function openForgotpasswordModal() {

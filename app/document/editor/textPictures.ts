@@ -7,7 +7,7 @@ function start() {
   embeddedImages.findMarks = findMarks
   embeddedImages.load = (image, url) => {
     let stop: () => void = whenSeen(image, () => {
-      stop = loadSteadily(url, (data) => (image.src = data ?? '')) // without one it shows the picture's name in its place
+      stop = loadSteadily(url, (data) => data && (image.src = data))
     })
     return () => stop()
   }
