@@ -210,7 +210,9 @@ test('pictures and the controls of shortened texts react, by mouse and by keyboa
     const html = window.doLinkifyHtmlAndReplaceImagePlaceholder(`<p>a{G1}b</p><p>${'long '.repeat(99)}</p>`, 'channel')
     window.show({ html: await window.truncate(html, 250, 5, window.showMoreControl(), true, window.showLessControl()) })
   })
-  expect(await shownHtml()).toMatch(/^<p>a<img class="cur-p image" style="width: 50%" aria-label="[^"]+" src="\/G1"/)
+  // It can't be loaded here: only its place shows.
+  const place = /^<p>a<img class="cur-p image" style="width: 50%" aria-label="[^"]+" role="button" tabindex="0">b/
+  await expect.poll(shownHtml).toMatch(place)
   await page.locator('#app img').click()
   await page.locator('#app .articleEnd').first().press('Enter')
   await page.locator('#app .articleEnd').last().click()
