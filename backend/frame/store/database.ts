@@ -68,8 +68,8 @@ export function openDatabase(folder: string, unfinishedFile: () => string) {
   /** The file before isn't closed yet: that would change it, and somebody may just be copying it. */
   function use(number: number) {
     const before = current
-    newest = number
     current = prepare(fileOf(number), 'journal_mode = WAL,synchronous = FULL,wal_autocheckpoint = 0')
+    newest = number
     setTimeout(removeOlder, HOUR, number, before).unref()
     return current
   }
@@ -89,22 +89,37 @@ export function openDatabase(folder: string, unfinishedFile: () => string) {
     return log > LARGEST_LOG || (log > 0 && Date.now() - statSync(fileOf(newest)).mtimeMs > DAY)
   }
 
-  /** Writes all rows into a new file, with what changes meanwhile. */
-  async function copyInto(file: string, { database }: Prepared) {
+  /** Writes all rows into a new file, as they are when it begins, and then what has changed meanwhile. */
+  async function copyInto(file: string) {
     const next = prepare(file, 'journal_mode = OFF,synchronous = OFF')
+    const now = new Database(fileOf(newest))
     try {
-      const read = database.prepare(`SELECT * FROM records WHERE position > ? ORDER BY position LIMIT ${SLICE}`).raw()
+      now.exec('BEGIN') // it goes on reading what there was
+      const read = now.prepare(`SELECT * FROM records WHERE position > ? ORDER BY position LIMIT ${SLICE}`).raw()
       const add = next.database.prepare(`INSERT INTO records VALUES (?, ?, ?)`)
       let rows: [number, string, string][] = []
       do {
         rows = read.all(rows.at(-1)?.[0] ?? 0) as typeof rows
         next.together(() => rows.forEach((row) => add.run(...row)))
         await new Promise(setImmediate)
-      } while (rows.length === SLICE) // what has come since is among the late ones
+      } while (rows.length === SLICE)
       await sync(file) // takes its time, so that little is left for the moment in which nothing else can happen
       next.write(late!)
     } finally {
+      now.close()
       next.database.close()
+    }
+  }
+
+  /** A file that can't be used must not stay: the next start would take it for the newest. */
+  function useInstead(file: string) {
+    const next = fileOf(newest + 1)
+    renameSync(file, next)
+    try {
+      use(newest + 1)
+    } catch (error) {
+      rmSync(next)
+      throw error
     }
   }
 
@@ -124,10 +139,9 @@ export function openDatabase(folder: string, unfinishedFile: () => string) {
       const file = unfinishedFile()
       late = []
       try {
-        await copyInto(file, current)
+        await copyInto(file)
         syncNow(file)
-        renameSync(file, fileOf(newest + 1))
-        use(newest + 1)
+        useInstead(file)
       } finally {
         late = undefined
         rmSync(file, { force: true }) // a half takes room that others need

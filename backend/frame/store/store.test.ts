@@ -85,24 +85,43 @@ test('what is read again is what there was, whatever has changed and whatever co
   expect(found).toEqual(wanted)
 })
 
-test('a copy that is made at any moment has all that was kept before, also while a new file takes over', async () => {
+const change = (number: number, text?: string): Change => {
+  return { path: `n${number}`, text, was: [], settle: () => undefined, undo: () => undefined }
+}
+const row = (number: number) => change(number, `${number}`)
+
+/** A database with so many rows, which is due to get a new file. */
+function openOld(count: number) {
   const data = join(folder, 'data')
   mkdirSync(data)
   const database = openDatabase(data, () => join(folder, 'unfinished'))
-  const change = (number: number): Change => {
-    return { path: `n${number}`, text: `${number}`, was: [], settle: () => undefined, undo: () => undefined }
-  }
-  database.write(Array.from({ length: 2000 }, (_, number) => change(number)))
+  database.write(Array.from({ length: count }, (_, number) => row(number)))
   utimesSync(join(data, 'organisations-1.sqlite'), 0, 0) // the day is over
+  return { data, database }
+}
+
+test('a copy that is made at any moment has all that was kept before, also while a new file takes over', async () => {
+  const { data, database } = openOld(2000)
   let isOver = false
   const tidied = database.tidy().finally(() => (isOver = true))
   for (let number = 2000; !isOver || number < 2005; number++) {
-    database.write([change(number)])
+    database.write([row(number), change(0), row(0)]) // the last two move a record to the end
     const copy = join(folder, `copy${number}`)
     cpSync(data, copy, { recursive: true })
-    expect(openDatabase(copy, () => '').read()).toHaveLength(number + 1)
+    const rows = openDatabase(copy, () => '').read()
+    expect([rows.length, rows.at(-1)]).toEqual([number + 1, ['n0', '0']])
     await new Promise(setImmediate)
   }
   await tidied
   expect(readdirSync(data)).toContain('organisations-2.sqlite')
+})
+
+test('when a new file cannot take over, the one before goes on', async () => {
+  const { data, database } = openOld(1)
+  const obstacle = join(data, 'organisations-2.sqlite-wal')
+  mkdirSync(obstacle)
+  await expect(database.tidy()).rejects.toThrow('unable to open')
+  rmSync(obstacle, { recursive: true })
+  database.write([row(1)])
+  expect(openDatabase(data, () => '').read()).toHaveLength(2)
 })
