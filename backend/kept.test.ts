@@ -15,13 +15,17 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Serializer } from 'node:v8'
+import { Hono } from 'hono'
 import Database from 'libsql'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { QuickLink } from '@/link/data/Link'
 import { changeFile, findFile, trashFile } from './document/files'
 import { findEvent } from './event/events'
 import { postsOf } from './channel/posts'
+import type { CallEnv } from './frame/call'
 import { doDuties } from './frame/duties'
+import { confirmWhenKept } from './frame/store/confirmWhenKept'
+import { openStore } from './frame/store/store'
 import type { Tenant } from './frame/tenant'
 import { issueToken } from './frame/tokens'
 import { historyOf } from './report/history'
@@ -202,6 +206,38 @@ test('what cannot be written is refused and never was, and the next change is ta
   expect((await addLink(server, token, 'Three')).status).toBe(200)
   const names = linksOf(await startAfterKill('second')).map(({ names: { en } }) => en)
   expect(names).toEqual([...before.map(({ names: { en } }) => en), 'Three'])
+})
+
+test('who reads never sees what cannot be kept', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  mkdirSync(join(folder, 'data'))
+  const store = openStore(join(folder, 'data'))
+  const data = { word: 'kept' }
+  store.keep(() => data)
+  const app = new Hono<CallEnv>().use(confirmWhenKept(store)).get('/', (call) => call.text(data.word))
+  const other = new Database(database())
+  other.exec('BEGIN IMMEDIATE') // nobody else can write now
+  data.word = 'refused'
+  const changed = store.changed()
+  const [answer] = await Promise.all([app.request('/'), expect(changed).rejects.toThrow('locked')])
+  expect(await answer.text()).toBe('kept')
+  store.end()
+})
+
+test('where nothing can be kept a start lets people read what there is', async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  const before = await start()
+  await before.signIn('mara')
+  await stopAll(before)
+  const other = new Database(database())
+  other.exec('BEGIN IMMEDIATE')
+  const server = await start()
+  const token = await server.signIn('mara')
+  expect((await server.ask('/service/group/v1', { token })).data).not.toEqual([])
+  expect((await addLink(server, token, 'One')).status).toBe(503)
+  other.exec('ROLLBACK')
+  expect((await addLink(server, token, 'Two')).status).toBe(200)
 })
 
 const database = () => join(folder, 'data/organisations-1.sqlite')

@@ -6,12 +6,15 @@ const READS = ['GET', 'HEAD', 'OPTIONS']
 /** Whoever signs in can do so when nothing can be kept, to read at least. */
 const SIGN_IN = /\/authentication\/v1\/login/
 
-/** Answers leave when what they confirm or tell is kept. What can't be kept is refused: clients try it again. */
+/**
+ * Answers leave when what they confirm is kept. What can't be kept is refused: clients try it again. Others never see it, so
+ * who reads waits until nothing is being written.
+ */
 export const confirmWhenKept = (store: Store) =>
   createMiddleware<CallEnv>(async (call, next) => {
     if (READS.includes(call.req.method)) {
-      await next()
-      return store.settled()
+      await store.settled()
+      return next()
     }
     const refuseNow = () => refuse(503, 'nothing can be kept')
     call.set('keepUpload', (bytes) =>

@@ -26,6 +26,8 @@ export function openStore(folder: string) {
   const { readRows, findChanges } = openRecords(uploads)
 
   let take: (() => Folder) | undefined
+  /** Nothing is kept here yet. */
+  let isNew = true
   let hasFailed = false
   /** What is to happen when the changes before it are written. */
   let held: (() => void)[] = []
@@ -37,9 +39,11 @@ export function openStore(folder: string) {
 
   function read() {
     const rows = database.read()
+    isNew = !rows.length
+    if (isNew) return undefined
     for (const [, text] of rows) for (const name of uploadsIn(text)) uploads.count(name, 1)
-    if (rows.length) uploads.dropUnused()
-    return rows.length ? readRows(rows) : undefined
+    uploads.dropUnused()
+    return readRows(rows)
   }
 
   /** What can't be read stays as it is. */
@@ -110,12 +114,17 @@ export function openStore(folder: string) {
     addUpload: uploads.add,
     keep(from: () => Folder) {
       take = from
-      write()
+      try {
+        write()
+      } catch (error) {
+        if (isNew) throw cannotKeep(path, error)
+        return // people can read, as when there is no room later on
+      }
       forgetEarlier(path)
     },
     /** To be called after a change, which may be confirmed then. Fails when it can't be kept: nothing has changed then. */
     changed,
-    /** Who reads is told only what is kept. */
+    /** Waits until all changes are kept or undone. */
     settled: async () => void (await writing?.catch(() => undefined)),
     /** Tells others of a change once it is kept. */
     tellWhenKept(tell: () => void) {
@@ -148,6 +157,13 @@ function readIfThere(file: string) {
   }
 }
 
+const cannotKeep = (path: string, error: unknown) =>
+  new DataProblem(
+    `Nothing can be kept in ${path}: ${(error as Error).message}.\n` +
+      `Choose another folder, as in: DATA=other-data npm start`,
+    { cause: error },
+  )
+
 function open(path: string) {
   try {
     mkdirSync(path, { recursive: true, mode: 0o700 })
@@ -159,12 +175,7 @@ function open(path: string) {
       database: openDatabase(path, unfinished.newFile),
     }
   } catch (error) {
-    if (error instanceof DataProblem) throw error
-    throw new DataProblem(
-      `Nothing can be kept in ${path}: ${(error as Error).message}.\n` +
-        `Choose another folder, as in: DATA=other-data npm start`,
-      { cause: error },
-    )
+    throw error instanceof DataProblem ? error : cannotKeep(path, error)
   }
 }
 
