@@ -5,11 +5,9 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
-  realpathSync,
   renameSync,
   rmSync,
   truncateSync,
-  utimesSync,
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -405,16 +403,11 @@ test('a copy that lacks an upload has all the rest, and the upload once it is th
 })
 
 test('data is in use by one server, but not by one that has ended or has the original of a copy', async () => {
-  await stopAll(await start())
-  const data = join(folder, 'data')
-  const file = join(data, 'in-use')
-  const use = (place: string) => writeFileSync(file, `${process.ppid}\n${place}`)
-  use(realpathSync(data))
-  await expect(start()).rejects.toThrow(`process ${process.ppid}`)
-  utimesSync(file, 0, 0) // the machine has begun anew since
-  await stopAll(await start())
-  use('/elsewhere')
-  await stopAll(await start())
+  const first = await start()
+  await expect(start()).rejects.toThrow('in use by another')
+  await startAfterKill('copy')
+  await first.stop()
+  await start()
 })
 
 test("the server's own addresses follow it to another port", async () => {

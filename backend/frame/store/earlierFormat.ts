@@ -3,8 +3,10 @@ import { join } from 'node:path'
 import { Deserializer } from 'node:v8'
 import type { Folder } from './folders'
 
-/** Earlier versions had all records in one file, which was written anew at each change. */
+/** Earlier versions had all records in one file, which was written anew at each change … */
 const fileIn = (folder: string) => join(folder, 'organisations')
+/** … and noted their process in another. */
+const ownerIn = (folder: string) => join(folder, 'in-use')
 const FORMAT = 1
 const END = 'end'
 
@@ -25,6 +27,7 @@ class Unpacker extends Deserializer {
 /** The data as an earlier version has left it; nothing where there is none. */
 export function readEarlier(folder: string, readUpload: (name: string) => Uint8Array): Folder | undefined {
   if (!existsSync(fileIn(folder))) return undefined
+  refuseIfRunning(ownerIn(folder))
   const unpacker = new Unpacker(readFileSync(fileIn(folder)), readUpload)
   unpacker.readHeader()
   const format: unknown = unpacker.readValue()
@@ -33,5 +36,20 @@ export function readEarlier(folder: string, readUpload: (name: string) => Uint8A
   return { ...data, tenants: Object.fromEntries(data.tenants) }
 }
 
+/** It would go on writing its own file, which nobody reads any more. */
+function refuseIfRunning(file: string) {
+  const owner = existsSync(file) ? parseInt(readFileSync(file, 'utf8'), 10) : process.pid
+  if (owner === process.pid) return
+  try {
+    process.kill(owner, 0)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EPERM') return
+  }
+  throw new Error(
+    `an earlier version still uses it (process ${owner}). End that one; if it is something else, delete ${file}`,
+  )
+}
+
 /** To be called once all of it is kept in the new way. */
-export const forgetEarlier = (folder: string) => rmSync(fileIn(folder), { force: true })
+export const forgetEarlier = (folder: string) =>
+  [fileIn(folder), ownerIn(folder)].forEach((file) => rmSync(file, { force: true }))

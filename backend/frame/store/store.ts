@@ -1,6 +1,6 @@
-import { mkdirSync, readFileSync, realpathSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { uptime } from 'node:os'
+import { mkdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import Database from 'libsql'
 import { openRecords } from './changes'
 import { openDatabase } from './database'
 import { forgetEarlier, readEarlier } from './earlierFormat'
@@ -148,15 +148,6 @@ export function openStore(folder: string) {
 
 export type Store = ReturnType<typeof openStore>
 
-function readIfThere(file: string) {
-  try {
-    return readFileSync(file)
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
-    throw error
-  }
-}
-
 const cannotKeep = (path: string, error: unknown) =>
   new DataProblem(
     `Nothing can be kept in ${path}: ${(error as Error).message}.\n` +
@@ -179,30 +170,25 @@ function open(path: string) {
   }
 }
 
-/** Two servers on the same data would undo each other's changes. Gives the way to leave it to the next one. */
+/**
+ * Two servers on the same data would undo each other's changes. The system holds this lock for as long as the process lives:
+ * numbers of processes would say little, since those in containers all have the same. Gives the way to leave it to the next one.
+ */
 function lock(folder: string) {
-  const file = join(folder, 'in-use')
-  const place = realpathSync(folder)
-  const [owner, lockedPlace] = (readIfThere(file)?.toString() ?? '').split('\n')
-  const isOthers = lockedPlace === place && Number(owner) !== process.pid // a copy of the folder has this file too
-  if (isOthers && isRunning(Number(owner)) && isSinceBoot(file))
-    throw new DataProblem(
-      `The data in ${folder} is in use by another Tellimora (process ${owner}).\n` +
-        `End that one, or choose another folder, as in: DATA=other-data npm start\n` +
-        `If that process is something else, delete ${file}`,
-    )
-  writeFileSync(file, `${process.pid}\n${place}`)
-  return () => rmSync(file, { force: true })
-}
-
-/** After the machine has begun anew, another program can have the number of a process. */
-const isSinceBoot = (file: string) => statSync(file).mtimeMs > Date.now() - uptime() * 1000
-
-function isRunning(processId: number) {
+  const held = new Database(join(folder, 'in-use.lock'), { timeout: 0 })
   try {
-    process.kill(processId, 0)
-    return true
+    held.pragma('journal_mode = OFF')
+    held.exec('BEGIN EXCLUSIVE')
   } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'EPERM'
+    held.close()
+    if ((error as { code?: string }).code !== 'SQLITE_BUSY') throw error
+    throw new DataProblem(
+      `The data in ${folder} is in use by another Tellimora.\n` +
+        `End that one, or choose another folder, as in: DATA=other-data npm start`,
+    )
+  }
+  return () => {
+    held.exec('ROLLBACK') // closing alone can wait for the garbage collection
+    held.close()
   }
 }
