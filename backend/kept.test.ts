@@ -222,6 +222,16 @@ test('who reads never sees what cannot be kept', async () => {
   store.end()
 })
 
+test('data are there without their log, as they were when the file was begun', async () => {
+  const server = await start()
+  const links = linksOf(server)
+  await addLink(server, await server.signIn('mara'), 'One')
+  const copy = join(folder, 'copy')
+  mkdirSync(copy)
+  cpSync(database(), join(copy, 'organisations-1.sqlite'))
+  expect(linksOf(await start(copy))).toEqual(links)
+})
+
 test('where nothing can be kept a start lets people read what there is', async () => {
   vi.spyOn(console, 'log').mockReturnValue()
   vi.spyOn(console, 'error').mockReturnValue()
@@ -250,6 +260,7 @@ function alter(...statements: string[]) {
 test.each([
   ['is damaged', () => writeFileSync(database(), 'x'.repeat(5000))],
   ['lacks its end', () => truncateSync(database(), 5000)],
+  ['is empty', () => truncateSync(database(), 0)],
 ])('a file that %s stays as it is, and the start names it', async (_case, spoil) => {
   await stopAll(await start())
   alter('PRAGMA wal_checkpoint(TRUNCATE)')

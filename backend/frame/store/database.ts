@@ -25,14 +25,14 @@ function syncNow(file: string) {
 
 type Prepared = ReturnType<typeof prepare>
 
-function prepare(file: string, settings: string) {
+function prepare(file: string, settings: string, setUp = '') {
   const database = new Database(file, { timeout: 0 })
-  for (const setting of settings.split(',')) database.pragma(setting)
-  database.exec(`CREATE TABLE IF NOT EXISTS records (position INTEGER PRIMARY KEY, path TEXT UNIQUE, value TEXT)`)
+  database.exec(setUp)
   const put = database.prepare(
     `INSERT INTO records (path, value) VALUES (?, ?) ON CONFLICT (path) DO UPDATE SET value = excluded.value`,
   )
   const drop = database.prepare(`DELETE FROM records WHERE path = ? OR (path > ? AND path < ?)`)
+  for (const setting of settings.split(',')) database.pragma(setting) // once it has proved to be ours
   /** All of it or nothing. When the disk is full, the database has taken it back by itself. */
   function together(work: () => void) {
     database.exec('BEGIN IMMEDIATE')
@@ -52,6 +52,14 @@ function prepare(file: string, settings: string) {
     })
   return { database, together, write }
 }
+
+/** A file that takes its place once it is complete, so it needs no log of its own. */
+const create = (file: string) =>
+  prepare(
+    file,
+    'journal_mode = OFF,synchronous = OFF',
+    `CREATE TABLE records (position INTEGER PRIMARY KEY, path TEXT UNIQUE, value TEXT)`,
+  )
 
 /**
  * What is kept, as the rows of a database. Its file stays as it was begun, and all changes go into the log beside it: so
@@ -91,7 +99,7 @@ export function openDatabase(folder: string, unfinishedFile: () => string) {
 
   /** Writes all rows into a new file, as they are when it begins, and then what has changed meanwhile. */
   async function copyInto(file: string) {
-    const next = prepare(file, 'journal_mode = OFF,synchronous = OFF')
+    const next = create(file)
     const now = new Database(fileOf(newest))
     try {
       now.exec('BEGIN') // it goes on reading what there was
@@ -111,9 +119,21 @@ export function openDatabase(folder: string, unfinishedFile: () => string) {
     }
   }
 
+  function begin(changes: Change[]) {
+    const file = unfinishedFile()
+    const first = create(file)
+    try {
+      first.write(changes)
+    } finally {
+      first.database.close()
+    }
+    useInstead(file)
+  }
+
   /** A file that can't be used must not stay: the next start would take it for the newest. */
   function useInstead(file: string) {
     const next = fileOf(newest + 1)
+    syncNow(file)
     renameSync(file, next)
     try {
       use(newest + 1)
@@ -124,13 +144,14 @@ export function openDatabase(folder: string, unfinishedFile: () => string) {
   }
 
   return {
-    /** None when there is no data yet: the first start can have ended before it had written any. */
+    /** None when there is no data yet. */
     read: () =>
       newest
         ? (use(newest).database.prepare(`SELECT path, value FROM records ORDER BY position`).raw().all() as Row[])
         : [],
     write(changes: Change[]) {
-      ;(current ?? use(newest + 1)).write(changes)
+      if (current) current.write(changes)
+      else begin(changes)
       late?.push(...changes)
     },
     /** To be called now and then. */
@@ -140,7 +161,6 @@ export function openDatabase(folder: string, unfinishedFile: () => string) {
       late = []
       try {
         await copyInto(file)
-        syncNow(file)
         useInstead(file)
       } finally {
         late = undefined

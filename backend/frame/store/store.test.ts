@@ -95,6 +95,7 @@ function openOld(count: number) {
   const data = join(folder, 'data')
   mkdirSync(data)
   const database = openDatabase(data, () => join(folder, 'unfinished'))
+  database.write([]) // begins the file: what follows lies in its log
   database.write(Array.from({ length: count }, (_, number) => row(number)))
   utimesSync(join(data, 'organisations-1.sqlite'), 0, 0) // the day is over
   return { data, database }
