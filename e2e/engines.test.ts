@@ -58,6 +58,19 @@ describe.each(engines)('%s', (name) => {
     await browser.see('main :focus')
   })
 
+  test('a long Hebrew message shows its beginning on the start page', async () => {
+    await app.cause('act', {
+      action: 'message',
+      userId: 'u4',
+      groupId: 'g1',
+      content: `<p>ראשון ${'עוד מילה '.repeat(20)}</p>`,
+    })
+    await open('/dashboard')
+    await browser.see('.zv-row__text', 'ראשון')
+    const shown = `(${String(beginningShows)})('.zv-row__text', 'ראשון')`
+    await expect.poll(() => browser.read(shown)).toBe('the beginning, and the end is cut')
+  })
+
   test('a typed time replaces the one that was there', async () => {
     await open('/group/events?groupId=g1')
     await browser.press('main button', 'New Event')
@@ -95,3 +108,17 @@ describe.each(engines)('%s', (name) => {
     await browser.see('[contenteditable=true] p', 'To be continued')
   })
 })
+
+/** Browsers cut a line at the end of the direction that its box has. */
+function beginningShows(selector: string, word: string) {
+  const box = [...document.querySelectorAll(selector)].find(({ textContent }) => textContent.includes(word))!
+  const text = [...box.childNodes].find(({ textContent }) => textContent!.includes(word))!
+  const range = document.createRange()
+  const start = text.textContent!.indexOf(word)
+  range.setStart(text, start)
+  range.setEnd(text, start + word.length)
+  const [first, line] = [range.getBoundingClientRect(), box.getBoundingClientRect()]
+  const isInside = first.left >= line.left && first.right <= line.right + 1
+  const cut = getComputedStyle(box).direction === 'rtl' ? 'end' : 'beginning'
+  return `${isInside ? 'the beginning' : 'something else'}, and the ${cut} is cut`
+}

@@ -55,6 +55,9 @@ test('notifications: a switch stays as the server has it, for everything and for
 
 test('language and look: at once on every open screen; the language is there in a second browser, the look is not', async () => {
   const page = await app.openHome()
+  const otherWindow = await page.context().newPage()
+  await otherWindow.goto(`${app.origin}/#/dashboard`)
+  await otherWindow.getByRole('heading', { name: 'Chats, groups and channels' }).waitFor()
   await openSettings(page)
   await press(page, 'Language')
   await app.cause('fail', { status: 500, times: 1, match: '/language' })
@@ -64,6 +67,7 @@ test('language and look: at once on every open screen; the language is there in 
   await expect.poll(() => page.getByRole('radio', { name: 'English' }).getAttribute('aria-checked')).toBe('true')
   await page.getByRole('radio', { name: 'German' }).click()
   await page.getByText('Sprache geändert').waitFor()
+  await otherWindow.getByRole('heading', { name: 'Chats, Gruppen und Kanäle' }).waitFor()
   await page.getByLabel('Sprache für Übersetzungen').selectOption('fr')
   await page.getByText('Gespeichert').waitFor()
   await press(page, 'Schließen')

@@ -60,6 +60,7 @@ function writeHead(body: Element) {
 }
 
 function toStored(content: DocumentFragment) {
+  for (const block of content.querySelectorAll('[dir]')) block.removeAttribute('dir')
   for (const image of content.querySelectorAll('img')) {
     // A picture that is still on its way stays out: the text is reported again when it has arrived.
     if (!image.getAttribute('src') || image.src.startsWith('blob:')) (image.closest('figure') ?? image).remove()

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { appEvents } from '../events'
 import { zvRemoteLogger } from '../remoteLogger'
-import { localStore } from '../storage/localStore'
+import { localStore, PREFIX } from '../storage/localStore'
 import { dayjs } from './dates'
 import { loadTables, useTables } from './texts'
 
@@ -11,6 +11,9 @@ let newestSwitch = 0
 
 /** What a visitor has chosen on this device. The choice of users is kept with their profile. */
 const CHOSEN = 'visitorLanguage'
+
+/** Stands in the storage only for a moment, in which the other windows hear of it. */
+const CHOSEN_NOW = 'languageChosenNow'
 
 /** The signed-in user's language in the last run: else each start would show another one until the server answers. */
 function languageOfUser() {
@@ -56,6 +59,22 @@ async function setLanguageAndNotify(language: string) {
   if (await setLanguage(language)) appEvents.send('language:changed', language)
 }
 
+/** For somebody's choice: the other windows follow. */
+async function choose(language: string) {
+  await setLanguageAndNotify(language)
+  localStore.write(CHOSEN_NOW, JSON.stringify(language))
+  localStore.remove(CHOSEN_NOW)
+}
+
+async function followOtherWindow({ key, newValue }: StorageEvent) {
+  if (key !== PREFIX + CHOSEN_NOW || !newValue) return
+  try {
+    await setLanguageAndNotify(JSON.parse(newValue) as string)
+  } catch (error) {
+    zvRemoteLogger.error('ZvLanguageService: Error following another window', error)
+  }
+}
+
 /** Formal address, for as long as German stays in use: each switch of the language ends it. */
 async function activateFormallyLanguage() {
   if (getLanguage() !== 'de') return
@@ -66,6 +85,7 @@ async function activateFormallyLanguage() {
 
 /** Start step: the language of the device or browser. The app also starts when its texts don't load. */
 async function start() {
+  window.addEventListener('storage', followOtherWindow)
   try {
     await setLanguage()
   } catch (error) {
@@ -79,6 +99,7 @@ export const ZvLanguageService = {
   getFallbackLanguage,
   setLanguage,
   setLanguageAndNotify,
+  choose,
   keepForVisitors: (language: string) => void localStore.write(CHOSEN, JSON.stringify(language)),
   activateFormallyLanguage,
   is24Hour: () => getLanguage() === 'de',

@@ -124,6 +124,48 @@ test('what the editor writes stays', async () => {
     expect(await page.evaluate((value) => window.doLinkifyHtmlAndReplaceImagePlaceholder(value), html)).toBe(html)
 })
 
+test.each([
+  ['a paragraph', '<p>שלום <b>Peter</b> Miller!</p>', ['שלום', 'Miller', 'Peter', '!']],
+  ['a Latin one that names somebody', '<p>Hello <i>שלום</i> Miller!</p>', ['!', 'Miller', 'שלום', 'Hello']],
+  [
+    'a point of a Latin list',
+    '<ul><li>Bread</li><li>שלום Peter!<ul><li>Milk</li></ul></li></ul>',
+    ['שלום', 'Peter', '!'],
+  ],
+  ['a Latin point of a Hebrew list', '<ol><li>שלום</li><li>Hello Peter!</li></ol>', ['!', 'Peter', 'Hello']],
+  ['an address', '<p>כאן: https://example.org/a/ שלום</p>', ['כאן', '/a/', 'https', 'שלום']],
+])('%s reads in its own direction', async (_, html, fromRight) => {
+  await page.evaluate((value) => window.show({ html: value }), html)
+  const places = await page.evaluate(
+    (words) =>
+      words.map((word) => {
+        const walker = document.createTreeWalker(document.querySelector('.zv-user-text')!, NodeFilter.SHOW_TEXT)
+        const range = document.createRange()
+        while (walker.nextNode()) {
+          const at = (walker.currentNode as Text).data.lastIndexOf(word)
+          if (at < 0) continue
+          range.setStart(walker.currentNode, at)
+          range.setEnd(walker.currentNode, at + word.length)
+        }
+        return { word, right: range.getBoundingClientRect().right }
+      }),
+    fromRight,
+  )
+  expect(places.toSorted((a, b) => b.right - a.right).map(({ word }) => word)).toEqual(fromRight)
+})
+
+test('lists and quotes have their signs where their words begin', async () => {
+  const html = ['שלום', 'Hello']
+    .map((word) => `<ul><li>${word}</li></ul><blockquote><p>${word}</p></blockquote>`)
+    .join('')
+  await page.evaluate((value) => window.show({ html: value }), html)
+  const blocks = page.locator('.zv-user-text > *')
+  const sides = await blocks.evaluateAll((all) =>
+    all.map((block) => (parseFloat(getComputedStyle(block).paddingRight) ? 'right' : 'left')),
+  )
+  expect(sides).toEqual(['right', 'right', 'left', 'left'])
+})
+
 test('a video plays in place only when the build names its host', async () => {
   const html =
     '<figure class="media"><div data-oembed-url="https://video.example/1" style="position: relative; height: 0"><iframe src="https://video.example/embed/1" style="position:absolute"></iframe></div></figure>'

@@ -9,7 +9,7 @@ const LINK_CLASS = 'link-linkified zv-href-replacer'
 /** No address is longer; finding links takes long in words without end. */
 const LONGEST_ADDRESS = 4000
 
-const OUTER =
+export const OUTER =
   'blockquote,div,figure,figcaption,h1,h2,h3,h4,h5,h6,hr,li,ol,p,pre,table,caption,colgroup,tbody,td,tfoot,th,thead,tr,ul'
 
 const pageAddress = () =>

@@ -139,8 +139,12 @@ function setCurrent(user: User, asked?: number) {
   return kept.current
 }
 
-/** The names of deleted users are texts of the app. */
-function translate() {
+/** The names of deleted users are texts of the app. Where another window has changed the language, the record follows here. */
+function translate(language: string) {
+  if (kept.current) {
+    kept.current.user.language = language
+    stored.changed('current')
+  }
   for (const wrapper of wrappers.values()) if (wrapper.smallProfile.deleted) changed(wrapper)
 }
 

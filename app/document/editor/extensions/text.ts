@@ -19,7 +19,10 @@ import { withTrueTargets } from './addresses'
 const BLOCKS = ['paragraph', 'heading']
 export const NOTES = ['notice', 'notice-warning'] as const
 
-/** Notes are paragraphs with a class of their own; every block can stand further to the right. */
+/**
+ * Notes are paragraphs with a class of their own; every block can stand further to the right. Lists, quotes and notes have
+ * their signs on the side where their words begin, which is found out anew wherever a text shows.
+ */
 export const BlockLook = Extension.create({
   name: 'blockLook',
   addGlobalAttributes: () => [
@@ -29,9 +32,13 @@ export const BlockLook = Extension.create({
         note: {
           default: null,
           parseHTML: (element) => NOTES.findLast((note) => element.classList.contains(note)) ?? null,
-          renderHTML: ({ note }) => (note ? { class: note } : {}),
+          renderHTML: ({ note }) => (note ? { class: note, dir: 'auto' } : {}),
         },
       },
+    },
+    {
+      types: ['bulletList', 'orderedList', 'taskList', 'blockquote'],
+      attributes: { dir: { default: 'auto', parseHTML: () => 'auto' } },
     },
     {
       types: BLOCKS,
