@@ -1,5 +1,6 @@
 import { textInOneLine } from '@/ui/utilities/htmlText'
 import { searchForm } from '@/ui/utilities/normalForm'
+import { withFewMarks } from '@/ui/utilities/withFewMarks'
 
 const LONGEST = 240
 /** So much of a long text stands before the found words. */
@@ -7,7 +8,7 @@ const BEFORE = 60
 
 /** The part of a text in which the searched words stand, as plain text. */
 export function excerpt(html: string, wanted: string) {
-  const text = textInOneLine(html).normalize()
+  const text = withFewMarks(textInOneLine(html)).normalize()
   if (text.length <= LONGEST) return text
   const place = searchForm(text).indexOf(searchForm(wanted.replace(/\s+/g, ' ').trim()))
   const blank = text.indexOf(' ', place - BEFORE)

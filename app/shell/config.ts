@@ -121,7 +121,7 @@ export const Config: ConfigRecord = {
   UA: {},
 }
 
-export const REGEXP_EMAIL = /^[^@\s]+@[^@\s]+\.[^@\s]+$/i
+export const REGEXP_EMAIL = /^[^@\s]+@[^@\s][^@\s.]*\.[^@\s]+$/i
 
 /** Layout versions of what is stored: a start that finds another one empties the caches. */
 export const NECESSARY_CACHE_VERSION = '3.0'

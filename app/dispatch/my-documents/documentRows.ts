@@ -14,6 +14,7 @@ import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { shortName } from '@/ui/utilities/shortened'
 import { nameOf } from '@/user/custom-fields/customFields'
 
 export interface DocumentRow {
@@ -58,19 +59,19 @@ export function rowsOf(documents: DocumentMetadata[]): DocumentRow[] {
     warnOfGaps(document)
     const { galleryId, type = '', filename = '', uploadAt = '', firstLevelName, secondLevelName } = document
     const { title = type, icon, prefix } = types[type] ?? {}
-    const details = nameOf(secondLevelName ?? {})
+    const details = shortName(nameOf(secondLevelName ?? {}))
     const date = uploadAt && ZvDateFormatService.formatDateSortable(uploadAt)
     return {
       id: galleryId || String(index),
       document,
-      filename,
+      filename: shortName(filename),
       uploadAt,
       // An anonymous file has no time: the minute would tell whose it is.
       uploadAtDate: isAnonymous(document) ? date.slice(0, 'YYYY-MM-DD'.length) : date,
       uploadDay: uploadAt && dayjs(uploadAt).locale(ZvLanguageService.getLanguage()).format('Do MMM YYYY'),
       typeTitle: title,
       typeIcon: icon,
-      typeName: nameOf(firstLevelName ?? {}) || (type ? '' : t('common.label.chat')),
+      typeName: shortName(nameOf(firstLevelName ?? {})) || (type ? '' : t('common.label.chat')),
       details: details && (prefix ? `${prefix}: ${details}` : details),
     }
   })

@@ -30,7 +30,7 @@ function keepMeaning(element: HTMLElement) {
   }
 }
 
-const WORD_LIST = /mso-list:\s*(?!ignore)\S+\s+level(\d+)/i
+const WORD_LIST = /mso-list:\s*(?!ignore)[^\s:;]+\s+level(\d+)/i
 const levelOf = (element: Element | null) => Number(WORD_LIST.exec(element?.getAttribute('style') ?? '')?.[1] ?? 0)
 
 const markerOf = (point: Element) =>

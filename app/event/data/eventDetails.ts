@@ -4,6 +4,7 @@ import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { shortName } from '@/ui/utilities/shortened'
 import type { EventWrapper } from './Event'
 import { eventStore } from './eventStore'
 
@@ -25,5 +26,7 @@ const textWhileLoading = () =>
   ['first_loading', 'loading'].includes(eventStore.metaData.eventsLoadingState) ? t('common.text.loading') : undefined
 
 /** The name of an event; nothing when it is gone. */
-export const nameOfEvent = (groupId: Id, eventId: Id) =>
-  eventStore.find(groupId, eventId)?.event.name ?? textWhileLoading()
+export function nameOfEvent(groupId: Id, eventId: Id) {
+  const wrapper = eventStore.find(groupId, eventId)
+  return wrapper ? shortName(wrapper.event.name) : textWhileLoading()
+}

@@ -210,6 +210,15 @@ test('long and deeply nested texts show quickly', async () => {
   expect(Object.entries(times).filter(([, time]) => time > 1500)).toEqual([])
 })
 
+test.each([
+  ['text', '\u0301'],
+  ['html', '&#x301;'],
+])('accents without end on one letter, which take browsers half a minute, do not show: %s', async (kind, accent) => {
+  await page.evaluate((shown) => window.show(shown), { [kind]: `Ame\u0301lie e${accent.repeat(3000)} end` })
+  await page.getByText('end').waitFor()
+  expect(await page.locator('.zv-user-text').textContent()).toBe(`Ame\u0301lie e${'\u0301'.repeat(20)} end`)
+})
+
 test('links open as their address asks, whatever their writer chose', async () => {
   const html = `It is done.It works. See www.example.org/a%20b or Jo.Brandt_extern@example.org
     <a href="https://evil.example/#https://app.tellimora.example" target="_self" class="x">a</a>

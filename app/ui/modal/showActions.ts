@@ -1,5 +1,6 @@
 import { t } from '@/shell/languages/texts'
 import type { IconName } from '../directives/ZvIcon.vue'
+import { shortName } from '../utilities/shortened'
 import type { PopupText } from './markupText'
 import { ZvActionSheetService } from './ZvActionSheetService'
 
@@ -27,7 +28,7 @@ export function showActions<Result>(
   return new Promise<Result | undefined>((resolve) =>
     ZvActionSheetService.show(
       {
-        titleText: title,
+        titleText: typeof title === 'string' ? shortName(title) : title,
         buttons: offered.map(({ text, icon, isNegative, reason }) => ({
           text,
           icon,

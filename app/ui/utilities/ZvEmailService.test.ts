@@ -29,3 +29,12 @@ test('the whitelist is that of the organisation in use', () => {
   expect(allows('jo@school.example', '(')).toBe(true)
   expect(log).toHaveBeenCalledTimes(1)
 })
+
+test('a text without end, pasted in place of an address, is judged in a moment', () => {
+  const start = performance.now()
+  expect(ZvEmailService.isValidEmailAddress(`jo@${'.'.repeat(100_000)}@`)).toBe(false)
+  expect(performance.now() - start).toBeLessThan(1500) // with the square of the length it takes many seconds
+  for (const address of ['jo@a.b', 'jo@.a.b', 'jo@a..b']) expect(ZvEmailService.isValidEmailAddress(address)).toBe(true)
+  for (const address of ['jo@ab', 'jo@.ab', 'jo@ab.', 'jo@a.b@c'])
+    expect(ZvEmailService.isValidEmailAddress(address)).toBe(false)
+})

@@ -1,3 +1,5 @@
+import { withFewMarks } from './withFewMarks'
+
 /** Letters that don't consist of a base letter and a mark. */
 const BASE_LETTERS: Record<string, string> = {
   ß: 'ss',
@@ -21,7 +23,7 @@ const hasOtherLetters = /[^ -~]/
 export function searchForm(text: string) {
   const lowerCase = text.toLowerCase()
   if (!hasOtherLetters.test(lowerCase)) return lowerCase
-  return lowerCase
+  return withFewMarks(lowerCase)
     .normalize()
     .replace(/[‚‘’]/g, "'")
     .replace(/[„“”«»]/g, '"')
