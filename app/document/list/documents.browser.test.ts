@@ -241,10 +241,10 @@ test('a photo of 12 megapixels arrives upright, small and sharp, and opens in th
   expect(colors.bottom.blue).toBeLessThan(128)
   expect(Math.min(colors.top.green, colors.top.blue, colors.bottom.green, colors.bottom.red)).toBeGreaterThan(200)
 
-  expect(loaded.join()).not.toContain('photoswipe')
+  expect(loaded.join()).not.toContain('photoViewer')
   await page.getByRole('button', { name: 'Photo', exact: true }).click()
   await page.locator('.pswp--ui-visible img.pswp__img').first().waitFor()
-  expect(loaded.join()).toContain('photoswipe')
+  expect(loaded.join()).toContain('photoViewer')
   await page.evaluate(pressZoomUntilOpen)
   await page.keyboard.press('Escape')
   await page.locator('.pswp').waitFor({ state: 'detached' })

@@ -59,8 +59,8 @@ test.each([
   expect(await send(path, { body: 'Grüße', ...options })).toMatchObject({ status, ...(data && { data }) })
 })
 
-test('headers go out and come back whole, by small names; those without a value stay out', async () => {
-  const { headers } = await send('/200', { headers: { 'X-Own': 'b', 'X-None': undefined } })
+test('headers go out and come back whole, by small names; what none can hold stays out', async () => {
+  const { headers } = await send('/200', { headers: { 'X-Own': 'b😀\n', 'X-None': undefined } })
   expect(headers).toMatchObject({ 'content-type': 'text/x-echo', 'x-sent': 'b: a' })
 })
 
@@ -82,16 +82,19 @@ test('files come whole, and while one goes out it tells how far it is', async ()
   expect(new Set(result)).toEqual(new Set([result[0]]))
 })
 
-test('what comes without a status has come, as recordings do on iOS', async () => {
-  const reply = await page.evaluate(async () => {
-    const file = URL.createObjectURL(new Blob(['Film']))
-    const { status } = Object.getOwnPropertyDescriptors(XMLHttpRequest.prototype)
+test.each([
+  ['that holds something has come, as recordings do on iOS', 'Film', 200],
+  ['that holds nothing was lost, as a PUT in Firefox', '', 0],
+])('an answer without a status %s', async (_title, content, status) => {
+  const reply = await page.evaluate(async (text) => {
+    const { status: own } = Object.getOwnPropertyDescriptors(XMLHttpRequest.prototype)
     Object.defineProperty(XMLHttpRequest.prototype, 'status', { configurable: true, get: () => 0 })
-    const answer = await transport.send({ method: 'GET', url: file, headers: {} })
-    Object.defineProperty(XMLHttpRequest.prototype, 'status', status)
+    const url = URL.createObjectURL(new Blob([text]))
+    const answer = await transport.send({ method: 'GET', url, headers: {} })
+    Object.defineProperty(XMLHttpRequest.prototype, 'status', own)
     return answer
-  })
-  expect(reply).toMatchObject({ status: 200, data: 'Film' })
+  }, content)
+  expect(reply).toMatchObject({ status, ...(status && { data: content }) })
 })
 
 test('who asks can end a request, and one that was ended before is never sent', async () => {

@@ -30,6 +30,9 @@ function headersOf(request: XMLHttpRequest) {
   )
 }
 
+/** What no header can hold. The key of an organisation in a mistyped link can have it, and the browser would send nothing. */
+const UNFIT = /[^\t\x20-\x7e\x80-\xff]/g
+
 /** The newer `fetch` can't tell how far an upload is. */
 function sendByBrowser({ method, url, headers, body, signal, ...options }: Sending): Promise<Reply> {
   if (signal?.aborted) return Promise.resolve({ status: -1, headers: {} })
@@ -38,7 +41,8 @@ function sendByBrowser({ method, url, headers, body, signal, ...options }: Sendi
     request.open(method, url)
     request.responseType = options.responseType ?? ''
     request.timeout = options.timeout ?? 0
-    for (const [name, value] of Object.entries(headers)) if (value !== undefined) request.setRequestHeader(name, value)
+    for (const [name, value] of Object.entries(headers))
+      if (value !== undefined) request.setRequestHeader(name, value.replace(UNFIT, ''))
     if (options.onUploadProgress) request.upload.onprogress = options.onUploadProgress
 
     const end = () => request.abort()
