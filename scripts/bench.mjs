@@ -79,11 +79,11 @@ try {
 
   await showSignIn(page, server.address)
   await page.waitForLoadState('networkidle')
-  report('Compressed script up to the sign-in screen', received / 1024, 'KB', 250)
+  report('Compressed script up to the sign-in screen', received / 1024, 'KB', 210)
 
   await signIn(page, 'tom')
   await page.waitForLoadState('networkidle')
-  report('Compressed script up to the home screen', received / 1024, 'KB', 350)
+  report('Compressed script up to the home screen', received / 1024, 'KB', 285)
   report('Scripts up to the home screen', scripts.size, 'files', 40)
 
   const reloads = []

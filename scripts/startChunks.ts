@@ -13,13 +13,11 @@ const STEPS = {
     'form/data/formTemplateUpdates.ts',
     'link/data/LinkCacheService.ts',
     'place/data/mapCache.ts',
-    'document/list/DocumentList.vue',
   ],
   signIn: ['account/switch/Switch.vue', 'account/switch/SwitchDialog.vue', 'account/signin/SignIn.vue'],
   home: ['home/Home.vue', 'home/dashboard/Dashboard.vue'],
   menu: [
     'home/dashboard/later.ts',
-    'home/dashboard/todos/TodoList.vue',
     'home/sidemenu/FavoriteSection.vue',
     'calendar/data/CalendarCacheService.ts',
     'channel/CreatePostButton.vue',
@@ -47,6 +45,7 @@ const STEPS = {
     'place/data/MapCacheService.ts',
     'place/menu/MapSection.vue',
   ],
+  documents: ['document/list/DocumentList.vue'],
   chat: ['group/Group.vue', 'chat/Messages.vue'],
 }
 
@@ -65,7 +64,7 @@ function withImports(id: string, modules: Modules, found = new Set<string>()) {
 }
 
 /** These come after the others, so that they find there what they share with them. */
-const LAST_STEPS = ['signIn', 'chat']
+const LAST_STEPS = ['signIn', 'documents', 'chat']
 
 export function startChunks(appFolder: string): Rolldown.CodeSplittingGroup[] {
   let steps: [name: string, modules: Set<string>][] | undefined

@@ -7,7 +7,8 @@ import { listState } from '@/ui/blocks/listState'
 /** Milliseconds in which the first screen gets the rest of what it shows. */
 const FIRST_SCREEN = 2000
 
-const chatAndPost = () => [
+const opensNext = () => [
+  import('./dashboard/todos/TodoList.vue'),
   import('@/group/Group.vue'),
   import('@/chat/Messages.vue'),
   import('@/document/editor/EditorSurface.vue'),
@@ -24,7 +25,7 @@ const wayOut = () => [
 /** Loads the code of what mostly follows, when the user's chats are there: on a slow line it would hold them up. */
 export function prepareNext() {
   let timer: ReturnType<typeof setTimeout> | undefined
-  const prepare = () => Promise.all([...chatAndPost(), ...wayOut()]).catch(() => undefined) // the visit tries again
+  const prepare = () => Promise.all([...opensNext(), ...wayOut()]).catch(() => undefined) // the visit tries again
   watch(
     () => listState(GroupCacheService.getGroupsMetaData().groupsLoadingState).loading,
     (loading) => {

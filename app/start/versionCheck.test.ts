@@ -10,6 +10,7 @@ import { later } from '@/testing/later'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { startVersionCheck } from './versionCheck'
+import { answerWith } from '@/testing/answerWith'
 
 vi.mock('@/device/shell')
 const build = { ...Config }
@@ -25,7 +26,7 @@ test.each([
   vi.useFakeTimers()
   writtenWords.belongTo('u1')
   Object.assign(Config, { IsBuildTargetBrowser: true, AppVersion: '3.0.0' })
-  vi.spyOn(http, 'get').mockResolvedValue({ data: { webapp_version: '3.1.0' } })
+  vi.spyOn(http, 'get').mockResolvedValue(answerWith({ webapp_version: '3.1.0' }))
   const confirm = vi.spyOn(ZvPopupService, 'confirm')
   confirm.mockReset().mockReturnValue(Object.assign(Promise.resolve(true), { close() {} }))
   const isAskedAgain = new Promise<boolean>((tell) => {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { BASE_CONFIG, BaseUrl } from '@/shell/config'
 import { appEvents } from '@/shell/events'
-import { http } from '@/shell/http/http'
+import { transport } from '@/shell/http/transport'
 import { UserService } from '@/shell/session/UserService'
 import { AppSystemService } from './AppSystemService'
 import { TenantDataService } from './TenantDataService'
@@ -21,10 +21,9 @@ beforeEach(() => {
   sent = []
   answers = []
   updated.mockClear()
-  http.defaults.adapter = async (config) => {
-    const body = config.data ? JSON.parse(config.data as string) : undefined
-    sent.push({ method: config.method?.toUpperCase(), path: config.url!.replace(BaseUrl.tenant, ''), body })
-    return { data: answers.shift(), status: 200, statusText: '', headers: {}, config }
+  transport.send = async ({ method, url, body }) => {
+    sent.push({ method, path: url.replace(BaseUrl.tenant, ''), body: body && JSON.parse(body as string) })
+    return { data: answers.shift(), status: 200, headers: {} }
   }
   Object.assign(BASE_CONFIG.settings, { serverAppKey: 'app', serverTenantKey: 'key' })
   tenant.value = { tenantConfigProfileFieldResponseList: [field(5, 3), field(1, 1), field(2, 2)] }

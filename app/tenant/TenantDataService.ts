@@ -75,10 +75,11 @@ export const TenantDataService = {
         : (await http.post<Fields>(url('field'), { ...field, ...keys() })).data,
     ),
   updateUserProfileCustomField: updateField,
-  deleteUserProfileCustomField: async ({ customFieldId, createdAt }: UserProfileCustomField) =>
+  async deleteUserProfileCustomField({ customFieldId, createdAt }: UserProfileCustomField) {
+    const query = createdAt ? `?createdAt=${encodeURIComponent(createdAt)}` : ''
     // A first try can have deleted it, whose answer was lost.
-    (await http.delete<Fields | undefined>(url(`field/${customFieldId}`), { params: { createdAt } })).data ??
-    loadFields(),
+    return (await http.delete<Fields | undefined>(url(`field/${customFieldId}${query}`))).data ?? loadFields()
+  },
   reorderUserProfileCustomFields: (
     profileFieldOrders: Pick<UserProfileCustomField, 'customFieldId' | 'position' | 'lastModified'>[],
   ) => put<Fields>('field/order', { ...keys(), profileFieldOrders }),

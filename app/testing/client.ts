@@ -13,6 +13,7 @@ import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
+import { useNodeTransport } from './nodeTransport'
 
 /** What a test starts of the app; it can give services that the test needs. */
 export type Start<Services> = () => Services | Promise<Services>
@@ -20,8 +21,7 @@ export type Start<Services> = () => Services | Promise<Services>
 /** Starts this app's services in the order of the app itself, with what was stored before, against a back end. */
 export async function startClient<Services>(origin: string, start?: Start<Services>, stored = {}) {
   Object.assign(globalThis, { WebSocket })
-  http.defaults.adapter = 'http'
-  http.defaults.headers.common['Accept-Encoding'] = 'identity' // a sixth of the processor went into compressing
+  useNodeTransport()
   ENV.baseurl = origin
   for (const name of Object.keys(BaseUrl) as (keyof typeof BaseUrl)[]) BaseUrl[name] = `${origin}/service/${name}/v1/`
   BaseUrl.messageWebsocket = `${origin.replace('http', 'ws')}/`

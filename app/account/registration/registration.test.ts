@@ -22,6 +22,7 @@ import { plainCode } from './records'
 import { RegistrationDataService } from './RegistrationDataService'
 import { RegistrationService } from './RegistrationService'
 import { suggestAddress } from './suggestAddress'
+import { answerWith } from '@/testing/answerWith'
 
 beforeEach(() => void vi.restoreAllMocks())
 
@@ -88,7 +89,7 @@ describe('addresses', () => {
 })
 
 test('requests carry what the server tells them apart by', async () => {
-  const post = vi.spyOn(http, 'post').mockResolvedValue({ data: {} })
+  const post = vi.spyOn(http, 'post').mockResolvedValue(answerWith())
   await RegistrationDataService.createRegistration(undefined, '+491713920001', 'de')
   await RegistrationDataService.confirmCode('ABC123')
   const [[createUrl, registration], [confirmUrl, confirmation]] = post.mock.calls as unknown as [

@@ -2,7 +2,6 @@
 import { useBackend } from '@/testing/useBackend'
 import { later } from '@/testing/later'
 import { readFileSync } from 'node:fs'
-import { AxiosError, type InternalAxiosRequestConfig } from 'axios'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { addLine, messagesOf, writeMessage } from '../../../backend/chat/messages'
 import { filesOfGroup } from '../../../backend/document/files'
@@ -34,7 +33,8 @@ async function startChat() {
   const { MessagesCacheService: messages } = await import('./MessagesCacheService')
   const { MessagesWebsocketService: socket } = await import('./MessagesWebsocketService')
   const { keptFiles } = await import('@/document/upload/keptFiles')
-  const { http } = await import('@/shell/http/http')
+  const { transport } = await import('@/shell/http/transport')
+  const { send } = transport
   await keepFilesIn(database)
   const told = vi.spyOn(NotificationFactory, 'error').mockResolvedValue()
   groups.start()
@@ -55,25 +55,20 @@ async function startChat() {
     await vi.waitFor(() => expect([status.value, socket.isConnected()]).toEqual(['messages_loaded', true]))
   }
   const texts = (groupId: string) => list(groupId).map(({ content }) => content)
-  const lose = async () => {
-    throw new AxiosError('There is no line', 'ERR_NETWORK')
-  }
-  const answerWithPage = async (config: InternalAxiosRequestConfig) => {
-    const headers = { 'content-type': 'text/html' }
-    return { data: '<form>Sign in</form>', status: 200, statusText: 'OK', headers, config }
-  }
+  const lose = async () => ({ status: 0, headers: {} })
+  const page = { data: '<form>Sign in</form>', status: 200, headers: { 'content-type': 'text/html' } }
   return {
     files: keptFiles,
-    loseLine: () => void (http.defaults.adapter = lose),
+    loseLine: () => void (transport.send = lose),
     regainLine() {
-      http.defaults.adapter = 'http'
+      transport.send = send
       window.dispatchEvent(new window.Event('online'))
     },
     /** A network in between answers everything with its sign-in page. */
-    meetPage: () => void (http.defaults.adapter = answerWithPage),
+    meetPage: () => void (transport.send = async () => page),
     /** The browser hears of it with the next try only. */
     leavePage() {
-      http.defaults.adapter = 'http'
+      transport.send = send
       messages.goOn()
     },
     badges,

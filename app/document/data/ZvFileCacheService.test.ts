@@ -6,6 +6,7 @@ import { http } from '@/shell/http/http'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { authToken } from '@/shell/session/testToken'
 import { UserService } from '@/shell/session/UserService'
+import { answerWith } from '@/testing/answerWith'
 
 const roots = { data: 'file:///data/', cache: 'file:///cache/', externalCache: 'file:///external/' }
 const OPENED = 'file:///external/zamvel/7_payslip.pdf'
@@ -50,7 +51,7 @@ async function startOn(platform?: object) {
 beforeEach(() => {
   vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
   if (!UserService.signedIn()) UserService.signIn(authToken({ id: 'u1' }))
-  get.mockReset().mockResolvedValue({ data: new ArrayBuffer(3) })
+  get.mockReset().mockResolvedValue(answerWith(new ArrayBuffer(3)))
 })
 afterAll(() => void Object.assign(globalThis, { Capacitor: undefined }))
 
@@ -131,7 +132,7 @@ test('failed downloads', async () => {
   vi.useRealTimers()
   UserService.signIn(authToken({ id: 'u1' }))
 
-  get.mockResolvedValue({ data: new ArrayBuffer(3) })
+  get.mockResolvedValue(answerWith(new ArrayBuffer(3)))
   expect(await load()).toBe('zamvel/doc/group/g1/d1_a.pdf')
 })
 

@@ -3,6 +3,7 @@ import { FailedResponse } from '@/shell/http/FailedResponse'
 import { http } from '@/shell/http/http'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvFileSystemService } from './ZvFileSystemService'
+import { answerWith } from '@/testing/answerWith'
 
 const { convertBase64ToBlob, makeFilenameSafe, toDataURL, toDataURLServerImage } = ZvFileSystemService
 const get = vi.spyOn(http, 'get')
@@ -17,7 +18,7 @@ test('safe names keep their length', () => {
 })
 
 it('downloads as a data URL', async () => {
-  get.mockResolvedValue({ data: new Blob(['{}'], { type: 'application/json' }) })
+  get.mockResolvedValue(answerWith(new Blob(['{}'], { type: 'application/json' })))
   expect(await toDataURL('/a')).toBe('data:application/json;base64,e30=')
   expect(await toDataURLServerImage('/a')).toBeUndefined()
   expect(await toDataURL('data:,a')).toBe('data:,a')

@@ -26,7 +26,7 @@ async function load(url: string, isPicture: boolean, zvTakesPage: boolean): Prom
   for (let retry = 0; ; retry++) {
     try {
       const { data, headers } = await http.get<ArrayBuffer>(url, { responseType: 'arraybuffer', zvTakesPage })
-      const isNone = isPicture && (!data.byteLength || String(headers?.['content-type']).startsWith('application/json'))
+      const isNone = isPicture && (!data.byteLength || String(headers['content-type']).startsWith('application/json'))
       if (isNone) throw { status: NOT_FOUND } // it would be shown for good
       return data
     } catch (error) {

@@ -13,9 +13,10 @@ import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { calmColor, initialsOf } from '@/user/avatar/initials'
 import { readImage } from './readImage'
 import { later } from '@/testing/later'
+import { answerWith } from '@/testing/answerWith'
 
 const { cacheInMemory, isInMemoryCache } = ImageInMemoryCacheService
-const picture = (text: string) => ({ data: new Blob([text], { type: 'image/png' }) })
+const picture = (text: string) => answerWith(new Blob([text], { type: 'image/png' }))
 const failure = (status: number) => new FailedResponse(status, { method: 'GET', url: '', headers: {} })
 const get = vi.spyOn(http, 'get')
 
@@ -43,7 +44,7 @@ it('loads each picture once and keeps the last hundred', async () => {
 it.each([
   ['a missing picture of a dated address', '/a?last_modified=1', failure(404), 1],
   ['a missing picture without a date', '/a?last_modified=unknown', failure(404), 2],
-  ['an answer that is no picture', '/b?last_modified=1', { data: new Blob(['{}'], { type: 'application/json' }) }, 1],
+  ['an answer that is no picture', '/b?last_modified=1', answerWith(new Blob(['{}'], { type: 'application/json' })), 1],
 ])('%s shows nothing', async (_case, url, answer, requests) => {
   get.mockImplementation(() => (answer instanceof Error ? Promise.reject(answer) : Promise.resolve(answer)))
   expect(await cacheInMemory(url)).toBeUndefined()
@@ -109,7 +110,7 @@ test('pictures that the device keeps are shown and read by the address that its 
   expect(shown('file:///data/a')).toBe('page:/data/a')
   expect(shown('images/logo.png')).toBe('images/logo.png')
   expect(await readImage('file:///data/a')).toBe(`data:image/png;base64,${btoa('page:/data/a')}`)
-  get.mockResolvedValue({ data: new Blob([Uint8Array.of(0xff, 0xd8, 0xff, 0xe0)]) }) // no ending, no type
+  get.mockResolvedValue(answerWith(new Blob([Uint8Array.of(0xff, 0xd8, 0xff, 0xe0)]))) // no ending, no type
   expect(await readImage('file:///data/a')).toMatch(/^data:image\/jpeg;base64,/)
   vi.unstubAllGlobals()
 })

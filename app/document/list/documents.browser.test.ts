@@ -1,5 +1,5 @@
 // @vitest-environment node
-import type { Page, Request } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { bytesOf } from '../../../backend/document/content'
 import { filesOfGroup } from '../../../backend/document/files'
@@ -53,15 +53,7 @@ async function slowDown(kilobytes: number) {
 
 test('files dropped at once go one after the other; those that fail say why and leave the others alone', async () => {
   const loaded: string[] = []
-  let running = 0
-  let mostRunning = 0
-  page.on('request', (request) => {
-    loaded.push(request.url())
-    if (isUpload(request.url())) mostRunning = Math.max(mostRunning, ++running)
-  })
-  const finished = (request: Request) => void (isUpload(request.url()) && running--)
-  page.on('requestfinished', finished)
-  page.on('requestfailed', finished)
+  page.on('request', (request) => void loaded.push(request.url()))
   await page.route('**/multipart', (route) =>
     route.request().postDataBuffer()?.includes('Broken') ? route.abort('connectionreset') : route.continue(),
   )
@@ -96,7 +88,13 @@ test('files dropped at once go one after the other; those that fail say why and 
     await popup.getByText(name!).waitFor()
   }
   expect((await percentages).some((percent) => percent > 0 && percent < 99)).toBe(true)
-  expect(mostRunning).toBe(1)
+  const uploads = await page.evaluate(() =>
+    (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
+      .filter(({ name }) => name.endsWith('/multipart'))
+      .map(({ startTime, responseEnd }) => [startTime, responseEnd] as const),
+  )
+  expect(uploads).toHaveLength(12)
+  expect(uploads.filter(([start], index) => index && start < uploads[index - 1]![1])).toEqual([])
   expect(await ended()).toEqual([
     'Huge.txt failed',
     ...names(1, 4).map((name) => `${name} stored`),
@@ -243,10 +241,10 @@ test('a photo of 12 megapixels arrives upright, small and sharp, and opens in th
   expect(colors.bottom.blue).toBeLessThan(128)
   expect(Math.min(colors.top.green, colors.top.blue, colors.bottom.green, colors.bottom.red)).toBeGreaterThan(200)
 
-  expect(loaded.join()).not.toContain('photoswipe')
+  expect(loaded.join()).not.toContain('photoViewer')
   await page.getByRole('button', { name: 'Photo', exact: true }).click()
   await page.locator('.pswp--ui-visible img.pswp__img').first().waitFor()
-  expect(loaded.join()).toContain('photoswipe')
+  expect(loaded.join()).toContain('photoViewer')
   await page.evaluate(pressZoomUntilOpen)
   await page.keyboard.press('Escape')
   await page.locator('.pswp').waitFor({ state: 'detached' })

@@ -5,6 +5,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { withDrawnText } from './drawnText'
 import { PdfMakeService } from './PdfMakeService'
+import { answerWith } from '@/testing/answerWith'
 
 const PIXEL =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg=='
@@ -18,9 +19,9 @@ beforeEach(() => {
   vi.spyOn(NotificationFactory, 'showWithSpinner').mockReturnValue(undefined as never)
   vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue({ primaryColor: '#0a6c74' })
   // The fonts come from the app's own server.
-  vi.spyOn(http, 'get').mockImplementation(async (url) => ({
-    data: new Blob([await readFile(`.${new URL(url).pathname}`)]),
-  }))
+  vi.spyOn(http, 'get').mockImplementation(async (url) =>
+    answerWith(new Blob([await readFile(`.${new URL(url).pathname}`)])),
+  )
 })
 
 test('writes a file with pictures, styles and its own fonts', async () => {

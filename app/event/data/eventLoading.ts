@@ -27,7 +27,8 @@ const changes = singleFlight(async (isOver): Promise<unknown> => {
       isWhole = eventChanges.mergeAll(answer.userEventResponse, asked)
       if (isWhole) eventStore.setLastUpdate(answer.lastUpdate)
     }
-    currentGroupId = eventStore.activeId()
+    const groupId = eventStore.activeId()
+    if (eventStore.events[groupId]) currentGroupId = groupId // a list that was lost doesn't come with changes
     if (!lists.isRunning(currentGroupId)) metaData.eventsLoadingState = 'loaded'
   } catch (error) {
     if (isOver()) return

@@ -1,5 +1,3 @@
-import { isAxiosError } from 'axios'
-
 export interface RequestRecord {
   method: string
   /** The address with its query. */
@@ -7,28 +5,19 @@ export interface RequestRecord {
   headers: Record<string, unknown>
 }
 
-/** A request that failed. It never holds the request's body, which can carry passwords and codes. */
+/** A request that failed. */
 export class FailedResponse extends Error {
+  /** Without the request's body, which can carry passwords and codes. */
+  readonly config: RequestRecord
+
   constructor(
-    /** The HTTP status; -1 when a time-out or the caller ended the request, 0 when no answer came for another reason. */
+    /** As in a `Reply`: -1 for a request that was ended, 0 for one without an answer. */
     readonly status: number,
-    readonly config: RequestRecord,
+    request: RequestRecord,
     readonly headers: Record<string, unknown> = {},
     readonly data?: unknown,
   ) {
-    super(`Server error: ${config.method} ${status} ${config.url}`)
+    super(`Server error: ${request.method} ${status} ${request.url}`)
+    this.config = { method: request.method, url: request.url, headers: request.headers }
   }
-}
-
-const ENDED = ['ERR_CANCELED', 'ECONNABORTED', 'ETIMEDOUT']
-
-/** Anything but a failed request, a fault in our own code for example, comes back as it is. */
-export function toFailedResponse(error: unknown, { method, url, headers }: RequestRecord) {
-  if (!isAxiosError(error)) return error
-  const request = { method, url, headers }
-  const { response, code } = error
-  // One that began as a success has broken off.
-  if (response && response.status >= 300)
-    return new FailedResponse(response.status, request, { ...response.headers }, response.data)
-  return new FailedResponse(ENDED.includes(code ?? '') ? -1 : 0, request)
 }

@@ -11,6 +11,7 @@ import { FailedResponse } from './FailedResponse'
 import { http, startHttp } from './http'
 import { timeoutHttpIntercept } from './timeoutHttpIntercept'
 import { later } from '@/testing/later'
+import { useNodeTransport } from '@/testing/nodeTransport'
 
 /** Two hosts that note what they are asked and answer what the address says: "/503/x", "/token/x", "/silent". */
 const received: IncomingMessage['headers'][] = []
@@ -60,7 +61,7 @@ async function startHost() {
 }
 
 beforeAll(async () => {
-  http.defaults.adapter = 'http'
+  useNodeTransport()
   backend = ENV.baseurl = await startHost()
   foreign = await startHost()
 })
@@ -174,7 +175,7 @@ it.each([
   ['/521/x', 521, 0, 1],
   ['/dropped/x', 0, 1, 0],
 ])('%s fails with %i, reported %i times, maintenance told %i times', async (path, status, reported, maintenance) => {
-  const failure = await failureOf(backend + path, { params: { q: 1 } })
+  const failure = await failureOf(`${backend}${path}?q=1`)
   expect(failure).toBeInstanceOf(FailedResponse)
   expect(failure).toMatchObject({ status, message: `Server error: GET ${status} ${backend}${path}?q=1` })
   expect(reports).toHaveBeenCalledTimes(reported)

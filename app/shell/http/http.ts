@@ -1,4 +1,3 @@
-import axios, { Axios, isAxiosError, mergeConfig, type AxiosRequestConfig, type AxiosResponse } from 'axios'
 import { Config, ENV, isBackendUrl } from '../config'
 import { watchSession } from '../session/sameSession'
 import { tokenAuthInterceptor } from '../session/tokenAuthInterceptor'
@@ -7,50 +6,66 @@ import { lifecycle } from '../update/lifecycle'
 import { bodyFor } from './additions'
 import { appHeaders } from './appHeaders'
 import { errorInterceptor } from './errorInterceptor'
-import { FailedResponse, toFailedResponse, type RequestRecord } from './FailedResponse'
+import { FailedResponse } from './FailedResponse'
 import { isNoAnswer } from './isNoAnswer'
 import { readRecord } from './readRecord'
 import { timeoutHttpIntercept } from './timeoutHttpIntercept'
+import { transport, type Reply, type Sending } from './transport'
 
-declare module 'axios' {
-  interface AxiosRequestConfig {
-    /** Leaves the sign-in token out. */
-    zvRemoveAuthToken?: boolean
-    /** Sets something off each time that it comes, such as a mail: it is never sent a second time by itself. */
-    zvSetsOff?: boolean
-    /** Though it is a POST, twice is the same as once: a new portrait takes the place of the first. */
-    zvMayRepeat?: boolean
-  }
+export interface RequestOptions extends Partial<
+  Pick<Sending, 'headers' | 'responseType' | 'signal' | 'onUploadProgress'>
+> {
+  /** Leaves the sign-in token out. */
+  zvRemoveAuthToken?: boolean
+  /** Sets something off each time that it comes, such as a mail: it is never sent a second time by itself. */
+  zvSetsOff?: boolean
+  /** Though it is a POST, twice is the same as once: a new portrait takes the place of the first. */
+  zvMayRepeat?: boolean
+  /** What is asked for is a file that can be a web page itself. */
+  zvTakesPage?: boolean
+}
+interface RequestConfig extends RequestOptions {
+  method: string
+  url: string
+  /** A record or a form with files. */
+  data?: unknown
+}
+type Request = RequestOptions & Sending
+
+export interface Answer<T = unknown> extends Reply {
+  data: T
+  config: Request
 }
 
-/** The one way to the server. A request that fails rejects with a `FailedResponse`. */
-export const http = new Axios(mergeConfig(axios.defaults as AxiosRequestConfig, {}))
-
-http.defaults.transformResponse = function (answer: unknown) {
-  if (typeof answer !== 'string' || this.responseType) return answer
+/** Answers are records, but for files and a few words. */
+function read(data: unknown, { responseType }: Request) {
+  if (typeof data !== 'string' || responseType) return data
   try {
-    return readRecord(answer)
+    return readRecord(data)
   } catch {
-    return answer
+    return data
   }
 }
 
-const send = http.request.bind(http)
+async function send(request: Request): Promise<Answer> {
+  const reply = await transport.send(request)
+  const answer = { ...reply, data: read(reply.data, request), config: request }
+  if (reply.status < 200 || reply.status >= 300)
+    throw new FailedResponse(reply.status, request, reply.headers, answer.data)
+  if (isNoAnswer(answer)) throw new FailedResponse(0, request) // as without a line: nobody has kept or sent anything
+  return answer
+}
 
 /** Everything up to `send` runs at once: a caller may remove the token right after the call. */
-http.request = async (config: AxiosRequestConfig): Promise<never> => {
+async function exchange<T = unknown>(config: RequestConfig): Promise<Answer<T>> {
   const isOver = watchSession()
   const request = prepare(config)
   // The browser lets the next user's request for the same address wait for one that still runs.
   const isReading = request.method === 'GET' && !config.signal
   const signal = isReading ? UserService.getReadingSignal() : config.signal
-  const ask = async () => {
-    const answer: AxiosResponse = await send({ ...request, signal })
-    if (isNoAnswer(answer)) throw new FailedResponse(0, request) // as without a line: nobody has kept or sent anything
-    return answer
-  }
+  const ask = () => send({ ...request, signal })
   const askAgainIfLost = (error: unknown) => {
-    if (!isLost(error, request)) throw error
+    if (!isLost(error)) throw error
     if (isDeletion(request)) unconfirmed.add(nameOf(request))
     if (!mayRepeat(request)) throw error
     return ask()
@@ -62,8 +77,8 @@ http.request = async (config: AxiosRequestConfig): Promise<never> => {
     .catch(askAgainIfLost)
     .catch((error: unknown) => confirmDeletion(error, request))
   const response = await answered.catch(async (error: unknown) => {
-    const failure = isReading && signal?.aborted ? leftBehind(request) : toFailedResponse(error, request)
-    if (isBackendUrl(request.url) && mayRepeat(request) && isLost(failure, request)) lifecycle.noteAnswer(false)
+    const failure = isReading && signal?.aborted ? leftBehind(request) : error
+    if (isBackendUrl(request.url) && mayRepeat(request) && isLost(failure)) lifecycle.noteAnswer(false)
     if (failure instanceof FailedResponse) {
       // An answer to the last user must not sign out the next one.
       if (!isOver()) await tokenAuthInterceptor.responseError(failure)
@@ -73,47 +88,58 @@ http.request = async (config: AxiosRequestConfig): Promise<never> => {
   })
   if (!isOver()) await tokenAuthInterceptor.response(response)
   if (isBackendUrl(request.url)) lifecycle.noteAnswer(true)
-  return response as never
+  return response as Answer<T>
+}
+
+/** The one way to the server. A request that fails rejects with a `FailedResponse`. */
+export const http = {
+  request: exchange,
+  get: <T>(url: string, options?: RequestOptions) => http.request<T>({ ...options, method: 'GET', url }),
+  delete: <T>(url: string, options?: RequestOptions) => http.request<T>({ ...options, method: 'DELETE', url }),
+  post: <T>(url: string, data?: unknown, options?: RequestOptions) =>
+    http.request<T>({ ...options, method: 'POST', url, data }),
+  put: <T>(url: string, data?: unknown, options?: RequestOptions) =>
+    http.request<T>({ ...options, method: 'PUT', url, data }),
 }
 
 /** Twice is the same as once for what only reads, says how something is to be, or deletes it. */
-const mayRepeat = ({ method, zvMayRepeat, zvSetsOff }: AxiosRequestConfig) =>
-  (method !== 'POST' || zvMayRepeat) && !zvSetsOff
+const mayRepeat = ({ method, zvMayRepeat, zvSetsOff }: Request) => (method !== 'POST' || zvMayRepeat) && !zvSetsOff
 
 /** Deletions whose answer was lost: the server can have done them. */
 const unconfirmed = new Set<string>()
-const nameOf = ({ method, url }: RequestRecord) => `${method} ${url}`
-const isDeletion = ({ method, url }: RequestRecord) =>
-  method === 'DELETE' || (method === 'PUT' && url.endsWith('/trash'))
+const nameOf = ({ method, url }: Request) => `${method} ${url}`
+const isDeletion = ({ method, url }: Request) => method === 'DELETE' || (method === 'PUT' && url.endsWith('/trash'))
 
 /** What is gone when it is to be deleted again has been deleted by the first try. */
-function confirmDeletion(error: unknown, request: RequestRecord) {
-  const response = isAxiosError(error) ? error.response : undefined
-  if (response?.status !== 404 || !unconfirmed.has(nameOf(request))) throw error
-  return { ...response, data: undefined }
+function confirmDeletion(error: unknown, request: Request): Answer {
+  if (!(error instanceof FailedResponse) || error.status !== 404 || !unconfirmed.has(nameOf(request))) throw error
+  return { status: 200, headers: error.headers as Reply['headers'], data: undefined, config: request }
 }
 
-function isLost(error: unknown, request: RequestRecord) {
-  const failure = toFailedResponse(error, request)
-  return failure instanceof FailedResponse && failure.status === 0
-}
+const isLost = (error: unknown) => error instanceof FailedResponse && error.status === 0
 
 /** Everybody keeps quiet about a request whose session has ended. */
-const leftBehind = (request: RequestRecord) => new FailedResponse(401, request)
+const leftBehind = (request: Request) => new FailedResponse(401, request)
 
 /** Parts like "..", which an id from a link can be, would lead a signed request to another address. */
 const leavesItsPath = (url: string) => /\/\.\.?(\/|$)/.test(url.replace(/[?#].*/, ''))
 
-function prepare(config: AxiosRequestConfig) {
-  const url = http.getUri(config)
-  if (isBackendUrl(url) && leavesItsPath(url)) throw new Error(`Refused to send a request to ${url}`)
+function prepare({ data, ...config }: RequestConfig): Request {
+  const { url } = config
+  const isOurs = isBackendUrl(url)
+  if (isOurs && leavesItsPath(url)) throw new Error(`Refused to send a request to ${url}`)
+  const sent = isOurs ? bodyFor(data) : data
+  const isRecord = sent !== undefined && !(sent instanceof FormData)
   const request = timeoutHttpIntercept.request({
     ...config,
-    url,
-    params: undefined, // part of the address now
-    method: (config.method ?? 'GET').toUpperCase(),
-    data: isBackendUrl(url) ? bodyFor(config.data) : config.data,
-    headers: { ...config.headers, ...(isBackendUrl(url) && appHeaders()) } as Record<string, string>,
+    method: config.method.toUpperCase(),
+    body: isRecord ? JSON.stringify(sent) : sent,
+    headers: {
+      Accept: 'application/json, text/plain, */*',
+      ...(isRecord && { 'Content-Type': 'application/json' }),
+      ...config.headers,
+      ...(isOurs && appHeaders()),
+    },
   })
   return tokenAuthInterceptor.request(request)
 }

@@ -1,5 +1,5 @@
-import type { AxiosResponse } from 'axios'
 import { expect, test } from 'vitest'
+import type { Answer } from './http'
 import { isNoAnswer } from './isNoAnswer'
 
 const JSON_TYPE = { 'content-type': 'application/json' }
@@ -12,5 +12,5 @@ test.each<[title: string, method: string, data: string, headers: Record<string, 
   ['the same compressed', 'DELETE', '', { ...JSON_TYPE, 'content-length': '20' }, false],
 ])('%s', (_title, method, data, headers, isNone) => {
   const answer = { data, headers, status: 200, config: { method, url: '/service/x' } }
-  expect(isNoAnswer(answer as unknown as AxiosResponse)).toBe(isNone)
+  expect(isNoAnswer(answer as unknown as Answer)).toBe(isNone)
 })

@@ -1,19 +1,12 @@
-import type { AxiosResponse } from 'axios'
 import { isBackendUrl } from '../config'
-
-declare module 'axios' {
-  interface AxiosRequestConfig {
-    /** What is asked for is a file that can be a web page itself. */
-    zvTakesPage?: boolean
-  }
-}
+import type { Answer } from './http'
 
 /**
  * Company proxies, gateways and public networks answer in the back end's place: with a page, such as a sign-in form, and
  * the status of a success.
  */
-function isForeignPage({ data, headers, config }: AxiosResponse<unknown>) {
-  if (config.zvTakesPage || !data || !isBackendUrl(config.url!)) return false
+function isForeignPage({ data, headers, config }: Answer) {
+  if (config.zvTakesPage || !data || !isBackendUrl(config.url)) return false
   const isPage = String(headers['content-type']).startsWith('text/html')
   return isPage || (typeof data === 'string' && /^\s*</.test(data))
 }
@@ -25,11 +18,11 @@ const COMPRESSED_NOTHING = 20
  * Firefox ends what a page still loads when it closes with the status that had come, and nothing in it. Changes can have
  * such an answer: only the length that was announced tells that there is more to it.
  */
-function isCutOff({ data, headers, config }: AxiosResponse<unknown>) {
+function isCutOff({ data, headers, config }: Answer) {
   if (data !== '' || !String(headers['content-type']).startsWith('application/json')) return false
-  const length = headers['content-length'] as string | undefined
-  return config.method?.toUpperCase() === 'GET' ? length !== '0' : Number(length) > COMPRESSED_NOTHING
+  const length = headers['content-length']
+  return config.method === 'GET' ? length !== '0' : Number(length) > COMPRESSED_NOTHING
 }
 
 /** True for what has the status of a success, and doesn't come from the back end, or not whole. */
-export const isNoAnswer = (answer: AxiosResponse<unknown>) => isForeignPage(answer) || isCutOff(answer)
+export const isNoAnswer = (answer: Answer) => isForeignPage(answer) || isCutOff(answer)

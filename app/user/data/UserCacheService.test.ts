@@ -15,6 +15,7 @@ import { popups } from '@/ui/modal/popups'
 import type { UserSearchResult, UserWrapper } from './User'
 import { UserCacheService } from './UserCacheService'
 import { UserDataService } from './UserDataService'
+import { answerWith } from '@/testing/answerWith'
 
 const backend = useBackend()
 
@@ -249,7 +250,7 @@ it('ends the translation with an empty language', async () => {
 
 it('sends addresses and filters as the server reads them', async () => {
   await signIn('mara')
-  const get = vi.spyOn(http, 'get').mockResolvedValue({ data: {} })
+  const get = vi.spyOn(http, 'get').mockResolvedValue(answerWith())
   await UserDataService.findUserByEmailAddress('a+b&c@x.example').catch(() => undefined)
   await UserDataService.searchAdvancedForUsers(5)
   await UserDataService.searchAdvancedForUsers(5, { lastname: '', enabled: false })
