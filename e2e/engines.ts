@@ -26,7 +26,8 @@ async function startChromium(folder: string): Promise<Browser> {
     read: (expression) => page.evaluate(expression),
     click: (x, y) => page.mouse.click(x, y),
     async type(text) {
-      for (const part of text.split(/(\t)/)) await (part === '\t' ? page.keyboard.press('Tab') : page.keyboard.type(part))
+      for (const part of text.split(/(\t)/))
+        await (part === '\t' ? page.keyboard.press('Tab') : page.keyboard.type(part))
     },
     close: () => context.close(),
   }
