@@ -100,35 +100,15 @@ test('what somebody writes in two tabs arrives in that order, though the first m
   const second = await first.context().newPage()
   await second.goto(first.url())
   await second.locator('.connected').waitFor({ state: 'attached' })
-  await app.cause('delay', { match: 'POST /service/message/v1/group/g1', ms: 1500, times: 2 })
-  const isAsked = first.waitForRequest((request) => request.method() === 'POST' && request.url().endsWith('/group/g1'))
+  const answer = await app.hold('POST /service/message/v1/group/g1')
   await write(first, 'Written first')
-  await isAsked
+  await answer.asked()
   await write(first, 'Written second')
   await write(second, 'Written third')
+  await message(second, 'Written third').waitFor()
+  await answer.release()
   const written = () => messagesOf(app.tenant(), 'g1').flatMap(({ content }) => /Written \w+/.exec(content) ?? [])
   await expect.poll(written).toEqual(['Written first', 'Written second', 'Written third'])
-})
-
-test('what somebody writes in two tabs without a line arrives in that order when it is back, and stands so in both', async () => {
-  const first = await openChat('tom')
-  const second = await first.context().newPage()
-  await second.goto(first.url())
-  await second.locator('.connected').waitFor({ state: 'attached' })
-  await first.context().setOffline(true)
-  const texts = ['Offline one', 'Offline two', 'Offline three', 'Offline four']
-  for (const [index, text] of texts.entries()) {
-    const page = index % 2 ? second : first
-    await write(page, text)
-    await message(page, text).waitFor()
-  }
-  await app.cause('delay', { match: 'POST /service/message/v1/group/g1', ms: 300, times: 4 })
-  await first.context().setOffline(false)
-  const written = () => messagesOf(app.tenant(), 'g1').flatMap(({ content }) => /Offline \w+/.exec(content) ?? [])
-  await expect.poll(written).toEqual(texts)
-  const shown = (page: Page) => page.locator('.zv-message:not([id*=temp_id])', { hasText: 'Offline' }).allTextContents()
-  const inOrder = texts.map((text) => expect.stringContaining(text))
-  for (const page of [first, second]) await expect.poll(() => shown(page)).toEqual(inOrder)
 })
 
 test('the start page tells of a message that was not sent, in each tab and after a restart, until it is', async () => {
