@@ -22,7 +22,8 @@ const FIRST_REFRESH = 20_000
 type Entry = Pick<ContentRecord, 'id' | 'favorite'>
 
 interface Kind<Entity extends Entry, Wrapper> extends Wrapping<Entity, Wrapper> {
-  name: 'calendars' | 'maps' | 'links' | 'documentDispatchDefinitions'
+  /** As the user's token calls them, if it says which ones the user sees. */
+  name: string
   calls: Omit<RecordCalls<Entity>, 'reorder' | `${string}Entry`>
   /** The part of the app that they are, if the organisation can do without. */
   part?: Part
@@ -41,29 +42,26 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
   const isEnabled = () => !part || isInUse(part)
   const store = createRecordStore(kind)
   const log = (failure: string) => `Cache of ${name}: Error ${failure}`
+  const leadHome = (lostId: Id) => isOpen(lostId) && appEvents.send('navigate-request:home', { lostId })
 
   const loads = singleFlight(async (isOver) => {
-    const hasContent = store.list().length > 0
-    store.setProgress(hasContent ? 'refreshing' : 'loading')
+    const progress = store.list().length ? 'refreshing' : 'loading'
+    store.setProgress(progress)
     const asked = store.order.ask()
     try {
-      const gone = store.take(await sameSession(UserService.signedIn() ? calls.load() : calls.loadPublic()), asked)
-      const lostId = gone.find(isOpen)
-      if (lostId) appEvents.send('navigate-request:home', { lostId })
+      const answer = await sameSession(UserService.signedIn() ? calls.load() : calls.loadPublic())
+      store.take(answer, asked).forEach(leadHome)
       store.setProgress('loaded')
     } catch (error) {
       if (isOver()) throw error
       reportFailure(error, log('loading them'))
-      store.setProgress(hasContent ? 'refreshing_error' : 'loading_error')
+      store.setProgress(`${progress}_error`)
       throw error
     }
   })
 
   const dropOthers = () => void (isOfOthers(store.reader()) && reset())
-  /**
-   * Loads the records: those of the user, or of the public area. Fails when it can't; the loading state tells of it,
-   * too.
-   */
+  /** Loads the records: those of the user, or of the public area. Fails when it can't; the loading state tells of it, too. */
   function refresh() {
     dropOthers()
     return loads.joinNext()
@@ -111,13 +109,14 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     else await reload()
   }
 
+  const ask = async (request: Promise<Entity>) => ({ asked: store.order.ask(), record: await request })
+
   /** Changes one record. */
   async function change(request: () => Promise<Entity>) {
-    const asked = store.order.ask()
-    const record = await sameSession(request())
-    await take({ record, asked })
-    const held = store.find(record.id)
-    return held ? recordOf(held) : record
+    const answer = await sameSession(ask(request()))
+    await take(answer)
+    const held = store.find(answer.record.id)
+    return held ? recordOf(held) : answer.record
   }
 
   const favorites = createSavedMarks()
@@ -132,15 +131,11 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
       if (held) recordOf(held).favorite = favorite
       store.changed()
     }
-    const send = async (favorite: boolean) => ({
-      asked: store.order.ask(),
-      record: await calls.markAsFavorite(id, favorite),
-    })
+    const send = (favorite: boolean) => ask(calls.markAsFavorite(id, favorite))
     try {
       await favorites.toggle(id, { isOn, show, send, take })
     } catch (error) {
-      if (isOver()) return
-      report(error, 'marking a favourite')
+      if (!isOver()) report(error, 'marking a favourite')
     }
   }
 
@@ -176,7 +171,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
   async function remove(id: Id) {
     await perform(calls.remove(id), 'deleting one')
     store.remove(id)
-    if (isOpen(id)) appEvents.send('navigate-request:home', { lostId: id })
+    leadHome(id)
     void reload()
   }
 
@@ -197,8 +192,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     rootEvents.on('user:signin', dropOthers) // the loading itself begins a moment later
     ZvUpdateService.onChangedLanguage(name, store.derive)
     watch(isEnabled, reload)
-    // Who may send personal documents doesn't stand in the token.
-    if (name !== 'documentDispatchDefinitions') {
+    if (UserService.isInToken(name)) {
       appEvents.on(`usertoken:${name}-have-changed`, reload)
       // That event doesn't tell of the first one that a user may see. A sign-in loads by itself.
       watch(

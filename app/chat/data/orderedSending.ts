@@ -2,7 +2,6 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { Id } from '@/shell/records'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { openPages } from '@/shell/session/openPages'
 import { singleFlight } from '@/shell/singleFlight'
 import { MessagesDataService, type NewMessage } from '@/group/data/MessagesDataService'
 import type { ChatMessage } from '@/group/Group'
@@ -48,26 +47,15 @@ const waitingIn = (groupId: Id) =>
   unsentMessages.of(groupId).filter((message) => isWaiting(message) && !isLate(message))
 
 /**
- * Sends the waiting messages of a chat one by one, also when they were written in several tabs: everybody reads them in the
- * order in which they were written.
+ * Sends the waiting messages of a chat one by one: everybody reads them in the order in which they were written. So each waits
+ * for the older ones that other tabs are sending, unless those take too long.
  */
 const sending = singleFlight(async (isOver, groupId: Id) => {
-  const send = (next: CachedMessage) => (needsUpload(next) ? waits.join(next, groupId) : post(groupId, next, isOver))
-  const oldestElsewhere = () => unsentMessages.oldestElsewhere(groupId)
-  async function sendOlder(first: CachedMessage) {
-    await send(first)
-    for (let [next] = waitingIn(groupId); next && !isOver(); [next] = waitingIn(groupId)) {
-      if (next.creationDate >= oldestElsewhere()) return
-      await send(next)
-    }
+  for (let [next] = waitingIn(groupId); next && !isOver(); [next] = waitingIn(groupId)) {
+    const patience = unsentMessages.olderElsewhereSince(groupId, next) + PATIENCE - Date.now()
+    if (patience > 0) await Promise.race([unsentMessages.nextChange(), pause(patience)])
+    else await (needsUpload(next) ? waits.join(next, groupId) : post(groupId, next, isOver))
   }
-  for (let [next] = waitingIn(groupId); next && !isOver(); [next] = waitingIn(groupId))
-    await openPages.oneByOne(
-      `chat/${groupId}`,
-      PATIENCE,
-      oldestElsewhere() === Infinity,
-      sendOlder.bind(undefined, next),
-    )
 })
 
 export const failedIn = (groupId: Id) => unsentMessages.of(groupId).filter(({ state }) => state?.state === 'error')

@@ -1,5 +1,5 @@
-import { reactive, shallowRef } from 'vue'
-import type { Id } from '@/shell/records'
+import { reactive, shallowRef, watch } from 'vue'
+import type { Id, Ms } from '@/shell/records'
 import { isOutdated } from '@/shell/session/isOutdated'
 import { openPages } from '@/shell/session/openPages'
 import { UserService } from '@/shell/session/UserService'
@@ -14,6 +14,8 @@ interface Unsent {
   message: CachedMessage
   /** The tab that sends it; the others take it over when that one is closed. */
   page?: string
+  /** When that tab has last told of it: browsers put pages to sleep, and some files take long. */
+  toldAt?: Ms
 }
 
 /** What the chats have to do when other tabs change what is still to be sent. */
@@ -118,7 +120,7 @@ function take(isMeant: (entry: Unsent) => boolean) {
 
 /** Stores a message before it returns: the page may close at any time. */
 function put(key: string, { groupId, message }: Unsent) {
-  const entry = { groupId, message, page: openPages.own() }
+  const entry = { groupId, message, page: openPages.own(), toldAt: Date.now() }
   unsent.set(key, entry)
   zvStorage.set(key, copyOf(entry))
   findFailed()
@@ -155,12 +157,15 @@ export const unsentMessages = {
   },
   /** Whether it is up to this tab to send it when there is a server again. */
   isOwn: (message: CachedMessage) => isOwn(find(message)?.[0] ?? ''),
-  /** When the oldest message was written that another tab is sending in the same chat. */
-  oldestElsewhere(groupId: Id) {
-    const isSent = (key: string, entry: Unsent) => !isOwn(key) && isOfUser(entry) && !hasFailed(entry)
-    const others = stored().filter(([key, entry]) => entry.groupId === groupId && isSent(key, entry))
-    return Math.min(...others.map(([, { message }]) => message.creationDate))
+  /** When another tab has last told of an older message that it is sending in the same chat. */
+  olderElsewhereSince(groupId: Id, { creationDate }: CachedMessage) {
+    const isSent = (entry: Unsent) => isOfUser(entry) && !hasFailed(entry) && entry.message.creationDate < creationDate
+    const isElsewhere = ({ page }: Unsent) => page && page !== openPages.own()
+    const older = stored().filter(([, entry]) => entry.groupId === groupId && isElsewhere(entry) && isSent(entry))
+    return Math.max(...older.map(([, { toldAt = 0 }]) => toldAt))
   },
+  /** Resolves when something about these messages has changed, here or in another tab. */
+  nextChange: () => new Promise((resolve) => watch(failedIn, resolve, { once: true })),
   groupOf: (message: CachedMessage) => find(message)?.[1].groupId,
   /** Whether a draft has become a message, here or in another tab. */
   cameFrom: (groupId: Id, cmId: string | undefined, content: string) =>

@@ -1,8 +1,8 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
 import { nextTick } from 'vue'
-import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
-import { formsOf } from '../../../backend/form/forms'
+import { afterEach, beforeEach, expect, it, onTestFinished, test, vi } from 'vitest'
+import { draftOf, formsOf } from '../../../backend/form/forms'
 import { appEvents } from '@/shell/events'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserService } from '@/shell/session/UserService'
@@ -44,6 +44,36 @@ it('what is written while a save runs is saved too, and until then nobody reads 
   await vi.waitFor(() => expect(draft.isSaving && draft.isChanged).toBe(true))
   await left
   expect([await stored(), draft.isChanged, draft.wasSaved]).toEqual(['Hall 3', false, true])
+})
+
+it('saves by itself after the first word, then every five seconds, and what was refused only once it is changed', async () => {
+  const draft = openFormDraft(await load())
+  vi.spyOn(FormDataService, 'loadForm').mockRejectedValue({ status: 0 })
+  update.mockImplementation(async (form) => form)
+  vi.useFakeTimers()
+  onTestFinished(() => {
+    vi.useRealTimers()
+    update.mockReset()
+    vi.mocked(FormDataService.loadForm).mockRestore()
+  })
+  /** What was saved at a moment, in milliseconds after the last one. */
+  async function savedAfter(time: number) {
+    update.mockClear()
+    await vi.advanceTimersByTimeAsync(time)
+    return update.mock.calls.map(([form]) => place(form).value)
+  }
+  write(draft, 'Ha')
+  expect([await savedAfter(400), await savedAfter(0)]).toEqual([[], []])
+  write(draft, 'Hall')
+  expect(await savedAfter(200)).toEqual(['Hall'])
+  write(draft, 'Hall 3')
+  expect([await savedAfter(4800), await savedAfter(200)]).toEqual([[], ['Hall 3']])
+
+  update.mockRejectedValueOnce({ status: 400 })
+  write(draft, 'Hall 4')
+  expect([await savedAfter(5100), await savedAfter(60_000), draft.isChanged]).toEqual([['Hall 4'], [], true])
+  write(draft, 'Hall 5')
+  expect([await savedAfter(600), draft.isChanged]).toEqual([['Hall 5'], false])
 })
 
 it('who opens a form again before it is saved goes on with the same words', async () => {
@@ -289,6 +319,37 @@ test.each([
     expect(draft.leftAnswers).toMatchObject([{ id: 't2place', value: 'Hall 17' }])
   },
 )
+
+it('a file that arrives after its form has gone on is kept with the other words', async () => {
+  const passOn = await processTogether()
+  const draft = openFormDraft(await load())
+  draft.uploads++
+  write(draft, 'Hall 18')
+  await passOn()
+  const left = draft.flush()
+  await vi.waitFor(() => expect(update).toHaveBeenCalled())
+  cost(draft.form).value = 'bill.pdf' // as a file does that is there now
+  draft.uploads--
+  await left
+  expect([place(draft.form).value, draft.leftAnswers.map(({ value }) => value)]).toEqual(['Hall 18', ['bill.pdf']])
+})
+
+it('the words of a survey that was sent without them stay, and its button says so each time', async () => {
+  const { templates, forms } = formsOf(backend.tenant())
+  templates.set('t7', { ...templates.get('t7')!, startRestriction: null })
+  forms.set('survey', draftOf(templates.get('t7')!, 'survey', 'u4'))
+  const draft = openFormDraft(await FormDataService.loadForm('survey'))
+  const restriction = { userIds: ['u2'], userGroupIds: [] }
+  const step = { formId: 'survey', flowState: 'INIT', actionType: 'FORWARD', restriction } as const
+  await FormDataService.processForm(step)
+  const told = vi.spyOn(ZvPopupService, 'alert').mockClear()
+  draft.form.title.en = 'Soup for all'
+  await draft.flush()
+  popups.splice(0)
+  const again = vi.fn<() => Promise<string>>()
+  expect(await draft.send(again)).toBeUndefined()
+  expect([told.mock.calls.length, again.mock.calls, draft.form.title.en]).toEqual([2, [], 'Soup for all'])
+})
 
 it('who no longer has a form that they are writing in is told so once', async () => {
   await processTogether()

@@ -26,32 +26,6 @@ function inTurn(lock: string, callback: () => void) {
   })
 }
 
-/** What another page has held for too long: nobody waits for it again until it is free. */
-const stuck = new Set<string>()
-
-/**
- * Does the work of one page after the other, unless that takes too long: the browser can have put a page to sleep. What is
- * urgent, since no other page is at it, begins at once, and the others wait for it.
- */
-async function oneByOne(lock: string, patience: number, isUrgent: boolean, work: () => Promise<unknown>) {
-  let begun: Promise<unknown> | undefined
-  const begin = () => (begun ??= work())
-  if (isUrgent) void begin()
-  const waiting = new AbortController()
-  const timer = setTimeout(() => waiting.abort(stuck.add(lock)), patience)
-  const turn = locks()
-    ?.request(lock, stuck.has(lock) ? { ifAvailable: true } : { signal: waiting.signal }, (granted) => {
-      clearTimeout(timer)
-      if (!granted) return undefined
-      stuck.delete(lock)
-      return begin()
-    })
-    .catch(() => undefined)
-  if (!isUrgent) await turn
-  clearTimeout(timer)
-  await begin()
-}
-
 /** Calls back when a page is gone, at once if nobody can tell. Pages that wait are called one after the other. */
 const whenGone = (page: string | undefined, callback: () => void) =>
   page ? inTurn(lockOf(page), callback) : callback()
@@ -64,4 +38,4 @@ async function isOther(page: string) {
 }
 
 /** The tabs in which the app is open: they share one storage. */
-export const openPages = { start, own: () => own, inTurn, oneByOne, whenGone, isOther }
+export const openPages = { start, own: () => own, inTurn, whenGone, isOther }

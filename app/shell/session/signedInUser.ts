@@ -91,6 +91,8 @@ export const roles = {
   hasRoleAdmin,
   hasRoleSuperior,
   simulateNormalRole,
+  /** Whether the token says what the user may see of a kind. */
+  isInToken: (kind: string): kind is Family => FAMILIES.some((family) => family === kind),
   /** Whether there is anything of a kind that the user may see. */
   seesAny: (family: Family) => content.value.visible[family].size > 0,
   isGroupOwner: hasRole('groupOwner'),
