@@ -291,11 +291,13 @@ test('what a broken line has kept back of a post comes with the line: the pictur
   const page = await app.openHome()
   const parts = /gallery\/cd5|c1a24\/comment/
   await page.route(parts, (route) => route.abort())
+  const lost = page.waitForEvent('requestfailed', (request) => request.url().includes('gallery/cd5'))
   await page.goto(`${app.origin}/#/content/c1?articleId=c1a24`)
   const failed = post(page).getByText('Comments could not be loaded!')
   const plan = post(page).locator('.zv-user-text img')
   await failed.waitFor()
-  await expect.poll(() => plan.getAttribute('alt')).toBe('Image')
+  await lost
+  expect(await plan.getAttribute('src')).toBeNull()
   await page.unroute(parts)
   await comeBack(page)
   await comment(page, 'Fahrräder').waitFor()
