@@ -1,6 +1,6 @@
 import { createMiddleware } from 'hono/factory'
 import { nameOf, refuse, type Call, type CallEnv } from './call'
-import { limitsOf } from './limits'
+import { limitsOf, LONGEST_ADDRESS } from './limits'
 import { closedBy } from './switches'
 import { readToken } from './tokens'
 
@@ -52,6 +52,8 @@ export const takeBody = createMiddleware<CallEnv>(async (c, next) => {
 /** Finds the tenant and the signed-in user of a call, and refuses those who may not make it. */
 function admit(c: Call) {
   const name = nameOf(c)
+  // Pictures and files bring the token in theirs, which can be long.
+  if (c.req.url.length > LONGEST_ADDRESS && !queryAllowed.test(name)) refuse(414, 'too long')
   const value = (key: string) => c.req.header(key) ?? (queryAllowed.test(name) ? c.req.query(key) : undefined)
   // Calendar programs send no headers: the address names the organisation.
   const key = value('X-TENANT-KEY') ?? /\/tenantkey\/([^/]+)\//.exec(c.req.path)?.[1]

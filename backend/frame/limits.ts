@@ -14,8 +14,12 @@ const special: [calls: RegExp, limits: Limits][] = [
 const usual: Limits = { bytes: MB, records: 5000 }
 export const limitsOf = (name: string) => special.find(([calls]) => calls.test(name))?.[1] ?? usual
 
+/** Searches name what they look for in the address. */
+export const LONGEST_ADDRESS = 20_000
+
 /** Records of the app are nested some ten levels deep; what is much deeper can't be kept. */
 const DEEPEST = 30
+const MOST_FIELDS = 1000
 /** The handbook of a company, or everybody in a large one. */
 const LONGEST_TEXT = 500_000
 const MOST_WORDS = 50_000
@@ -24,8 +28,8 @@ const MOST_WORDS = 50_000
 export function isOfUsualSize(value: unknown, limits: Limits, depth = 0): boolean {
   if (typeof value === 'string') return value.length <= LONGEST_TEXT
   if (typeof value !== 'object' || value === null) return true
-  const entries = Object.values(value)
-  const most = entries.some((entry) => typeof entry === 'object') ? limits.records : MOST_WORDS
-  if (depth === DEEPEST || entries.length > most) return false
+  const entries: unknown[] = Array.isArray(value) ? value : Object.values(value)
+  const mostEntries = () => (entries.some((entry) => typeof entry === 'object') ? limits.records : MOST_WORDS)
+  if (depth === DEEPEST || entries.length > (Array.isArray(value) ? mostEntries() : MOST_FIELDS)) return false
   return entries.every((entry) => isOfUsualSize(entry, limits, depth + 1))
 }

@@ -46,8 +46,10 @@ export function filterUsers(tenant: Tenant, me: User, users: User[], query: Reco
   if (role) tests.push((user) => (role === 'ADMIN' ? user.admin : role === 'SUPERIOR' && user.superior && !user.admin))
   if (invitationSent) tests.push((user) => String(user.invitationSent) === invitationSent)
   if (enabled) tests.push((user) => String(user.enabled) === enabled)
-  for (const name of ['alias', 'firstname', 'lastname'] as const)
-    if (query[name]) tests.push((user) => plain(user[name]).includes(plain(query[name])))
+  for (const name of ['alias', 'firstname', 'lastname'] as const) {
+    const wanted = plain(query[name])
+    if (wanted) tests.push((user) => plain(user[name]).includes(wanted))
+  }
   for (const field of fieldsOf(tenant)) {
     const slot = slotOf(field.customFieldId)
     const value = query[slot]
@@ -57,8 +59,14 @@ export function filterUsers(tenant: Tenant, me: User, users: User[], query: Reco
 }
 
 function valueTest(type: string, slot: Slot, value: string): Test {
-  if (type === 'multi-select') return (user) => holdsOption(user, slot, value.split(','))
-  if (type !== 'longitude-latitude') return (user) => plain(user[slot]).includes(plain(value))
+  if (type === 'multi-select') {
+    const options = value.split(',')
+    return (user) => holdsOption(user, slot, options)
+  }
+  if (type !== 'longitude-latitude') {
+    const text = plain(value)
+    return (user) => plain(user[slot]).includes(text)
+  }
   const wanted = placeFrom(Buffer.from(value, 'base64url').toString())
   return (user) => {
     const place = placeFrom(user[slot])
