@@ -13,16 +13,31 @@ const ownFiles = ({ languagesDocumentGalleryIds, languagesDocumentEmbeddedGaller
   [languagesDocumentGalleryIds, languagesDocumentEmbeddedGalleryIds].flatMap((lists) => Object.values(lists).flat())
 export const filesOf = (post: Post) => [
   ...ownFiles(post),
-  ...post.comments.flatMap(({ documentEmbeddedGalleryIds }) => documentEmbeddedGalleryIds),
+  ...Array.from(post.comments.values(), ({ documentEmbeddedGalleryIds }) => documentEmbeddedGalleryIds).flat(),
 ]
 
 const headingsOf = ({ languages }: Post): Multilingual =>
   Object.fromEntries(Object.entries(languages).map(([language, { heading }]) => [language, heading]))
 
+/** The posts of a channel by the files that they have. */
+function holdersIn(tenant: Tenant, channelId: Id) {
+  const holders = new Map<Id, Post[]>()
+  for (const post of postsOfChannel(tenant, channelId))
+    for (const galleryId of new Set(filesOf(post)))
+      if (holders.has(galleryId)) holders.get(galleryId)!.push(post)
+      else holders.set(galleryId, [post])
+  return holders
+}
+
 /** Files are seen by those who see a post that has them; before that, by the uploader alone. */
 export function addChannelFiles(tenant: Tenant, channel: Channel) {
-  const holdersOf = ({ galleryId }: StoredFile) =>
-    postsOfChannel(tenant, channel.id).filter((post) => filesOf(post).includes(galleryId))
+  let holders: Map<Id, Post[]> | undefined
+  /** Lists ask this of thousands of files in one go, in which no post changes. */
+  function holdersOf({ galleryId }: StoredFile) {
+    if (!holders) queueMicrotask(() => (holders = undefined))
+    holders ??= holdersIn(tenant, channel.id)
+    return holders.get(galleryId) ?? []
+  }
   const isPosted = (user: User, file: StoredFile) => holdersOf(file).some((post) => maySee(tenant, channel, user, post))
   addPlace(tenant, 'channel', channel.id, {
     get name() {
