@@ -1,7 +1,7 @@
 import { unattended } from './unattended'
 
 /** In milliseconds: nobody notices a wait of this length. */
-const SLICE = 10
+export const SLICE = 10
 
 /** For long work: who awaits what this gives lets everybody else get answers now and then. */
 export function pauses() {

@@ -50,7 +50,7 @@ async function findNews(tenant: Tenant, me: User, find: FindNewest) {
       ]),
   )
   const comments = await find(
-    posts.flatMap((post) => post.comments.map((comment) => ({ post, comment }))),
+    posts.flatMap((post) => Array.from(post.comments.values(), (comment) => ({ post, comment }))),
     ({ comment }) => comment.createdAt,
     ({ comment }) => [wordsIn(comment.text)],
   )
