@@ -146,7 +146,7 @@ async function prepare() {
   Object.assign(common, {
     galleryId: JSON.parse(upload.text).documentMetadata.galleryId,
     messageId: messagesOf(tenant, 'g1').find(({ userId }) => userId === 'u5')!.id,
-    commentId: postsOf(tenant).get('c1a23')!.comments[0]!.commentId,
+    commentId: [...postsOf(tenant).get('c1a23')!.comments.keys()][0]!,
   })
   addInvitation(tenant, 'NINA55', 'u5', 'g1')
   await make('DELETE group/:groupId/member/:other', { other: 'u5' }, { userId: 'u1' })

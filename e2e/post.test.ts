@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { channelsOf } from '../backend/channel/channels'
-import { postsOf } from '../backend/channel/posts'
+import { commentsFrom, postsOf } from '../backend/channel/posts'
 import { PHONE, useApp } from './support'
 
 const app = useApp()
@@ -109,7 +109,7 @@ test('what got no answer and is sent again is there once', async () => {
   await footer(page).getByRole('button', { name: 'Send' }).click()
   await comment(page, 'Once').waitFor()
   const stored = postsOf(app.tenant()).get('c1a25')!.comments
-  expect(stored.filter(({ text }) => text.includes('Once'))).toHaveLength(1)
+  expect([...stored.values()].filter(({ text }) => text.includes('Once'))).toHaveLength(1)
 })
 
 test('two people like and comment on a post, and each may change what is theirs', async () => {
@@ -194,14 +194,15 @@ test('markup in a comment neither runs nor gets into its menu', async () => {
 
 test('of 300 comments only those in sight are drawn, from either end, and all of them for paper', async () => {
   const found = postsOf(app.tenant()).get('c1a20')!
-  const [first] = found.comments
-  found.comments = Array.from({ length: 300 }, (_, index) => ({
+  const [first] = found.comments.values()
+  const remarks = Array.from({ length: 300 }, (_, index) => ({
     ...first!,
     commentId: `many${index}`,
     text: `<p>Remark ${index}</p>`,
     createdAt: new Date(Date.parse(first!.createdAt) + index).toISOString(),
     likes: new Set<string>(),
   }))
+  found.comments = commentsFrom(remarks)
   const page = await app.openLink(FESTIVAL, PHONE)
   await heading(page, /harbour festival/)
   const drawn = post(page).locator('.zv-comment')
@@ -227,9 +228,8 @@ const pasteFiles = (page: Page, names: string[]) =>
 test('a comment goes out when its files are there, before the next one, though its writer has gone on', async () => {
   const page = await app.openLink(SHIP)
   const texts = () =>
-    postsOf(app.tenant())
-      .get('c1a25')!
-      .comments.slice(-2)
+    [...postsOf(app.tenant()).get('c1a25')!.comments.values()]
+      .slice(-2)
       .map(({ text, documentEmbeddedGalleryIds: files }) => `${text} ${files.length}`)
   await write(page, 'With the plan')
   const onItsWay = await app.hold('POST /service/document')
@@ -257,9 +257,7 @@ test('a comment with files that ends its session goes out after the next sign-in
   await page.unroute('**/multipart')
   await app.signIn(page)
   const sent = () =>
-    postsOf(app.tenant())
-      .get('c1a25')!
-      .comments.filter(({ text }) => text.includes('With the plan'))
+    [...postsOf(app.tenant()).get('c1a25')!.comments.values()].filter(({ text }) => text.includes('With the plan'))
   await expect.poll(() => sent().map(({ documentEmbeddedGalleryIds: files }) => files.length)).toEqual([2])
 })
 

@@ -13,7 +13,7 @@ export const commentCalls = new Hono<CallEnv>()
 
 commentCalls.get('/', (call) => {
   const { me, post } = postOfCall(call)
-  return call.json(post.comments.map((comment) => commentFor(me, comment)))
+  return call.json(Array.from(post.comments.values(), (comment) => commentFor(me, comment)))
 })
 
 /** Reads what the caller has written. */
@@ -37,7 +37,7 @@ commentCalls.post('/', async (call) => {
 
 function commentOfCall(call: Call) {
   const found = postOfCall(call)
-  const comment = found.post.comments.find(({ commentId }) => commentId === call.req.param('commentId'))
+  const comment = found.post.comments.get(call.req.param('commentId') ?? '')
   return comment ? { ...found, comment } : refuse(404, 'no such comment')
 }
 
@@ -45,17 +45,18 @@ commentCalls.put('/:commentId', async (call) => {
   const { written, post } = await sentComment(call)
   const { me, comment } = commentOfCall(call)
   if (comment.authorUserId !== me.id) refuse(400, 'not your own comment')
-  Object.assign(comment, written)
-  touch(comment)
+  const next = { ...comment, ...written }
+  touch(next)
+  post.comments.set(next.commentId, next)
   touch(post)
-  return call.json(commentFor(me, comment))
+  return call.json(commentFor(me, next))
 })
 
 commentCalls.delete('/:commentId/user/:userId', (call) => {
   signedInAs(call, call.req.param('userId'))
   const { tenant, me, channel, post, comment } = commentOfCall(call)
   if (comment.authorUserId !== me.id && !me.admin && !isOwner(tenant, channel, me)) refuse(400, 'not your own comment')
-  post.comments = post.comments.filter((other) => other !== comment)
+  post.comments.delete(comment.commentId)
   touch(post)
   dropUnused(tenant, channel.id, comment.documentEmbeddedGalleryIds)
   withdrawBadge(tenant, 'channel', channel.id, comment.commentId)
@@ -68,9 +69,12 @@ commentCalls.put('/:commentId/reaction', async (call) => {
   signedInAs(call, textOf(userId))
   const { me, post, comment } = commentOfCall(call)
   if (!post.reactionAllowed || reactionType !== 'LIKE') refuse(400, 'no reactions here')
-  if (enabled === true) comment.likes.add(me.id)
-  else comment.likes.delete(me.id)
-  return call.json(commentFor(me, comment))
+  const likes = new Set(comment.likes)
+  if (enabled === true) likes.add(me.id)
+  else likes.delete(me.id)
+  const next = { ...comment, likes }
+  post.comments.set(next.commentId, next)
+  return call.json(commentFor(me, next))
 })
 
 commentCalls.put('/:commentId/translation', async (call) => {

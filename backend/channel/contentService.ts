@@ -2,6 +2,7 @@ import { Hono } from 'hono'
 import { documentsOf, metadataOf, waitsFor } from '../document/documents'
 import type { StoredFile } from '../document/files'
 import { addRights } from '../frame/rights'
+import type { LargeMap } from '../frame/store/large'
 import type { Tenant } from '../frame/tenant'
 import { signedIn, type Call, type CallEnv } from '../frame/call'
 import { channelCalls } from './channelCalls'
@@ -10,6 +11,7 @@ import { commentCalls } from './commentCalls'
 import { addChannelFiles } from './files'
 import { listChannels } from './news'
 import { postCalls } from './postCalls'
+import { commentsFrom, postsOf, type Post, type StoredComment } from './posts'
 import { keepSchedules } from './publishing'
 import { readerCalls } from './readerCalls'
 import { streams } from './streams'
@@ -38,8 +40,15 @@ function answerDocuments(call: Call, isWanted: (file: StoredFile, userId: string
 contentService.get('/search/document', (call) => answerDocuments(call, () => true))
 contentService.get('/search/document/important/unread', (call) => answerDocuments(call, waitsFor))
 
+/** In earlier versions the comments of a post were a part of it, and written anew with each of them. */
+function takeComments(post: Post) {
+  const comments = post.comments as unknown as StoredComment[] | LargeMap<StoredComment>
+  if (Array.isArray(comments)) post.comments = commentsFrom(comments)
+}
+
 /** Makes an organisation's channels known to tokens and badges, and their posts come and go by the clock. */
 export function startChannels(tenant: Tenant) {
+  postsOf(tenant).forEach(takeComments)
   addRights(tenant, ['CO', 'CA', 'CV'], channelsOf(tenant))
   for (const channel of channelsOf(tenant).values()) addChannelFiles(tenant, channel)
   listChannels(tenant)

@@ -13,7 +13,8 @@ export function latestOf(tenant: Tenant, user: User, channelId: Id) {
   for (const post of postsOfChannel(tenant, channelId)) {
     if (!post.published) continue
     consider(post.publishedAt!, () => ({ article: articleFor(tenant, user, post) }))
-    for (const comment of post.comments) consider(comment.createdAt, () => ({ comment: commentFor(user, comment) }))
+    for (const comment of post.comments.values())
+      consider(comment.createdAt, () => ({ comment: commentFor(user, comment) }))
     for (const [userId, at] of post.likes) consider(at, () => ({ reaction: { userId } }))
   }
   return newest

@@ -12,7 +12,7 @@ type Personal = 'userReactionTypes' | 'userReactionTypesDetails'
 /** A comment without what differs from user to user. */
 export interface StoredComment extends Omit<Comment, Personal> {
   /** The users who like the comment. */
-  likes: Set<Id>
+  likes: ReadonlySet<Id>
   /** The number that its writer's draft had. */
   cmId?: string
 }
@@ -29,12 +29,15 @@ export interface Post extends Omit<
   /** The users who hear of new comments. */
   followers: Set<Id>
   /** Oldest first. */
-  comments: StoredComment[]
+  comments: LargeMap<StoredComment>
   /** The number that its writer's editor gave it. */
   cmId?: string
   /** The post is deleted. It stays for clients that go on from it to the next page. */
   deleted?: boolean
 }
+
+export const commentsFrom = (comments: StoredComment[]) =>
+  new LargeMap(comments.map((comment) => [comment.commentId, comment]))
 
 export const postsOf = ownRecords('posts', () => new Map<Id, Post>())
 
@@ -121,7 +124,7 @@ export function articleFor(tenant: Tenant, user: User | undefined, post: Post): 
     authorUserId: user && (seesReaders || post.showAuthorEnabled) ? post.authorUserId : 'unknown',
     publishedAt: post.published ? post.publishedAt : undefined,
     channelNames: channel.names,
-    countComments: comments.length,
+    countComments: comments.size,
     notificationActive: Boolean(user && followers.has(user.id)),
     userReadDetails: [...readers.keys()]
       .filter((userId) => (seesReaders || userId === user?.id) && isPresent(tenant, userId))

@@ -2,6 +2,7 @@ import type { Channel } from '@/channel/data/Channel'
 import type { Id } from '@/shell/records'
 import { noteAct } from '../frame/acts'
 import { everyMinute } from '../frame/duties'
+import { LargeMap } from '../frame/store/large'
 import { now, touch, type Tenant } from '../frame/tenant'
 import { momentOf } from '../frame/wallClock'
 import { withdrawBadge } from '../notification/badges'
@@ -55,7 +56,8 @@ export function withdraw(tenant: Tenant, post: Post) {
 export function deletePost(tenant: Tenant, post: Post) {
   const files = filesOf(post)
   withdraw(tenant, post)
-  Object.assign(post, { deleted: true, languages: {}, comments: [], accentuateEnabled: false } satisfies Partial<Post>)
+  const rest: Partial<Post> = { deleted: true, languages: {}, comments: new LargeMap(), accentuateEnabled: false }
+  Object.assign(post, rest)
   dropUnused(tenant, post.channelId, files)
 }
 

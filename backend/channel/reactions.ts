@@ -13,7 +13,7 @@ const SAME_COMMENT = 24 * 3600 * 1000
 
 /** The comment that its writer has sent before, when the answer was lost on the way. */
 export const commentSentBefore = ({ comments }: Post, { authorUserId, text, cmId }: Written) =>
-  comments.findLast(
+  [...comments.values()].findLast(
     (comment) =>
       cmId &&
       comment.cmId === cmId &&
@@ -32,7 +32,7 @@ export function addComment(tenant: Tenant, channel: Channel, post: Post, written
     lastModified: createdAt,
     likes: new Set(),
   }
-  post.comments.push(comment)
+  post.comments.set(comment.commentId, comment)
   noteAct(tenant, written.authorUserId, 'commentCount')
   touch(post)
   tellAbout(tenant, channel, post, 'articleCommentNew', comment.commentId, written.authorUserId)

@@ -65,7 +65,7 @@ export function newPost(channel: Channel, authorUserId: Id, cmId?: string): Post
     readers: new LargeMap(),
     likes: new LargeMap(),
     followers: new Set([authorUserId]),
-    comments: [],
+    comments: new LargeMap(),
     cmId,
   }
 }

@@ -40,7 +40,7 @@ function recallActs(tenant: Tenant) {
   for (const { published, publishedAt, readers, comments } of postsOf(tenant).values()) {
     if (published) recall(publishedAt, 'articlePublishedCount')
     recall(publishedAt, 'readCount', undefined, readers.size) // most people read a post on its day
-    for (const { createdAt, authorUserId } of comments) recall(createdAt, 'commentCount', authorUserId)
+    for (const { createdAt, authorUserId } of comments.values()) recall(createdAt, 'commentCount', authorUserId)
   }
   for (const { publishedAt, state } of allEvents(tenant))
     recall(publishedAt, state === 'VOTE' ? 'pollPublishedCount' : 'fixPublishedCount')

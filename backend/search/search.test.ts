@@ -67,11 +67,12 @@ test('nobody finds what he may not read', async () => {
   const tenant = server.tenant()
   write('r1', 'Zwetschge') // a chat of u1 and u4
   const [post, draft] = [...postsOf(tenant).values()].filter(
-    ({ channelId, comments }) => channelId === 'c1' && comments.length,
+    ({ channelId, comments }) => channelId === 'c1' && comments.size,
   )
   for (const entry of [post!, draft!]) {
     entry.languages.de!.heading = 'Zwetschge'
-    entry.comments[0]!.text = '<p>Zwetschge</p>'
+    const [first] = entry.comments.values()
+    entry.comments.set(first!.commentId, { ...first!, text: '<p>Zwetschge</p>' })
   }
   draft!.published = false
   const event = allEvents(tenant).find(

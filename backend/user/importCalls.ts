@@ -24,13 +24,13 @@ const header = ({ id, filename, lastModified, state, counts }: UserImport) => ({
 const whole = (table: UserImport) => ({
   ...header(table),
   definitions: table.definitions,
-  records: table.records,
+  records: [...table.records.values()],
 })
 
 imports.get('/', (call) => call.json([...importsOf(signedInAdmin(call).tenant).values()].map(header)))
 imports.get('/:id', (call) => {
   const { tenant, me, table } = importCall(call)
-  const records = table.records.map(({ userId = '', ...row }) => ({
+  const records = Array.from(table.records.values(), ({ userId = '', ...row }) => ({
     ...row,
     code: showListedCode(tenant, me, tenant.users.get(userId)),
   }))

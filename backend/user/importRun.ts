@@ -40,20 +40,20 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
     changedByItself.tell(tenant)
   }
   const timer = setTimeout(() => {
-    if (action === 'INVITE') inSlices(table.records, (row) => invite(tenant, table, row), goesOn, finish)
+    if (action === 'INVITE') inSlices([...table.records.values()], (row) => invite(tenant, table, row), goesOn, finish)
     else {
       const invite = action === 'RUN_AND_INVITE'
       const run = { tenant, columns: table.definitions, invite, admin, met: new Set<string>() }
-      inSlices(table.records, (row) => count(table, row, applyRow(run, row)), goesOn, finish)
+      const work = ([place, row]: [string, ImportRow]) => {
+        const { state, userId, errors } = applyRow(run, row)
+        table.records.set(place, { ...row, state, userId, errors })
+        const counter = outcomes[state]
+        if (counter) table.counts[counter]++
+      }
+      inSlices([...table.records], work, goesOn, finish)
     }
   }, RUN_TIME)
   timer.unref()
-}
-
-function count(table: UserImport, row: ImportRow, { state, userId, errors }: ReturnType<typeof applyRow>) {
-  Object.assign(row, { state, userId, errors })
-  const counter = outcomes[state]
-  if (counter) table.counts[counter]++
 }
 
 /** Invites whom a row has created or given another address, unless they have been invited or have registered meanwhile. */

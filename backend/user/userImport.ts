@@ -1,6 +1,7 @@
 import type { Id, Iso } from '@/shell/records'
 import type { ImportError } from '@/user/data/UserImport'
 import { isRecord, textOf } from '../frame/call'
+import { LargeMap } from '../frame/store/large'
 import { newId, ownRecords, touch, type Tenant } from '../frame/tenant'
 import { fieldNamed, onDeletedField } from './profile'
 import { allRegistrations } from './registrations'
@@ -39,7 +40,7 @@ export interface UserImport {
   lastModified: Iso
   state: string
   definitions: ImportColumn[]
-  records: ImportRow[]
+  records: LargeMap<ImportRow>
   counts: typeof noCounts
 }
 
@@ -48,7 +49,7 @@ export const importsOf = ownRecords('imports', () => new Map<Id, UserImport>())
 /** An import runs in this process only: one that was running when the last one ended is over, as if it had been cancelled. */
 export function startImports(tenant: Tenant) {
   onDeletedField(tenant, (id) => forgetColumns(tenant, id))
-  nameCreated(tenant)
+  takeRows(tenant)
   for (const table of importsOf(tenant).values()) {
     if (!table.state.startsWith('RUN')) continue
     table.state = 'CANCEL'
@@ -56,11 +57,19 @@ export function startImports(tenant: Tenant) {
   }
 }
 
-/** Rows of earlier versions name whom they have created by the first code. */
-function nameCreated(tenant: Tenant) {
+/** By their place in the table. */
+const asRecords = (rows: ImportRow[]) => new LargeMap(rows.map((row, index) => [String(index), row]))
+
+/** In earlier versions the rows were a part of the table, and named whom they have created by the first code. */
+function takeRows(tenant: Tenant) {
   const idsByCode = new Map(allRegistrations(tenant).map(({ code, user }) => [code, user.id]))
-  for (const { records } of importsOf(tenant).values())
-    for (const row of records as (ImportRow & { code?: string })[]) row.userId ??= idsByCode.get(row.code ?? '')
+  for (const table of importsOf(tenant).values()) {
+    const records = table.records as unknown as (ImportRow & { code?: string })[] | LargeMap<ImportRow>
+    if (Array.isArray(records))
+      table.records = asRecords(
+        records.map(({ code = '', ...row }) => ({ ...row, userId: row.userId ?? idsByCode.get(code) })),
+      )
+  }
 }
 
 const unassigned = { type: 'NO_MAPPING', customFieldId: undefined, refId: undefined, multiAttributeMappings: undefined }
@@ -103,7 +112,7 @@ export function saveImport(tenant: Tenant, sent: Record<string, unknown>, id = n
     lastModified: '',
     state: 'DRAFT',
     definitions: listOf(sent.definitions).map((column) => columnFrom(tenant, column)),
-    records,
+    records: asRecords(records),
     counts: { ...noCounts, countTotal: records.length },
   }
   touch(table)

@@ -7,7 +7,7 @@ import { now, type Tenant } from '../../frame/tenant'
 import { isWaiting } from '../../user/demo/users'
 import { channelsOf } from '../channels'
 import { setPostPicture } from '../postPictures'
-import { postsOf, postsOfChannel, type Post } from '../posts'
+import { commentsFrom, postsOf, postsOfChannel, type Post } from '../posts'
 import { renumber } from '../publishing'
 import { newPost } from '../writing'
 import { pictureOf, type PictureName } from './postFiles'
@@ -87,7 +87,7 @@ export function addPosts(tenant: Tenant, channelId: Id, posts: DemoPost[]) {
       publishedAt: at,
       likes: new LargeMap(likes.map((userId) => [userId, at])),
       followers: new Set([by, ...comments.map(({ authorUserId }) => authorUserId)]),
-      comments,
+      comments: commentsFrom(comments),
       ...more,
       readers: readersOf(demo.readers ?? [...likes, ...others()]),
     }

@@ -27,12 +27,14 @@ export function addImports(tenant: Tenant) {
   startImport(tenant, save('i2', 'Phone list.csv', 'u24', 'u25'), 'RUN', tenant.users.get('u1')!)
 
   const done = save('i3', 'Spring update.xlsx', 'u20', 'u33', 'u40', 'u41')
-  const [first, second, third, fourth] = done.records as [ImportRow, ImportRow, ImportRow, ImportRow]
-  Object.assign(first, { state: 'CREATED', userId: 'u20' })
-  Object.assign(second, { state: 'CREATED', userId: 'u33' })
-  third.state = 'UPDATED'
   const errors = [{ value: 'value_taken', fieldNames: { de: 'Personalnummer', en: 'Personnel number' } }]
-  Object.assign(fourth, { state: 'ERROR', errors })
+  const outcomes: Partial<ImportRow>[] = [
+    { state: 'CREATED', userId: 'u20' },
+    { state: 'CREATED', userId: 'u33' },
+    { state: 'UPDATED' },
+    { state: 'ERROR', errors },
+  ]
+  for (const [place, row] of done.records) done.records.set(place, { ...row, ...outcomes[Number(place)] })
   Object.assign(done.counts, { countCreated: 2, countUpdated: 1, countError: 1 })
   done.state = 'DONE_RUN_WITHOUT_INVITATION'
 
