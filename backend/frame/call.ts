@@ -80,6 +80,11 @@ export const protectionOf = (value: unknown) => textsOf(value).filter((role) => 
 /** Reads lists of ids by the field that they belong to. */
 export const idListsOf = (value: unknown) =>
   isRecord(value) ? Object.fromEntries(Object.entries(value).map(([field, ids]) => [field, textsOf(ids)])) : undefined
+/** Reads whom a rule reaches: the options of profile fields, by the number or the name of the field. */
+export const ruleOf = (value: unknown) =>
+  isRecord(value)
+    ? idListsOf(Object.fromEntries(Object.entries(value).filter(([field]) => /^(custom)?(\d|10)$/.test(field))))
+    : undefined
 
 export const recordOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
 export const textsByLanguage = (value: unknown): Multilingual =>

@@ -10,6 +10,8 @@ interface Limits {
 const special: [calls: RegExp, limits: Limits][] = [
   [/^POST (image\/|.*\/(image|document|multipart)(\/public)?$)/, { bytes: 60 * MB, records: 0 }], // files
   [/^(POST|PUT) user\/import(\/\w+)?$/, { bytes: 20 * MB, records: 100_000 }], // tables of people
+  [/^\w+ (user\/\w+\/profile|registration\b)/, { bytes: MB / 10, records: 100 }], // everybody's are searched for a name
+  [/^\w+ event\//, { bytes: MB, records: 500 }], // each choice of a poll has voters of its own
 ]
 const usual: Limits = { bytes: MB, records: 5000 }
 export const limitsOf = (name: string) => special.find(([calls]) => calls.test(name))?.[1] ?? usual

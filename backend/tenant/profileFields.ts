@@ -1,7 +1,7 @@
 import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
 import type { Dated, Id, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { idListsOf, isRecord, protectionOf, refuse, textOf } from '../frame/call'
+import { isRecord, protectionOf, refuse, ruleOf, textOf } from '../frame/call'
 import { arrange, edit, noteEdit } from '../frame/edits'
 import { short } from '../frame/ownAddress'
 import { holdsOption } from '../frame/rights'
@@ -51,7 +51,7 @@ function fieldFrom(sent: Record<string, unknown>, customFieldId: number, origin:
     readProtection: protectionOf(sent.readProtection),
     writeProtection: protectionOf(sent.writeProtection),
     outboundAuthenticationMapping: textOf(sent.outboundAuthenticationMapping) || undefined,
-    visibility: idListsOf(sent.visibility),
+    visibility: ruleOf(sent.visibility),
     multiSelectAttributes:
       type === 'multi-select' ? options.map((option, index) => optionFrom(option, index, origin)) : undefined,
   }

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { bodyOf, idListsOf, signedIn, signedInAdmin, textsOf, type CallEnv } from '../frame/call'
+import { bodyOf, ruleOf, signedIn, signedInAdmin, textsOf, type CallEnv } from '../frame/call'
 import { matchesVisibility, seesUserGroup, userIdsOf } from '../frame/rights'
 import { findableBy, findsPeople } from './findable'
 import { exportUsers } from './userExport'
@@ -40,7 +40,7 @@ search.put('/', async (call) => {
 /** This call is for administrators: it would tell others what profiles hide from them. */
 search.put('/visibility', async (call) => {
   const { tenant } = signedInAdmin(call)
-  const visibility = idListsOf((await bodyOf(call)).visibility)
+  const visibility = ruleOf((await bodyOf(call)).visibility)
   const reached = presentUsers(tenant).filter((user) => matchesVisibility(visibility, user))
   return call.json(reached.map((user) => user.id))
 })

@@ -3,9 +3,9 @@ import type { Dated, Id, Whole } from '@/shell/records'
 import type { UserGroup } from '@/user/data/User'
 import {
   bodyOf,
-  idListsOf,
   protectionOf,
   refuse,
+  ruleOf,
   signedIn,
   signedInAdmin,
   textsByLanguage,
@@ -47,7 +47,7 @@ function groupFrom(sent: Record<string, unknown>, id: string): Whole<Omit<UserGr
     title: textsByLanguage(sent.title),
     description: textsByLanguage(sent.description),
     additionalUserIds: textsOf(sent.additionalUserIds),
-    userVisibility: idListsOf(sent.userVisibility),
+    userVisibility: ruleOf(sent.userVisibility),
     readProtection: protectionOf(sent.readProtection),
   }
 }
