@@ -21,6 +21,7 @@ import { changeFile, findFile, trashFile } from './document/files'
 import { findEvent } from './event/events'
 import { postsOf } from './channel/posts'
 import type { CallEnv } from './frame/call'
+import { formsOf } from './form/forms'
 import { doDuties } from './frame/duties'
 import { confirmWhenKept } from './frame/store/confirmWhenKept'
 import { openStore } from './frame/store/store'
@@ -30,6 +31,7 @@ import { historyOf } from './report/history'
 import { subjects } from './subjects'
 import { startTestServer } from './testClient'
 import { settingsOf } from './user/settings'
+import { importsOf } from './user/userImport'
 
 let folder: string
 let running: Awaited<ReturnType<typeof startTestServer>>[] = []
@@ -270,6 +272,17 @@ test.each([
   expect(readFileSync(database())).toEqual(spoilt)
 })
 
+test('what a survey has sent to everybody is kept once, and read as before', async () => {
+  const server = await start()
+  const formsIn = (from: Server) => [...formsOf(from.tenant()).forms.values()].filter(({ sendingId }) => sendingId)
+  for (const form of formsIn(server)) formsOf(server.tenant()).forms.set(form.id, { ...form, openedAt: 'today' })
+  const before = formsIn(server)
+  const kept = JSON.stringify([...(server.tenant().own.forms as { forms: Map<string, object> }).forms.values()])
+  expect(kept).not.toContain(JSON.stringify(before[0]!.title))
+  await stopAll(server)
+  expect(formsIn(await start())).toEqual(before)
+})
+
 /** As earlier versions have written it: all in one file, with the news of each user apart. */
 function writeAsEarlier(server: Server, alter: (tenant: Tenant) => void) {
   class Packer extends Serializer {
@@ -289,15 +302,19 @@ function writeAsEarlier(server: Server, alter: (tenant: Tenant) => void) {
   ]
   const badges = new Map([['u4', { group: groups, history: seen, lastDisplay: '2026-01-01T09:00:00.000Z' }]])
   const posts = new Map(
-    Array.from(postsOf(tenant), ([id, { readers, ...post }]) => {
-      return [id, { ...post, userReadDetails: Array.from(readers.keys(), (userId) => ({ userId })) }]
+    Array.from(postsOf(tenant), ([id, { readers, comments, ...post }]) => {
+      const userReadDetails = Array.from(readers.keys(), (userId) => ({ userId }))
+      return [id, { ...post, comments: [...comments.values()], userReadDetails }]
     }),
+  )
+  const imports = new Map(
+    Array.from(importsOf(tenant), ([id, table]) => [id, { ...table, records: [...table.records.values()] }]),
   )
   const userSettings = new Map([
     ['u4', { ...settingsOf(tenant, 'u4'), groups: new Map([['g6', {}]]), devices: new Map() }],
   ])
   const history = { ...historyOf(tenant), acts: { textSentCount: [3, 4] } }
-  const own: Tenant['own'] = { ...tenant.own, badges, posts, userSettings, history }
+  const own: Tenant['own'] = { ...tenant.own, badges, posts, imports, userSettings, history }
   for (const name of Object.keys(own)) if (name.startsWith('news')) delete own[name]
   const earlier = { ...tenant, messages, own } as unknown as Tenant
   alter(earlier)
@@ -336,6 +353,7 @@ test('data of an earlier version gets what has come since', async () => {
   const remind = { method: 'PUT', token, body: { userId: 'u9' } }
   expect((await server.ask('/service/registration/v1/appinvitation/reminder', remind)).status).toBe(204)
   expect((await get('user/v1/import/i3')).records[0].code).toBe(code)
+  expect(await get('content/v1/channel/c1/article/c1a23/comment')).not.toEqual([])
 
   const tom = await server.signIn('tom')
   expect((await get('badge/v1/user/u4', tom)).badges.g1.messageNew.values).toMatchObject([{ id: 'g1m63' }])

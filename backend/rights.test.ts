@@ -10,7 +10,6 @@ import { changeFile, fileOf } from './document/files'
 import { drawPng } from './document/png'
 import { findEvent } from './event/events'
 import { formsOf } from './form/forms'
-import { LargeMap } from './frame/store/large'
 import { people } from './frame/people'
 import { issueToken } from './frame/tokens'
 import { addInvitation } from './group/invitations'
@@ -101,7 +100,8 @@ async function prepare() {
   const { groups, users, userGroups } = tenant
   const { templates, forms } = formsOf(tenant)
   const change = (record: object | undefined, changes: object) => void Object.assign(record!, changes)
-  const replace = <T extends object>(all: LargeMap<T>, id: string, changes: Partial<T>) =>
+  type Records<T> = { get(id: string): T | undefined; set(id: string, record: T): unknown }
+  const replace = <T extends object>(all: Records<T>, id: string, changes: Partial<T>) =>
     void all.set(id, { ...all.get(id)!, ...changes })
   const show = (reader: Reader, to: string, what: string, record: object | undefined) =>
     change(record, { names: { de: word(reader, what) }, readerRestriction: people(to), activeInPublicArea: false })

@@ -4,9 +4,10 @@ import type { User } from '@/user/data/User'
 import { isIn } from '../frame/rights'
 import { LargeMap } from '../frame/store/large'
 import { isFormInUse } from '../frame/switches'
-import { ownRecords, type Tenant } from '../frame/tenant'
+import { ownParts, ownRecords, type Tenant } from '../frame/tenant'
 import { freeRoom, isForgotten } from '../frame/unsent'
 import { onlyDayOf } from '../frame/wallClock'
+import { openForms, type KeptForm } from './formRecords'
 
 export type StoredTemplate = Omit<
   FormTemplate,
@@ -33,15 +34,17 @@ export interface Sending {
   formIds: Id[]
 }
 
-export const formsOf = ownRecords('forms', () => ({
+const recordsOf = ownRecords('forms', () => ({
   templates: new Map<Id, StoredTemplate>(),
   /** Favourites as "t1 u4". */
   favorites: new Set<string>(),
-  forms: new LargeMap<StoredForm>(),
+  forms: new LargeMap<KeptForm>(),
   sendings: new Map<Id, Sending>(),
   /** The forms and sendings that hold a file, by its gallery id. */
   holders: new Map<Id, Set<Id>>(),
 }))
+const openedOf = ownParts((tenant) => openForms(() => recordsOf(tenant)))
+export const formsOf = (tenant: Tenant) => ({ ...recordsOf(tenant), forms: openedOf(tenant) })
 
 const isPublished = (tenant: Tenant, template: StoredTemplate) => template.published && isFormInUse(tenant, template)
 

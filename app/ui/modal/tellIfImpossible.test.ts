@@ -130,7 +130,11 @@ it.each([
     () => owners(dispatchOf(tenant()).definitions.get('dd1')).pop(),
   ],
   ['a form that was closed', sendForm, () => (formsOf(tenant()).templates.get('t4')!.published = false)],
-  ['a form that was deleted', sendForm, () => formsOf(tenant()).forms.clear()],
+  [
+    'a form that was deleted',
+    sendForm,
+    () => [...formsOf(tenant()).forms.values()].forEach(({ id }) => formsOf(tenant()).forms.delete(id)),
+  ],
   ['a new chat, the right being lost', startChat, () => (tenant().properties.createRapidGroupProtection = ['ADMIN'])],
 ])('whoever sends %s, is not told to try again', async (_what, open, end) => {
   await backend.signInHere('tom')
