@@ -17,7 +17,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.stop())
 
-const send = async (method: string, path: string, body: object, as = token) =>
+const send = async (method: string, path: string, body?: object, as = token) =>
   (await server.ask(`/service/${path}`, { method, body, token: as })).status
 const listOf = <T>(length: number, entry: (n: number) => T) => Array.from({ length }, (_, n) => entry(n))
 const nested = (depth: number): object => (depth ? { en: nested(depth - 1) } : {})
@@ -33,7 +33,8 @@ const post = (pictures: number) => {
   const text = ids.map((id) => `<p>{###-galleryId-${id} class="full" style="width: 100%"-###}</p>`).join('')
   return { languages: { en: { heading: 'Quay', text, documentEmbeddedGalleryIds: [] } } }
 }
-test.each<[string, string, string, object, number]>([
+const fields = Object.fromEntries(listOf(2000, (n) => [`custom${n}`, ['a']]))
+test.each<[string, string, string, object | undefined, number]>([
   ['a chat text of 20 pages', 'POST', 'message/v1/group/g1', { cmId: 1, content: `<p>${page.repeat(20)}</p>` }, 200],
   ['a post with 50 pictures', 'POST', 'content/v1/channel/c1/article', post(50), 200],
   ['20,000 people to import', 'POST', 'user/v1/import', { filename: 'a', records: listOf(20_000, row) }, 200],
@@ -42,6 +43,8 @@ test.each<[string, string, string, object, number]>([
   ['a text of half a megabyte', 'POST', 'message/v1/group/g1', { cmId: 3, content: 'a'.repeat(500_001) }, 413],
   ['a list of 100,000 numbers', 'POST', 'message/v1/group/g1', { cmId: 4, content: listOf(100_000, () => 1) }, 413],
   ['20,000 dates', 'POST', 'event/v1/group/g1', { possibleEventDates: listOf(20_000, () => ({})) }, 413],
+  ['a rule with 2000 fields', 'PUT', 'user/v1/search/visibility', { visibility: fields }, 413],
+  ['an address of 100,000 letters', 'GET', `user/v1/search/advanced?alias=${'a'.repeat(100_000)}`, undefined, 414],
   ['a title of 1000 levels', 'POST', 'user/v1/usergroup', { title: nested(1000) }, 413],
 ])('%s: what people need is taken, what would hold up the others is not', async (_, method, path, body, status) => {
   expect(await send(method, path, body)).toBe(status)
@@ -132,6 +135,23 @@ test('what visitors write and upload has a limit, and goes when they never send 
   expect((await upload(path, note, '')).status).toBe(429)
   freeRoom(tenant, 'much')
   expect((await upload(path, note, '')).status).toBe(200)
+})
+
+test('whoever begins many large uploads and never ends them keeps others from nothing but that', async () => {
+  const [path, headers] = [
+    '/service/document/v1/template/t3/user/unknown/multipart/public',
+    { 'X-TENANT-KEY': 'tellimora' },
+  ]
+  const begun = Array.from({ length: 10 }, () => {
+    const large = { ...headers, 'Content-Length': 50 * 1024 * 1024, Expect: '100-continue' }
+    return request(server.origin + path, { method: 'POST', headers: large }).on('error', () => undefined)
+  })
+  await Promise.all(begun.map((each) => once(each, 'continue')))
+  const file = new File(['x'.repeat(100_000)], 'a.txt')
+  expect((await upload(path.replace('/service/', ''), file, '')).status).toBe(429)
+  expect(await send('POST', 'message/v1/group/g1', { cmId: 9, content: 'Hello' })).toBe(200)
+  for (const each of begun) each.destroy()
+  await expect.poll(async () => (await upload(path.replace('/service/', ''), file, '')).status).toBe(200)
 })
 
 test('a pattern for addresses that takes years for some of them ends the call of nobody else', async () => {

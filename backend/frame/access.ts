@@ -3,6 +3,7 @@ import { nameOf, refuse, type Call, type CallEnv } from './call'
 import { limitsOf, LONGEST_ADDRESS } from './limits'
 import { closedBy } from './switches'
 import { readToken } from './tokens'
+import { roomFor } from './underWay'
 
 /** Calls that work without a signed-in user, as "METHOD service/path". An invalid token is ignored there. */
 const openCalls = [
@@ -24,18 +25,33 @@ const queryAllowed = /^GET (image|document)\//
 export const takeBody = createMiddleware<CallEnv>(async (c, next) => {
   const { incoming } = c.env
   if (incoming.readableEnded) return next() // a test has read it
-  const most = limitsOf(nameOf(c)).bytes
-  let body = new Uint8Array(Math.min(most, Number(c.req.header('Content-Length')) || 0))
+  const room = roomFor(c)
+  try {
+    const arrayBuffer = await readBody(incoming, limitsOf(nameOf(c)).bytes, room, c.req.header('Content-Length'))
+    Object.assign(c.req.bodyCache, { arrayBuffer: Promise.resolve(arrayBuffer) })
+    await next()
+  } finally {
+    room.free()
+  }
+})
+
+async function readBody(sent: AsyncIterable<Buffer>, most: number, room: ReturnType<typeof roomFor>, length = '0') {
+  const announced = Math.min(most, Number(length))
+  let hasRoom = room.take(announced)
+  let body = new Uint8Array(hasRoom ? announced : 0)
   let size = 0
   try {
-    for await (const part of incoming as AsyncIterable<Buffer>) {
+    for await (const part of sent) {
       const start = size
       size += part.length
-      if (size > most) continue
+      if (size > most || !hasRoom) continue
       if (size > body.length) {
-        const larger = new Uint8Array(Math.min(most, Math.max(size, 2 * start)))
-        larger.set(body)
-        body = larger
+        const larger = Math.min(most, Math.max(size, 2 * start))
+        hasRoom = room.take(larger)
+        const before = body
+        body = new Uint8Array(hasRoom ? larger : 0)
+        if (!hasRoom) continue
+        body.set(before)
       }
       body.set(part, start)
     }
@@ -43,11 +59,9 @@ export const takeBody = createMiddleware<CallEnv>(async (c, next) => {
     refuse(400, 'the end is missing')
   }
   if (size > most) refuse(413, 'too large')
-  Object.assign(c.req.bodyCache, {
-    arrayBuffer: Promise.resolve(size < body.length ? body.buffer.slice(0, size) : body.buffer),
-  })
-  return next()
-})
+  if (!hasRoom) refuse(429, 'no room')
+  return size < body.length ? body.buffer.slice(0, size) : body.buffer
+}
 
 /** Finds the tenant and the signed-in user of a call, and refuses those who may not make it. */
 function admit(c: Call) {

@@ -9,6 +9,8 @@ const DAY = 24 * 3600_000
 /** What visitors write and upload takes this much room at most until they send it: of one sender, and of all. */
 const OF_SENDER = 500 * MB
 const OF_ALL = 4000 * MB
+/** What is begun has at least the texts of its template. */
+const LEAST = 20_000
 /** Their words live in an open page. After a long weekend nobody sends them any more. */
 const KEPT = 4 * DAY
 
@@ -24,7 +26,7 @@ export function checkRoom(call: Call) {
 }
 
 export const takeRoom = (call: Call, id: Id, bytes: number) =>
-  void roomOf(call.get('tenant')).set(id, { sender: senderOf(call), bytes })
+  void roomOf(call.get('tenant')).set(id, { sender: senderOf(call), bytes: Math.max(bytes, LEAST) })
 /** To be called when a form or file is sent, or gone. */
 export const freeRoom = (tenant: Tenant, id: Id) => void roomOf(tenant).delete(id)
 
