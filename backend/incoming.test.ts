@@ -96,6 +96,15 @@ test.each([
   expect((await upload(path, new File([picture], 'a.png'))).status).toBe(413)
 })
 
+test.each([
+  ['GIF whose first picture is larger than it says', '474946383961010001000000002c0000000020 4e204e00'],
+  ['JPEG with filling between its parts', 'ffd8ffffffffc0001108 4e204e20 03'],
+])('a %s is refused, too', async (_, start) => {
+  const bytes = Buffer.from(start.replaceAll(' ', '').padEnd(80, '0'), 'hex')
+  const path = 'document/v1/group/g1/message/gallery/user/u1/multipart'
+  expect((await upload(path, new File([bytes], 'a', { type: 'image/gif' }))).status).toBe(413)
+})
+
 test('what visitors write and upload has a limit, and goes when they never send it', async () => {
   const note = new File(['Hello'], 'a.txt')
   const ask = async (method: string, path: string, body: object) =>

@@ -200,7 +200,7 @@ it('refuses empty and too large files, and never lets a page or script run here'
   server.tenants.get('tellimora')!.properties.maxDocumentUploadSizeInMb = 1
   const large = new File([new Uint8Array(1024 * 1024 + 1)], 'a.zip')
   expect((await upload('u4', 'channel/c1/article/user/u4/multipart', large)).status).toBe(413)
-  for (const type of ['text/html', 'text/javascript']) {
+  for (const type of ['text/html', 'text/javascript', 'video/a+xml']) {
     const { document } = await upload('u4', place, new File(['alert(1)'], 'a', { type }))
     const { headers } = await load('u4', `group/g1/gallery/${document.galleryId}`)
     expect([document.mimeType, headers.get('Content-Disposition')]).toEqual([type, 'attachment'])

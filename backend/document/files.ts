@@ -147,17 +147,21 @@ export interface Upload {
 /** More than the photos of good cameras have. A few bytes can hold far more, which stop every browser that shows them. */
 const MOST_PIXELS = 64_000_000
 
+/** The app draws these. Browsers would draw other formats by that name too, of which nobody here knows the size. */
+const DRAWN = /^image\/(jpeg|png|gif|webp)$/
+const OTHER = 'application/octet-stream'
+
 /** Reads an upload: the fields "file" and "cmId", and for documents the field "meta". */
 export async function readUpload(call: Call): Promise<Upload> {
   const form = await sentForm(call)
   const { filename, type, bytes } = form.get('file') ?? refuse(400, 'no file')
   if (filename === undefined || !bytes.length) refuse(400, 'invalid file')
-  const { width = 0, height = 0 } = imageFormatOf(bytes) ?? {}
+  const { width = 0, height = 0, mimeType = OTHER } = imageFormatOf(bytes) ?? {}
   if (width * height > MOST_PIXELS) refuse(413, 'too many pixels')
   await call.get('keepUpload')?.(bytes)
   return {
     filename: decoded(filename),
-    mimeType: type || 'application/octet-stream',
+    mimeType: DRAWN.test(type) ? mimeType : type || OTHER,
     bytes,
     details: detailsOf(textIn(form.get('meta'))),
     cmId: textIn(form.get('cmId')),

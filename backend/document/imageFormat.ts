@@ -15,11 +15,28 @@ export function imageFormatOf(bytes: Bytes): ImageFormat | undefined {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   const text = (from: number, to: number) => String.fromCharCode(...bytes.subarray(from, to))
   if (text(1, 4) === 'PNG') return { mimeType: 'image/png', width: view.getUint32(16), height: view.getUint32(20) }
-  if (text(0, 4) === 'GIF8')
-    return { mimeType: 'image/gif', width: view.getUint16(6, true), height: view.getUint16(8, true) }
+  if (text(0, 4) === 'GIF8') return gif(view)
   if (text(0, 4) === 'RIFF' && text(8, 12) === 'WEBP') return webp(view, text(12, 16))
   if (view.getUint16(0) === 0xffd8) return jpeg(view)
   return undefined
+}
+
+/** The size stands at the beginning, but browsers make room for a first picture that is larger. */
+function gif(view: DataView): ImageFormat {
+  const sizeAt = (at: number) => [view.getUint16(at, true), view.getUint16(at + 2, true)] as const
+  const flags = view.getUint8(10)
+  let at = 13 + (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0)
+  /** What comes before the picture consists of blocks that begin with their length; an empty one ends it. */
+  const lengthAt = (place: number) => (place < view.byteLength ? view.getUint8(place) : 0)
+  while (lengthAt(at) === 0x21) {
+    at += 2
+    while (lengthAt(at)) at += lengthAt(at) + 1
+    at++
+  }
+  const [width, height] = sizeAt(6)
+  const hasPicture = lengthAt(at) === 0x2c && at + 9 <= view.byteLength
+  const [left, top, ownWidth, ownHeight] = hasPicture ? [...sizeAt(at + 1), ...sizeAt(at + 5)] : [0, 0, 0, 0]
+  return { mimeType: 'image/gif', width: Math.max(width, left + ownWidth), height: Math.max(height, top + ownHeight) }
 }
 
 function webp(view: DataView, kind: string): ImageFormat | undefined {
@@ -40,6 +57,10 @@ function jpeg(view: DataView): ImageFormat | undefined {
   let at = 2
   while (at + 9 < view.byteLength && view.getUint8(at) === 0xff) {
     const marker = view.getUint8(at + 1)
+    if (marker === 0xff) {
+      at++ // such bytes may stand before each segment
+      continue
+    }
     const isStartOfFrame = marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)
     if (isStartOfFrame) return { mimeType: 'image/jpeg', width: view.getUint16(at + 7), height: view.getUint16(at + 5) }
     at += 2 + view.getUint16(at + 2)
