@@ -31,7 +31,7 @@ import { historyOf } from './report/history'
 import { subjects } from './subjects'
 import { startTestServer } from './testClient'
 import { settingsOf } from './user/settings'
-import { importsOf } from './user/userImport'
+import { importsOf, rowsOf } from './user/userImport'
 
 let folder: string
 let running: Awaited<ReturnType<typeof startTestServer>>[] = []
@@ -308,7 +308,9 @@ function writeAsEarlier(server: Server, alter: (tenant: Tenant) => void) {
     }),
   )
   const imports = new Map(
-    Array.from(importsOf(tenant), ([id, table]) => [id, { ...table, records: [...table.records.values()] }]),
+    Array.from(importsOf(tenant), ([id, { sent, outcomes, ...table }]) => {
+      return [id, { ...table, records: rowsOf({ ...table, sent, outcomes }) }]
+    }),
   )
   const userSettings = new Map([
     ['u4', { ...settingsOf(tenant, 'u4'), groups: new Map([['g6', {}]]), devices: new Map() }],

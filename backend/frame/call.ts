@@ -55,9 +55,18 @@ export function signedInAdmin(call: Call) {
 
 /** The record in a request's body. Its fields may hold anything: clients send what they like. */
 export async function bodyOf(call: Call): Promise<Record<string, unknown>> {
-  const body: unknown = await call.req.json().catch(() => undefined)
+  const body = parsed(Buffer.from(await call.req.arrayBuffer()))
   if (!isRecord(body)) refuse(400, 'a record is expected')
   return isOfUsualSize(body, limitsOf(nameOf(call))) ? body : refuse(413, 'too large')
+}
+
+/** The reader that comes with requests copies large ones several times. */
+function parsed(json: Buffer): unknown {
+  try {
+    return JSON.parse(json.toString())
+  } catch {
+    return undefined
+  }
 }
 
 export const isRecord = (value: unknown): value is Record<string, unknown> =>

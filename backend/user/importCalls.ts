@@ -1,10 +1,11 @@
 import { Hono } from 'hono'
 import { bodyOf, refuse, signedInAdmin, type Call, type CallEnv } from '../frame/call'
+import { createPauses } from '../frame/inSlices'
 import { endLostSubscriptions } from '../frame/socket'
-import { touch } from '../frame/tenant'
+import { touch, type Tenant } from '../frame/tenant'
 import { startImport } from './importRun'
 import { showListedCode } from './registrations'
-import { importsOf, saveImport, type UserImport } from './userImport'
+import { fileOfRows, importsOf, rowsIn, rowsOf, saveImport, type UserImport } from './userImport'
 
 export const imports = new Hono<CallEnv>()
 
@@ -21,29 +22,37 @@ const header = ({ id, filename, lastModified, state, counts }: UserImport) => ({
   state,
   ...counts,
 })
-const whole = (table: UserImport) => ({
+const whole = (table: UserImport, records: object[]) => ({
   ...header(table),
   definitions: table.definitions,
-  records: [...table.records.values()],
+  records,
 })
 
 imports.get('/', (call) => call.json([...importsOf(signedInAdmin(call).tenant).values()].map(header)))
 imports.get('/:id', (call) => {
   const { tenant, me, table } = importCall(call)
-  const records = Array.from(table.records.values(), ({ userId = '', ...row }) => ({
+  const records = rowsOf(table).map(({ userId = '', ...row }) => ({
     ...row,
     code: showListedCode(tenant, me, tenant.users.get(userId)),
   }))
-  return call.json({ ...whole(table), records })
+  return call.json(whole(table, records))
 })
 
-imports.post('/', async (call) => call.json(whole(saveImport(signedInAdmin(call).tenant, await bodyOf(call)))))
-
-imports.put('/:id', async (call) => {
-  const { tenant, table } = importCall(call)
-  if (table.state !== 'DRAFT') refuse(400, 'has been started')
-  return call.json(whole(saveImport(tenant, await bodyOf(call), table.id)))
-})
+/** Tables can be so large that others get answers between the steps. */
+async function save(call: Call, placeOf: () => { tenant: Tenant; table?: UserImport }) {
+  const pause = createPauses()
+  const body = await bodyOf(call)
+  await pause()
+  const rows = rowsIn(body)
+  const file = fileOfRows(rows)
+  await pause()
+  await call.get('keepUpload')?.(file)
+  const { tenant, table } = placeOf()
+  if (table && table.state !== 'DRAFT') refuse(400, 'has been started')
+  return call.json(whole(saveImport(tenant, body, rows, table?.id, file), rows))
+}
+imports.post('/', (call) => save(call, () => signedInAdmin(call)))
+imports.put('/:id', (call) => save(call, () => importCall(call)))
 
 imports.delete('/:id', (call) => {
   const { tenant, table } = importCall(call)

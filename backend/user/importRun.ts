@@ -5,7 +5,7 @@ import { touch, type Tenant } from '../frame/tenant'
 import { changedByItself } from '../frame/unattended'
 import { applyRow, type Outcome } from './importRow'
 import { invitationAddress, remind } from './registrations'
-import { noCounts, type ImportRow, type UserImport } from './userImport'
+import { noCounts, rowsOf, type ImportRow, type UserImport } from './userImport'
 
 const RUN_TIME = 5000
 
@@ -40,17 +40,17 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
     changedByItself.tell(tenant)
   }
   const timer = setTimeout(() => {
-    if (action === 'INVITE') inSlices([...table.records.values()], (row) => invite(tenant, table, row), goesOn, finish)
+    if (action === 'INVITE') inSlices(rowsOf(table), (row) => invite(tenant, table, row), goesOn, finish)
     else {
       const invite = action === 'RUN_AND_INVITE'
       const run = { tenant, columns: table.definitions, invite, admin, met: new Set<string>() }
-      const work = ([place, row]: [string, ImportRow]) => {
-        const { state, userId, errors } = applyRow(run, row)
-        table.records.set(place, { ...row, state, userId, errors })
-        const counter = outcomes[state]
+      const work = ([place, row]: [number, ImportRow]) => {
+        const outcome = applyRow(run, row)
+        table.outcomes.set(String(place), outcome)
+        const counter = outcomes[outcome.state]
         if (counter) table.counts[counter]++
       }
-      inSlices([...table.records], work, goesOn, finish)
+      inSlices([...rowsOf(table).entries()], work, goesOn, finish)
     }
   }, RUN_TIME)
   timer.unref()

@@ -15,12 +15,16 @@ export interface ImportColumn {
   multiAttributeMappings?: { original: string; id?: string }[]
 }
 
-export interface ImportRow {
-  data: { fieldId: string; value: string }[]
+/** What has come of a row. */
+interface RowOutcome {
   /** Whom the row has created or invited. */
   userId?: Id
   state?: string
   errors?: ImportError[]
+}
+
+export interface ImportRow extends RowOutcome {
+  data: { fieldId: string; value: string }[]
 }
 
 export const noCounts = {
@@ -40,7 +44,10 @@ export interface UserImport {
   lastModified: Iso
   state: string
   definitions: ImportColumn[]
-  records: LargeMap<ImportRow>
+  /** All rows as they were sent, kept as a file: a hundred thousand records would take long to write. */
+  sent: Uint8Array<ArrayBuffer>
+  /** By the places of the rows. */
+  outcomes: LargeMap<RowOutcome>
   counts: typeof noCounts
 }
 
@@ -57,18 +64,25 @@ export function startImports(tenant: Tenant) {
   }
 }
 
-/** By their place in the table. */
-const asRecords = (rows: ImportRow[]) => new LargeMap(rows.map((row, index) => [String(index), row]))
+export const fileOfRows = (rows: ImportRow[]) =>
+  new TextEncoder().encode(JSON.stringify(rows.map(({ data }) => ({ data }))))
+
+export const rowsOf = ({ sent, outcomes }: UserImport) =>
+  (JSON.parse(Buffer.from(sent).toString()) as ImportRow[]).map((row, place): ImportRow => {
+    return { ...row, ...outcomes.get(String(place)) }
+  })
 
 /** In earlier versions the rows were a part of the table, and named whom they have created by the first code. */
 function takeRows(tenant: Tenant) {
   const idsByCode = new Map(allRegistrations(tenant).map(({ code, user }) => [code, user.id]))
   for (const table of importsOf(tenant).values()) {
-    const records = table.records as unknown as (ImportRow & { code?: string })[] | LargeMap<ImportRow>
-    if (Array.isArray(records))
-      table.records = asRecords(
-        records.map(({ code = '', ...row }) => ({ ...row, userId: row.userId ?? idsByCode.get(code) })),
-      )
+    const { records } = table as { records?: (ImportRow & { code?: string })[] }
+    if (!records) continue
+    const outcomes = records.map(({ data: _data, code = '', ...outcome }, place) => {
+      return [String(place), { ...outcome, userId: outcome.userId ?? idsByCode.get(code) }] as const
+    })
+    const apart = { sent: fileOfRows(records), outcomes: new LargeMap(outcomes) }
+    Object.assign(table, apart, { records: undefined })
   }
 }
 
@@ -101,19 +115,28 @@ function columnFrom(tenant: Tenant, sent: Record<string, unknown>): ImportColumn
   return isGone ? { ...column, ...unassigned } : column
 }
 
-/** Stores a table as a draft; one that has run before starts anew. */
-export function saveImport(tenant: Tenant, sent: Record<string, unknown>, id = newId('i')) {
-  const records = listOf(sent.records).map(({ data }) => ({
+export const rowsIn = (sent: Record<string, unknown>) =>
+  listOf(sent.records).map(({ data }): ImportRow => ({
     data: listOf(data).map((cell) => ({ fieldId: String(cell.fieldId), value: textOf(cell.value) })),
   }))
+
+/** Stores a table as a draft; one that has run before starts anew. */
+export function saveImport(
+  tenant: Tenant,
+  sent: Record<string, unknown>,
+  rows: ImportRow[],
+  id = newId('i'),
+  file = fileOfRows(rows),
+) {
   const table: UserImport = {
     id,
     filename: textOf(sent.filename),
     lastModified: '',
     state: 'DRAFT',
     definitions: listOf(sent.definitions).map((column) => columnFrom(tenant, column)),
-    records: asRecords(records),
-    counts: { ...noCounts, countTotal: records.length },
+    sent: file,
+    outcomes: new LargeMap(),
+    counts: { ...noCounts, countTotal: rows.length },
   }
   touch(table)
   importsOf(tenant).set(id, table)

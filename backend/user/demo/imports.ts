@@ -21,7 +21,7 @@ const rowsOf = (tenant: Tenant, ...ids: string[]) =>
 /** One import in each state that the list can show. */
 export function addImports(tenant: Tenant) {
   const save = (id: string, filename: string, ...ids: string[]) =>
-    saveImport(tenant, { filename, definitions, records: rowsOf(tenant, ...ids) }, id)
+    saveImport(tenant, { filename, definitions }, rowsOf(tenant, ...ids), id)
 
   save('i1', 'New colleagues.xlsx', 'u16', 'u17', 'u18')
   startImport(tenant, save('i2', 'Phone list.csv', 'u24', 'u25'), 'RUN', tenant.users.get('u1')!)
@@ -34,7 +34,7 @@ export function addImports(tenant: Tenant) {
     { state: 'UPDATED' },
     { state: 'ERROR', errors },
   ]
-  for (const [place, row] of done.records) done.records.set(place, { ...row, ...outcomes[Number(place)] })
+  for (const [place, outcome] of outcomes.entries()) done.outcomes.set(String(place), outcome)
   Object.assign(done.counts, { countCreated: 2, countUpdated: 1, countError: 1 })
   done.state = 'DONE_RUN_WITHOUT_INVITATION'
 
