@@ -7,7 +7,9 @@ import { drawPng } from './document/png'
 import { formsOf } from './form/forms'
 import type { Call } from './frame/call'
 import { freeRoom, takeRoom } from './frame/unsent'
+import { wordsIn } from './search/findNewest'
 import { startTestServer } from './testClient'
+import { mistakeIn } from './user/importChecks'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 let token = ''
@@ -48,6 +50,11 @@ test.each<[string, string, string, object | undefined, number]>([
   ['a title of 1000 levels', 'POST', 'user/v1/usergroup', { title: nested(1000) }, 413],
 ])('%s: what people need is taken, what would hold up the others is not', async (_, method, path, body, status) => {
   expect(await send(method, path, body)).toBe(status)
+})
+
+test('what would take a search or an import minutes to read is read in a moment', { timeout: 5000 }, () => {
+  expect(wordsIn('{###-'.repeat(90_000))).toHaveLength(450_000)
+  expect(mistakeIn(server.tenant(), { username: `a@${'.'.repeat(150_000)} ` })?.value).toBe('no_email')
 })
 
 test('only what belongs into a record is kept of it', async () => {

@@ -6,7 +6,7 @@ import { searchForm } from '@/ui/utilities/normalForm'
 type Text = Multilingual | string | null | undefined
 
 /** A picture inside a text. */
-const MARK = /\{###-.*?-###\}/g
+const MARK = /\{###-[^{}]*-###\}/g
 const MOST = 30
 
 /** What people read of a rich text. In names, titles and answers a "<" is a sign like any other. */

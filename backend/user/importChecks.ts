@@ -20,7 +20,7 @@ export function mistakeIn(
   { username, mobilePhoneNumber, language }: Sent,
   user?: User,
 ): Reason | undefined {
-  if (username && !/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(username)) return { value: 'no_email', about: username }
+  if (username && !/^[^\s@]+@[^\s@][^\s@.]*\.[^\s@]+$/.test(username)) return { value: 'no_email', about: username }
   const isNew = username?.toLowerCase() !== user?.username?.toLowerCase()
   if (username && isNew && !isAllowedAddress(tenant, username)) return { value: 'address_not_allowed', about: username }
   // Only a whole number signs in. A spreadsheet that is saved as text makes "4,91716E+11" of one.
