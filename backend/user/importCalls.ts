@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import { bodyOf, refuse, signedInAdmin, type Call, type CallEnv } from '../frame/call'
-import { createPauses } from '../frame/inSlices'
+import { pauses } from '../frame/inSlices'
 import { endLostSubscriptions } from '../frame/socket'
 import { touch, type Tenant } from '../frame/tenant'
 import { startImport } from './importRun'
@@ -40,7 +40,7 @@ imports.get('/:id', (call) => {
 
 /** Tables can be so large that others get answers between the steps. */
 async function save(call: Call, placeOf: () => { tenant: Tenant; table?: UserImport }) {
-  const pause = createPauses()
+  const pause = pauses()
   const body = await bodyOf(call)
   await pause()
   const rows = rowsIn(body)
