@@ -59,13 +59,11 @@ describe.each(engines)('%s', (name) => {
   })
 
   test('a long Hebrew message shows its beginning on the start page', async () => {
-    await app.cause('act', {
-      action: 'message',
-      userId: 'u4',
-      groupId: 'g1',
-      content: `<p>ראשון ${'עוד מילה '.repeat(20)}</p>`,
-    })
-    await open('/dashboard')
+    await open('/group/messages?groupId=g1')
+    const content = `<p>ראשון ${'עוד מילה '.repeat(20)}</p>`
+    await app.cause('act', { action: 'message', userId: 'u4', groupId: 'g1', content })
+    await browser.see('.zv-message', 'ראשון')
+    await browser.press('.zv-menu-entry', 'Start')
     await browser.see('.zv-row__text', 'ראשון')
     const shown = `(${String(beginningShows)})('.zv-row__text', 'ראשון')`
     await expect.poll(() => browser.read(shown)).toBe('the beginning, and the end is cut')
