@@ -40,6 +40,13 @@ describe.each(engines)('%s', (name) => {
     await rm(folder, { recursive: true, maxRetries: 9 }) // the last of its processes may still be writing
   })
 
+  test('a page that was left at once lets the next one start', async () => {
+    for (let times = 0; times < 3; times++) {
+      await open('/dashboard')
+      await browser.see('[data-ready=home] li')
+    }
+  })
+
   test('two people talk', async () => {
     await open('/group/messages?groupId=g1')
     await browser.press('[contenteditable=true]', 'Send a message')

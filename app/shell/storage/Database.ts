@@ -1,4 +1,4 @@
-import { openDB, type IDBPDatabase } from 'idb'
+import { openDB, type IDBPDatabase, type IDBPObjectStore } from 'idb'
 import { zvRemoteLogger } from '../remoteLogger'
 
 /** Some browsers leave the opening of a database, or a request, without any answer. The app must start all the same. */
@@ -69,47 +69,46 @@ function withinLimit<T>(request: Promise<T>): Promise<T> {
   return Promise.race([request, limit]).finally(() => clearTimeout(timer))
 }
 
-async function get(key: string): Promise<DatabaseRecord | undefined> {
-  const database = await open()
-  return withinLimit(database.get('items', key))
+/**
+ * Asks for records or writes some, in a transaction of its own. It is told at once that nothing follows: a page that is left
+ * doesn't say so any more, and a browser that keeps it for the way back lets the next page wait for it.
+ */
+async function transact<T, Mode extends 'readonly' | 'readwrite'>(
+  mode: Mode,
+  work: (items: IDBPObjectStore<unknown, ['items'], 'items', Mode>) => Promise<T>,
+) {
+  const transaction = (await open()).transaction('items', mode)
+  const worked = work(transaction.store)
+  transaction.commit()
+  return (await withinLimit(Promise.all([worked, transaction.done])))[0]
 }
+
+const get = (key: string): Promise<DatabaseRecord | undefined> => transact('readonly', (items) => items.get(key))
 
 /** The records whose keys begin so, but for those that end on one of the names, which stand in their order. */
 async function getAll(prefix: string, except: string[] = []): Promise<DatabaseRecord[]> {
-  const database = await open()
   const edges = [prefix, ...except.map((name) => prefix + name), `${prefix}\uffff`]
   const between = edges.slice(1).map((end, at) => IDBKeyRange.bound(edges[at], end, true, true))
-  const parts = await withinLimit(Promise.all(between.map((range) => database.getAll('items', range))))
-  return parts.flat() as DatabaseRecord[]
+  const parts = await transact('readonly', (items) => Promise.all(between.map((range) => items.getAll(range))))
+  return parts.flat()
 }
 
-async function getKeys(prefix: string): Promise<string[]> {
-  const database = await open()
-  const keys = await withinLimit(database.getAllKeys('items', IDBKeyRange.bound(prefix, `${prefix}\uffff`)))
-  return keys as string[]
-}
+const getKeys = (prefix: string): Promise<string[]> =>
+  transact('readonly', (items) => items.getAllKeys(IDBKeyRange.bound(prefix, `${prefix}\uffff`)) as Promise<string[]>)
 
-async function put(record: DatabaseRecord) {
-  const transaction = (await open()).transaction('items', 'readwrite')
-  const written = transaction.store.put(record)
-  transaction.commit() // a page that closes doesn't do it any more
-  await withinLimit(Promise.all([written, transaction.done]))
-}
-
-async function remove(key: string) {
-  const transaction = (await open()).transaction('items', 'readwrite')
-  const removed = transaction.store.delete(key)
-  transaction.commit()
-  await withinLimit(Promise.all([removed, transaction.done]))
-}
+const put = async (record: DatabaseRecord) => void (await transact('readwrite', (items) => items.put(record)))
+const remove = (key: string) => transact('readwrite', (items) => items.delete(key))
 
 /** Puts the record, unless there is one already (another tab can have been faster); gives the one that holds. */
 async function putIfAbsent(record: DatabaseRecord): Promise<DatabaseRecord> {
-  const { store, done } = (await open()).transaction('items', 'readwrite')
-  const present: DatabaseRecord | undefined = await withinLimit(store.get(record.key))
-  if (!present) await store.put(record)
-  await done
-  return present ?? record
+  try {
+    await transact('readwrite', (items) => items.add(record))
+    return record
+  } catch (error) {
+    const present = (error as Error).name === 'ConstraintError' ? await get(record.key) : undefined
+    if (!present) throw error
+    return present
+  }
 }
 
 /** The database "zv-db" with its one store of records. Every operation fails rather than never to answer. */
