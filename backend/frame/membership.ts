@@ -26,7 +26,7 @@ export const mayMakeEvents = (tenant: Tenant, group: Group, user: User) =>
 /** Everybody in the group, those who come through user groups included. */
 export function membersOf(tenant: Tenant, group: Shared): Set<Id> {
   const members = new Set<Id>()
-  for (const restriction of restrictionsOf(group)) for (const id of userIdsOf(tenant, restriction)) members.add(id)
+  for (const restriction of restrictionsOf(group)) userIdsOf(tenant, restriction, members)
   return members
 }
 

@@ -34,8 +34,8 @@ export function isIn(tenant: Tenant, restriction: Restriction | undefined | null
 }
 
 /** Everybody whom a restriction names. User groups count through those who are in them now, deleted users don't. */
-export function userIdsOf(tenant: Tenant, restriction: Restriction | undefined | null): Set<Id> {
-  const ids = new Set(restriction?.userIds.filter((id) => isPresent(tenant, id)))
+export function userIdsOf(tenant: Tenant, restriction: Restriction | undefined | null, ids = new Set<Id>()) {
+  for (const id of restriction?.userIds ?? []) if (isPresent(tenant, id)) ids.add(id)
   for (const groupId of restriction?.userGroupIds ?? []) {
     const group = tenant.userGroups.get(groupId)
     for (const user of tenant.users.values()) if (isInUserGroup(group, user)) ids.add(user.id)

@@ -188,23 +188,33 @@ interface Told {
 
 const lookKey = (userId: Id, topType: TopType, topId: Id) => `${userId} ${topType} ${topId}`
 
-/** What a user was told of, by group, channel …; oldest first. */
+/** What two audiences were told of counts once. */
+const together = (one: Alike, other: Alike): Alike =>
+  new Map([...one, ...other].sort(([, a], [, b]) => Number(a) - Number(b)))
+
+/** What a user was told of, by group, channel …; of each kind oldest first. */
 function toldTo(tenant: Tenant, userId: Id) {
   const { byUser, byAudience } = indexOf(tenant)
-  const numbers = [...(byUser.get(userId) ?? [])].flatMap((audience) =>
-    [...byAudience.get(audience)!.values()].flatMap((alike) => [...alike.values()]),
-  )
-  const told = new Map<string, Map<string, Told>>()
-  for (const number of numbers.sort((a, b) => Number(a) - Number(b))) {
-    const item = itemsOf(tenant).get(number)
-    if (!item || item.by === userId) continue
-    const place = lookKey(userId, item.topType, item.topId)
+  const kinds = new Map<string, Alike>()
+  for (const audience of byUser.get(userId) ?? [])
+    for (const [kind, alike] of byAudience.get(audience)!) {
+      const known = kinds.get(kind)
+      kinds.set(kind, known ? together(known, alike) : alike)
+    }
+  const items = itemsOf(tenant)
+  const told = new Map<string, Told[]>()
+  for (const alike of kinds.values()) {
+    const [first] = alike.values()
+    const { topType, topId, key } = items.get(first!)!
+    const place = lookKey(userId, topType, topId)
     const look = looksOf(tenant).get(place)
-    if (look?.after && Number(number) <= look.after) continue
-    if (!told.has(place)) told.set(place, new Map())
-    const same = `${item.key} ${item.id} ${item.by}` // told of by two audiences
-    told.get(place)!.delete(same)
-    told.get(place)!.set(same, { number, item, isSeen: isSeenIn(look, item.key, number) })
+    const ofTop = told.get(place) ?? []
+    for (const number of alike.values()) {
+      const item = items.get(number)!
+      if (item.by === userId || Number(number) <= (look?.after ?? 0)) continue
+      ofTop.push({ number, item, isSeen: isSeenIn(look, key, number) })
+    }
+    if (ofTop.length) told.set(place, ofTop)
   }
   return told
 }
@@ -242,7 +252,7 @@ export function newsOf(tenant: Tenant, userId: Id) {
         lastModifiedDisplay: NEVER,
         groupSeen: !looksOf(tenant).get(place)?.isUnopened,
       }
-      for (const { item, isSeen } of told.get(place)?.values() ?? []) {
+      for (const { item, isSeen } of told.get(place) ?? []) {
         if (!item.isReminder && item.at > top.lastModifiedDisplay) top.lastModifiedDisplay = item.at
         const list = (top.lists[item.key] ??= { values: [], lastModified: item.at })
         if (!isSeen) list.values.push(item.key === 'messageNew' ? shortEntryOf(item) : entryOf(item))
@@ -251,13 +261,13 @@ export function newsOf(tenant: Tenant, userId: Id) {
       return top
     },
     topIds: (topType: TopType) =>
-      Array.from(told.values(), (ofTop) => [...ofTop.values()][0]!.item)
+      Array.from(told.values(), ([first]) => first!.item)
         .filter((item) => item.topType === topType)
         .map(({ topId }) => topId),
     /** Newest first. Of some only the day is known: among the others' moments the place would tell theirs. */
     history: (): HistoryEntry[] =>
       [...told.values()]
-        .flatMap((ofTop) => [...ofTop.values()])
+        .flat()
         .sort((a, b) =>
           a.item.at === b.item.at ? Number(b.number) - Number(a.number) : a.item.at < b.item.at ? 1 : -1,
         )
@@ -319,13 +329,7 @@ export function takeBack(tenant: Tenant, news: News, isFor: (userId: Id) => bool
   }
 }
 
-function markSeen(
-  tenant: Tenant,
-  place: string,
-  told: Map<string, Told> | undefined,
-  applies: (item: Readonly<Item>) => boolean,
-) {
-  const before = [...(told?.values() ?? [])]
+function markSeen(tenant: Tenant, place: string, before: Told[] = [], applies: (item: Readonly<Item>) => boolean) {
   if (!before.some(({ item, isSeen }) => !isSeen && applies(item))) return
   const after = before.map((one) => ({ ...one, isSeen: one.isSeen || applies(one.item) }))
   changeLook(tenant, place, seenOf(after, looksOf(tenant).get(place)?.until))
