@@ -403,6 +403,15 @@ test('uploads are written once, and go with the last record that holds them', as
   expect(count()).toBe(before)
 })
 
+test('nothing stays of a table of people that somebody may not import', async () => {
+  const server = await start()
+  const before = readdirSync(uploads())
+  const body = { filename: 'a.csv', definitions: [], records: [{ data: [{ fieldId: '1', value: 'x'.repeat(2000) }] }] }
+  const token = await server.signIn('tom')
+  expect((await server.ask('/service/user/v1/import', { method: 'POST', token, body })).status).toBe(400)
+  expect(readdirSync(uploads())).toEqual(before)
+})
+
 test('an upload for which there is no room is refused alone', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const server = await start()

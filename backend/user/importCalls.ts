@@ -38,8 +38,14 @@ imports.get('/:id', (call) => {
   return call.json(whole(table, records))
 })
 
-/** Tables can be so large that others get answers between the steps. */
-async function save(call: Call, placeOf: () => { tenant: Tenant; table?: UserImport }) {
+function draftOfCall(call: Call) {
+  const found = importCall(call)
+  return found.table.state === 'DRAFT' ? found : refuse(400, 'has been started')
+}
+
+/** Tables can be so large that others get answers between the steps: what was checked before can have changed by then. */
+async function save(call: Call, check: (call: Call) => { tenant: Tenant; table?: UserImport }) {
+  check(call)
   const pause = pauses()
   const body = await bodyOf(call)
   await pause()
@@ -47,12 +53,11 @@ async function save(call: Call, placeOf: () => { tenant: Tenant; table?: UserImp
   const file = fileOfRows(rows)
   await pause()
   await call.get('keepUpload')?.(file)
-  const { tenant, table } = placeOf()
-  if (table && table.state !== 'DRAFT') refuse(400, 'has been started')
+  const { tenant, table } = check(call)
   return call.json(whole(saveImport(tenant, body, rows, table?.id, file), rows))
 }
-imports.post('/', (call) => save(call, () => signedInAdmin(call)))
-imports.put('/:id', (call) => save(call, () => importCall(call)))
+imports.post('/', (call) => save(call, signedInAdmin))
+imports.put('/:id', (call) => save(call, draftOfCall))
 
 imports.delete('/:id', (call) => {
   const { tenant, table } = importCall(call)
