@@ -114,10 +114,10 @@ export function useMembersController() {
   watch(() => group.value?.id, newMembers.clear)
   watch(memberIds, newMembers.membersChanged)
   watch(
-    [() => groupWrapper.value?.badges?.memberNewList, () => groupWrapper.value?.badges?.memberAdminNewList],
-    ([added, promoted]) => {
-      newMembers.add(added)
-      if (isOnScreen && (added?.length || promoted?.length)) seen()
+    () => groupWrapper.value?.badges,
+    (badges) => {
+      newMembers.add(badges?.memberNewList)
+      if (isOnScreen && badges?.memberSum) seen()
     },
     { immediate: true },
   )
