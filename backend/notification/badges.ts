@@ -188,9 +188,13 @@ interface Told {
 
 const lookKey = (userId: Id, topType: TopType, topId: Id) => `${userId} ${topType} ${topId}`
 
-/** What two audiences were told of counts once. */
-const together = (one: Alike, other: Alike): Alike =>
-  new Map([...one, ...other].sort(([, a], [, b]) => Number(a) - Number(b)))
+/** What two audiences were told of counts once, at the place of the newer. */
+function together(one: Alike, other: Alike): Alike {
+  const newest = new Map(one)
+  for (const [content, number] of other)
+    if (Number(number) > Number(newest.get(content) ?? 0)) newest.set(content, number)
+  return new Map([...newest].sort(([, a], [, b]) => Number(a) - Number(b)))
+}
 
 /** What a user was told of, by group, channel …; of each kind oldest first. */
 function toldTo(tenant: Tenant, userId: Id) {
