@@ -60,7 +60,10 @@ export class LargeMap<V> extends Map<string, Readonly<V>> {
   }
 }
 
-/** Whoever tries to change a part gets an error, in place of a change that isn't kept. */
+/**
+ * Whoever tries to change a part gets an error, in place of a change that isn't kept. Only Sets and Maps can't be closed: they are
+ * `ReadonlySet` and `ReadonlyMap` in the types of such records.
+ */
 function freeze<T>(value: T): T {
   if (typeof value !== 'object' || value === null || Object.isFrozen(value) || ArrayBuffer.isView(value)) return value
   Object.values(value).forEach(freeze)
