@@ -125,6 +125,9 @@ test('Enter sends on a computer and begins a line on a phone; no last word is lo
 
   // What a tool asks for stays on the screen.
   await press(small, 'Format text')
+  await small.setViewportSize({ width: 740, height: 170 })
+  await expect.poll(() => small.locator('.composer__box').evaluate(isInSight)).toBe(true)
+  await small.setViewportSize(PHONE.viewport)
   await press(small, 'Link')
   await small.getByLabel('Link address').fill('https://example.org')
   await small.getByRole('button', { name: 'Apply' }).click()
