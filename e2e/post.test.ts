@@ -247,6 +247,19 @@ test('a comment goes out when its files are there, before the next one, though i
   await expect.poll(texts).toEqual(['<p>With the plan</p> 2', '<p>And thanks</p> 0'])
 })
 
+test('a comment goes out before the next one though the answer to its file was lost', async () => {
+  const page = await app.openLink(SHIP)
+  await write(page, 'With the plan')
+  await page.route('**/multipart', async (route) => void (await route.fetch(), await route.abort()), { times: 1 })
+  await pasteFiles(page, ['plan.pdf', 'list.pdf'])
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('And thanks')
+  await page.keyboard.press('Enter')
+  const texts = () => [...postsOf(app.tenant()).get('c1a25')!.comments.values()].slice(-2).map(({ text }) => text)
+  await expect.poll(texts).toEqual(['<p>With the plan</p>', '<p>And thanks</p>'])
+  expect(await post(page).getByText('Comment not sent').count()).toBe(0)
+})
+
 test('a comment with files that ends its session goes out after the next sign-in', async () => {
   const page = await app.openLink(SHIP)
   await write(page, 'With the plan')

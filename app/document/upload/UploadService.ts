@@ -53,7 +53,7 @@ async function post<Answer>(
   try {
     const { data, headers } = await http.post<Answer>(url, form, {
       signal,
-      zvMayRepeat: isPicture,
+      zvMayRepeat: isPicture || Boolean(keptAs), // what is attached counts only once it is named
       onUploadProgress: ({ loaded, total }) => onProgress?.(total ? Math.trunc((loaded / total) * 100) : 1),
     })
     return { serverResponse: data || undefined, locationHeader: headers.location as string | undefined }

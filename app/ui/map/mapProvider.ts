@@ -1,6 +1,7 @@
-import { defineAsyncComponent, type Component } from 'vue'
+import type { Component } from 'vue'
 import type { Id } from '@/shell/records'
 import { findPlaces, findPosition, getPlaceDetails } from './builtIn/places'
+import { partWhenNeeded } from '../modal/partWhenNeeded'
 
 /** In degrees. */
 export interface Position {
@@ -67,6 +68,6 @@ export const mapProvider: MapProvider = {
   findPlaces,
   getPlaceDetails,
   findPosition,
-  map: defineAsyncComponent(() => import('./builtIn/LocatorMap.vue')),
-  pinMap: defineAsyncComponent(() => import('./builtIn/PinMap.vue')),
+  map: partWhenNeeded(() => import('./builtIn/LocatorMap.vue')),
+  pinMap: partWhenNeeded(() => import('./builtIn/PinMap.vue')),
 }
