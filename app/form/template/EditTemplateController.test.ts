@@ -61,6 +61,13 @@ test('a new survey is a draft at once; after a refused save every word is still 
   expect(stored(template.id!)).toMatchObject({ published: true, title: { en: 'Shifts', de: 'Schichten' } })
 })
 
+test('a new template that nobody has touched closes without a question', async () => {
+  const editor = edit({ type: 'form' })
+  await editor.start()
+  await editor.cancel()
+  expect(closeModal).toHaveBeenCalledOnce()
+})
+
 test('a duplicate is a draft whose parts are all its own; when it fails, the original is edited on', async () => {
   const editor = await editStored('t7')
   const original = stored('t7')

@@ -51,7 +51,7 @@ export function useEditTemplateController(
   /** The editing goes on with what the server has made of it. */
   async function create(draft: EditedTemplate) {
     const created = await FormCacheService.createFormTemplate(draft)
-    work.saved(created)
+    work.saved({ ...draft, ...created }) // an answer can leave out what is empty
     const [first] = template.items
     openKey.value = first && template.type !== 'campaign' ? keyOf(first) : undefined
     await nextTick()
