@@ -166,6 +166,12 @@ test('lists and quotes have their signs where their words begin', async () => {
   expect(sides).toEqual(['right', 'right', 'left', 'left'])
 })
 
+test('the numbers of a Hebrew list have room on the right', async () => {
+  await page.evaluate(() => window.show({ html: `<ol>${'<li>שלום</li>'.repeat(10)}</ol>` }))
+  const text = page.locator('.zv-user-text')
+  expect(await text.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0)
+})
+
 test('a video plays in place only when the build names its host', async () => {
   const html =
     '<figure class="media"><div data-oembed-url="https://video.example/1" style="position: relative; height: 0"><iframe src="https://video.example/embed/1" style="position:absolute"></iframe></div></figure>'
