@@ -147,6 +147,7 @@ test('an invitation without an address asks for one, and for the code that is se
   await press(page, 'Next')
   await page.getByText('another user has already set this value').waitFor()
   await page.getByLabel('Personnel number').fill('P-7777')
+  await app.cause('lose', { match: '/password' }) // nobody notices
   await finish(page)
 })
 

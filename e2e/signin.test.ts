@@ -151,6 +151,7 @@ describe('a forgotten password', () => {
       await newPassword.press('Enter')
       await page.getByText(message!).waitFor()
     }
+    await app.cause('lose', { match: 'changepassword/confirmation' }) // nobody notices
     await newPassword.fill('Brand-new-1')
     await newPassword.press('Enter')
     await page.waitForURL(/dashboard/)

@@ -16,12 +16,14 @@ const concerned = {
 
 /** Tells those concerned who still see the post. */
 export function tellAbout(tenant: Tenant, channel: Channel, post: Post, key: keyof typeof concerned, id: Id, by: Id) {
+  const isHidden = key === 'articleNew' && !post.showAuthorEnabled
   const readers = [...concerned[key](tenant, channel, post)].filter((userId) => {
-    const user = userId !== by && tenant.users.get(userId)
-    return user && isMember(tenant, channel, user) && maySee(tenant, channel, user, post)
+    const user = tenant.users.get(userId)
+    return (
+      user && isMember(tenant, channel, user) && maySee(tenant, channel, user, post) && !(isHidden && userId === by)
+    )
   })
   const parentId = key === 'articleNew' ? undefined : post.id
-  const isHidden = key === 'articleNew' && !post.showAuthorEnabled
   raiseBadge(tenant, readers, {
     topType: 'channel',
     topId: channel.id,

@@ -188,26 +188,29 @@ interface Told {
 
 const lookKey = (userId: Id, topType: TopType, topId: Id) => `${userId} ${topType} ${topId}`
 
-/** What two audiences were told of counts once, at the place of the newer. */
-function together(one: Alike, other: Alike): Alike {
-  const newest = new Map(one)
-  for (const [content, number] of other)
-    if (Number(number) > Number(newest.get(content) ?? 0)) newest.set(content, number)
-  return new Map([...newest].sort(([, a], [, b]) => Number(a) - Number(b)))
+/** What several audiences were told of counts once, at the place of the newest. */
+function together(alikes: Alike[]) {
+  if (alikes.length === 1) return alikes[0]!
+  const all: Alike = new Map()
+  const entries = alikes.flatMap((alike) => [...alike])
+  for (const [content, number] of entries.sort(([, a], [, b]) => Number(a) - Number(b))) {
+    all.delete(content)
+    all.set(content, number)
+  }
+  return all
 }
 
 /** What a user was told of, by group, channel …; of each kind oldest first. */
 function toldTo(tenant: Tenant, userId: Id) {
   const { byUser, byAudience } = indexOf(tenant)
-  const kinds = new Map<string, Alike>()
+  // Each comment can have an audience of its own, since whoever writes one hears of the next.
+  const kinds = new Map<string, Alike[]>()
   for (const audience of byUser.get(userId) ?? [])
-    for (const [kind, alike] of byAudience.get(audience)!) {
-      const known = kinds.get(kind)
-      kinds.set(kind, known ? together(known, alike) : alike)
-    }
+    for (const [kind, alike] of byAudience.get(audience)!) if (!kinds.get(kind)?.push(alike)) kinds.set(kind, [alike])
   const items = itemsOf(tenant)
   const told = new Map<string, Told[]>()
-  for (const alike of kinds.values()) {
+  for (const alikes of kinds.values()) {
+    const alike = together(alikes)
     const [first] = alike.values()
     const { topType, topId, key } = items.get(first!)!
     const place = lookKey(userId, topType, topId)

@@ -6,6 +6,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { checkResetCode } from '../registration/checkResetCode'
 import { openDialog } from '@/ui/modal/openDialog'
 import { explainFailure } from '../registration/explainFailure'
+import { noteCodeSent } from '../registration/saveNewPassword'
 import { submitAddress } from '../registration/submitAddress'
 import { UserDataService } from '@/user/data/UserDataService'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
@@ -46,7 +47,9 @@ export function useForgotpasswordStartController(
       const identifier = useremailOrPhoneNumber.value
       const phone = await ZvPhoneNumberService.getFormattedPhoneNumberE164(identifier)
       forgotPasswordWithPhoneNumberRequested.value = Boolean(phone)
-      await UserDataService.requestNewPassword(phone ? undefined : identifier, phone, inAppPassword)
+      const username = phone ? undefined : identifier
+      await UserDataService.requestNewPassword(username, phone, inAppPassword)
+      noteCodeSent(username, phone)
       sentTo.value = ZvPhoneNumberService.getFormattedPhoneNumber(identifier) ?? identifier
       panel.value = 'sent'
     } catch (error) {

@@ -11,6 +11,7 @@ import { RegistrationDataService } from '../registration/RegistrationDataService
 import { RegistrationService } from '../registration/RegistrationService'
 import { explainFailure } from '../registration/explainFailure'
 import { replacedCode } from '../registration/replacedCode'
+import { noteCodeSent } from '../registration/saveNewPassword'
 import { showError } from '../registration/showError'
 import { submitAddress } from '../registration/submitAddress'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -117,12 +118,10 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
       if (!(await submitAddress(form, useremailOrPhoneNumber))) return
       const address = useremailOrPhoneNumber.value
       const phone = await ZvPhoneNumberService.getFormattedPhoneNumberE164(address)
-      await RegistrationDataService.createRegistration(
-        phone ? undefined : address,
-        phone,
-        ZvLanguageService.getLanguage(),
-        registrationId.value,
-      )
+      const username = phone ? undefined : address
+      const language = ZvLanguageService.getLanguage()
+      await RegistrationDataService.createRegistration(username, phone, language, registrationId.value)
+      noteCodeSent(username, phone)
       sentTo.value = address
       wasSentByPhone.value = Boolean(phone)
       code.value = ''

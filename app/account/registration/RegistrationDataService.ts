@@ -41,7 +41,8 @@ export const RegistrationDataService = {
   updateRegistration: (id: Id, details: RegistrationDetails) => http.put(confirmation(id), details),
   imageUploadUrl: (id: Id) => confirmation(id, '/image'),
   /** The answer signs the new user in. The detail "password" tells what is wrong with it: "TOO_COMMON" or "TOO_WEAK". */
-  updateRegistrationPassword: (id: Id, password: string) => http.post(confirmation(id, '/password'), { password }),
+  updateRegistrationPassword: (id: Id, password: string) =>
+    http.post(confirmation(id, '/password'), { password }, { zvMayRepeat: true }),
 
   getInvitationCode,
   createAppInvitation(entry: InviteeEntry) {

@@ -148,7 +148,7 @@ export const UserDataService = {
   checkNewPasswordCode: async (code: string) =>
     (await put<{ confirmationId: string }>(url('changepassword/check'), { code })).confirmationId,
   setNewPasswordWithConfirmationId: (password: string, confirmationId: string) =>
-    http.post(url('changepassword/confirmation'), { password, confirmationId }),
+    http.post(url('changepassword/confirmation'), { password, confirmationId }, { zvMayRepeat: true }),
 
   setUserDeviceToken,
   removeUserDeviceToken: ({ deviceId }: Pick<PushRegistration, 'deviceId'>) =>
