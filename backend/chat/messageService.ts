@@ -26,7 +26,7 @@ const sentBefore = (
   const since = now() - SAME_MESSAGE
   const last = messages.findLast(
     (message) =>
-      message.creationDate <= since || (message.userId === userId && message.cmId === cmId && isSame(message)),
+      message.creationDate <= since || (message.cmId === cmId && message.userId === userId && isSame(message)),
   )
   return last && last.creationDate > since ? last : undefined
 }
