@@ -64,6 +64,8 @@ function leaveLostPlace(id: Id) {
 
 /** For a dialog that has signed somebody in: until this is done it covers the way in, which else would show once more. */
 async function enterHome() {
+  // Who was in the app already, as for a new password, sees no way in, and gets no other frame with which all dialogs go.
+  if (String(router.currentRoute.value.name).startsWith('home.')) appEvents.send('close-all-modals')
   await reachArea('dashboard')?.catch(() => undefined) // the router has told of it
 }
 
