@@ -1,6 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { later } from '../app/testing/later'
 import { draftOf, formsOf, type StoredForm } from '../backend/form/forms'
 import { useApp } from './support'
 
@@ -38,10 +39,15 @@ test('a damage report with a picture outlives the end of the session, and its re
   await addPicture(page)
   await picture(page)
 
-  // From now on the server knows nobody, and hears of nothing that is written.
-  await page.route('**/service/**', (route) => route.fulfill({ status: 401 }))
+  // From now on the server hears of nothing that is written, and then says that it knows nobody.
+  const written = later()
+  await page.route('**/service/**', async (route) => {
+    await written.promise
+    await route.fulfill({ status: 401 })
+  })
   await vehicle.check()
   await place.fill('Hall 2, gate 5')
+  written.resolve()
   await page.evaluate(() => ['offline', 'online'].forEach((name) => window.dispatchEvent(new Event(name))))
   await page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
   await page.unroute('**/service/**')
