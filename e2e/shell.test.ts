@@ -140,6 +140,7 @@ test('before the app has loaded, the page has the colour of the last visit', asy
   const background = () => page.evaluate(() => getComputedStyle(document.documentElement).backgroundColor)
   await page.locator('body.dark').waitFor({ state: 'attached' })
   const dark = await background()
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('firstPaint'))).toContain('dark')
   await page.goto('about:blank')
   await page.emulateMedia({ colorScheme: 'light' })
   await page.route('**/assets/*.js', () => {}) // never comes
