@@ -19,18 +19,8 @@ export function chatOf(tenant: Tenant, groupId: Id) {
   return tenant.messages.get(groupId)!
 }
 
-const lists = new WeakMap<object, { messages: StoredMessage[]; version: number }>()
-
-/** Oldest first. The list grows with the chat: to make it anew for each message would take long in a large one. */
-function listOf(tenant: Tenant, groupId: Id) {
-  const chat = chatOf(tenant, groupId)
-  const known = lists.get(chat)
-  if (known?.version === chat.version) return known
-  const list = { messages: [...chat.values()], version: chat.version }
-  lists.set(chat, list)
-  return list
-}
-export const messagesOf = (tenant: Tenant, groupId: Id): readonly StoredMessage[] => listOf(tenant, groupId).messages
+/** Oldest first. */
+export const messagesOf = (tenant: Tenant, groupId: Id) => chatOf(tenant, groupId).records
 
 export const addMessages = (tenant: Tenant, groupId: Id, messages: ChatMessage[]) =>
   messages.forEach((message) => chatOf(tenant, groupId).set(message.id, message))
@@ -43,12 +33,9 @@ export function quoteOf(message: StoredMessage): Quote {
 
 /** Stores a line in a group's chat and sends it to all who have the chat open. */
 export function addLine(tenant: Tenant, groupId: Id, line: NewMessage): ChatMessage {
-  const list = listOf(tenant, groupId)
-  const creationDate = Math.max(now(), (list.messages.at(-1)?.creationDate ?? 0) + 1) // clients sort by it
+  const creationDate = Math.max(now(), (messagesOf(tenant, groupId).at(-1)?.creationDate ?? 0) + 1) // clients sort by it
   const message: ChatMessage = { ...line, id: newId('m'), creationDate }
-  const chat = chatOf(tenant, groupId).set(message.id, message)
-  list.messages.push(message)
-  list.version = chat.version
+  chatOf(tenant, groupId).set(message.id, message)
   publishMessage(tenant, groupId, message)
   return message
 }

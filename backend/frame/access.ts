@@ -2,7 +2,7 @@ import { createMiddleware } from 'hono/factory'
 import { nameOf, refuse, type Call, type CallEnv } from './call'
 import { limitsOf, LONGEST_ADDRESS } from './limits'
 import { closedBy } from './switches'
-import { readToken } from './tokens'
+import { sessionReader } from './tokens'
 import { roomFor } from './underWay'
 
 /** Calls that work without a signed-in user, as "METHOD service/path". An invalid token is ignored there. */
@@ -63,8 +63,8 @@ async function readBody(sent: AsyncIterable<Buffer>, most: number, room: ReturnT
   return size < body.length ? body.buffer.slice(0, size) : body.buffer
 }
 
-/** Finds the tenant and the signed-in user of a call, and refuses those who may not make it. */
-function admit(c: Call) {
+/** Finds the tenant and the signed-in user of a call. `admit` refuses those who may not make it, as things are then. */
+function admissionOf(c: Call) {
   const name = nameOf(c)
   // Pictures and files bring the token in theirs, which can be long.
   if (c.req.url.length > LONGEST_ADDRESS && !queryAllowed.test(name)) refuse(414, 'too long')
@@ -72,16 +72,19 @@ function admit(c: Call) {
   // Calendar programs send no headers: the address names the organisation.
   const key = value('X-TENANT-KEY') ?? /\/tenantkey\/([^/]+)\//.exec(c.req.path)?.[1]
   const tenant = c.get('tenants').get(key ?? '')
-  const readSession = () => tenant && readToken(tenant, value('X-AUTH-TOKEN'))
-  const session = readSession()
+  const readSession = tenant ? sessionReader(tenant, value('X-AUTH-TOKEN')) : () => undefined
   const open = openCalls.some((call) => call.test(name))
-  if (!session && !open) refuse(401)
-  if (tenant) c.set('tenant', tenant)
-  else if (!name.startsWith('GET tenant/config/app/search')) refuse(400, 'unknown organisation')
-  const closing = tenant && closedBy(tenant, name)
-  if (closing) refuse(400, `${closing} is off`)
-  c.set('me', session?.user)
-  return { open, readSession }
+
+  function admit() {
+    const session = readSession()
+    if (!session && !open) refuse(401)
+    if (tenant) c.set('tenant', tenant)
+    else if (!name.startsWith('GET tenant/config/app/search')) refuse(400, 'unknown organisation')
+    const closing = tenant && closedBy(tenant, name)
+    if (closing) refuse(400, `${closing} is off`)
+    c.set('me', session?.user)
+  }
+  return { open, readSession, admit }
 }
 
 /**
@@ -89,9 +92,10 @@ function admit(c: Call) {
  * ended since it began.
  */
 export const access = createMiddleware<CallEnv>(async (c, next) => {
-  admit(c)
+  const { open, readSession, admit } = admissionOf(c)
+  admit()
   await takeBody(c, async () => {
-    const { open, readSession } = admit(c)
+    admit()
     await next()
     // Browsers keep pictures: two organisations can have the same ids, and most are for nobody who has signed out.
     const { headers } = c.res

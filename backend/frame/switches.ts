@@ -17,8 +17,9 @@ const closes = {
 
 /** The switch that closes a call now. */
 export function closedBy({ properties }: Tenant, call: string) {
-  const switches = { ...properties, appLoginEnabled: takesPasswords(properties) }
-  return Object.entries(closes).find(([name, calls]) => calls.test(call) && !switches[name as keyof typeof closes])?.[0]
+  const isOn = (name: string) =>
+    name === 'appLoginEnabled' ? takesPasswords(properties) : properties[name as keyof typeof closes]
+  return Object.entries(closes).find(([name, calls]) => calls.test(call) && !isOn(name))?.[0]
 }
 
 /* Groups and chats have the same calls, and so have forms, campaigns and surveys: their records decide. What is there when a

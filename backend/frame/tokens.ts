@@ -103,23 +103,29 @@ export interface Session {
   renewed(): string | undefined
 }
 
-/** Who sent the token; nothing when it is forged, too old, of another tenant or of somebody who has to stay out. */
-export function readToken(tenant: Tenant, token: string | undefined): Session | undefined {
+/**
+ * Tells who sent a token, as often as it is asked: nobody when it is forged, too old, of another tenant or of somebody who
+ * has to stay out by then.
+ */
+export function sessionReader(tenant: Tenant, token: string | undefined): () => Session | undefined {
   const [, body = '', signature = ''] = token?.split('.') ?? []
-  if (!isSame(Buffer.from(signature, 'base64url'), sign(tenant, `${head}.${body}`))) return undefined
+  if (!isSame(Buffer.from(signature, 'base64url'), sign(tenant, `${head}.${body}`))) return () => undefined
   const payload = JSON.parse(Buffer.from(body, 'base64url').toString()) as Payload
   const { id } = JSON.parse(payload.user) as Claims
-  const user = tenant.users.get(id)
-  if (!user?.enabled || user.state === 'DELETED') return undefined
-  if (payload.tenant !== tenant.properties.tenantKey || now() > payload.issuedAt + LIFETIME) return undefined
-  const { endedUpTo, spared } = issuerOf(tenant)
-  if (payload.serial <= (endedUpTo.get(id) ?? 0) && payload.serial !== spared.get(id)) return undefined
-  const outdated = () =>
-    payload.user !== claimsText(tenant, user) ||
-    now() > payload.issuedAt + RENEWAL ||
-    payload.serial <= (issuerOf(tenant).renewUpTo.get(id) ?? 0)
-  return { user, serial: payload.serial, renewed: () => (outdated() ? issueToken(tenant, user) : undefined) }
+  return () => {
+    const user = tenant.users.get(id)
+    if (!user?.enabled || user.state === 'DELETED') return undefined
+    if (payload.tenant !== tenant.properties.tenantKey || now() > payload.issuedAt + LIFETIME) return undefined
+    const { endedUpTo, spared } = issuerOf(tenant)
+    if (payload.serial <= (endedUpTo.get(id) ?? 0) && payload.serial !== spared.get(id)) return undefined
+    const outdated = () =>
+      payload.user !== claimsText(tenant, user) ||
+      now() > payload.issuedAt + RENEWAL ||
+      payload.serial <= (issuerOf(tenant).renewUpTo.get(id) ?? 0)
+    return { user, serial: payload.serial, renewed: () => (outdated() ? issueToken(tenant, user) : undefined) }
+  }
 }
+export const readToken = (tenant: Tenant, token: string | undefined) => sessionReader(tenant, token)()
 
 /** Ends all tokens that the user holds now, but for one of them. */
 export function endTokens(tenant: Tenant, userId: Id, but?: string) {

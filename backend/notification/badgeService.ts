@@ -22,7 +22,7 @@ import {
 } from './badges'
 
 /** Whether a message moves its group to the top: votes and answers to an event only stand in the chat. */
-const isNews = ({ systemMessage, content }: ChatMessage) =>
+const isNews = ({ systemMessage, content }: Readonly<ChatMessage>) =>
   !systemMessage || !/"type":"EVENT_UPDATED_(VOTE_POLL|FINALIZED_PARTICIPATION)/.test(content)
 
 const memberKeys: readonly string[] = newsSums.group.memberSum
@@ -56,8 +56,7 @@ function badgesFor(tenant: Tenant, me: User) {
   const news = newsOf(tenant, me.id)
   const groups = groupsOf(tenant, me).map((group) => {
     const top = news.top('group', group.id)
-    const lastMessage =
-      [...(tenant.messages.get(group.id)?.values() ?? [])].findLast(isNews)?.creationDate ?? group.creationDate
+    const lastMessage = tenant.messages.get(group.id)?.records.findLast(isNews)?.creationDate ?? group.creationDate
     const lastModifiedDisplay = [top.lastModifiedDisplay, new Date(lastMessage).toISOString()].sort().at(-1)
     return [group.id, { ...groupLists(tenant, group.id, top.lists), groupSeen: top.groupSeen, lastModifiedDisplay }]
   })

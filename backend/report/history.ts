@@ -1,7 +1,7 @@
 import type { Id, Iso, Ms } from '@/shell/records'
 import type { Act } from '../frame/acts'
 import { LargeMap } from '../frame/store/large'
-import { now, ownRecords, type Tenant } from '../frame/tenant'
+import { now, ownParts, ownRecords, type Tenant } from '../frame/tenant'
 import { dateAt, momentOf } from '../frame/wallClock'
 import { standingOf, type Standing } from './standing'
 
@@ -76,9 +76,21 @@ export function keepStanding(tenant: Tenant, day: number, standing: Standing) {
     (history.standing[name] ??= [])[day - history.firstDay] = standing[name]
 }
 
+/** Wherever people are, a day ends at one of these moments. */
+const QUARTER = 15 * 60 * 1000
+const lastLookOf = ownParts(() => ({ quarter: 0, day: 0 }))
+
+/** To find out takes a while, and each call asks for it. */
+function todayOf(tenant: Tenant) {
+  const last = lastLookOf(tenant)
+  const quarter = Math.floor(now() / QUARTER)
+  if (last.quarter !== quarter) Object.assign(last, { quarter, day: dayOf(tenant) })
+  return last.day
+}
+
 /** Ends the days that are over, before anything changes on the next one. */
 export function endDays(tenant: Tenant) {
   const history = historyOf(tenant)
-  for (const today = dayOf(tenant); history.lastDay < today; history.lastDay++)
+  for (const today = todayOf(tenant); history.lastDay < today; history.lastDay++)
     keepStanding(tenant, history.lastDay, standingOn(tenant, history.lastDay))
 }

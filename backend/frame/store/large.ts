@@ -10,17 +10,23 @@ export class LargeMap<V> extends Map<string, Readonly<V>> {
   private order?: string[]
   /** How often changes were undone: what somebody has reckoned from the records may be wrong since. */
   undone = 0
-  /** Another number after each change. */
-  version = 0
+  /** Grows with the Map: to make it anew for each record would take long in a large one. */
+  private list?: Readonly<V>[]
 
   constructor(entries: Iterable<readonly [string, V]> = []) {
     super()
     for (const [name, value] of entries) this.set(name, value)
   }
 
+  /** All records in their order. */
+  get records(): readonly Readonly<V>[] {
+    return (this.list ??= [...this.values()])
+  }
+
   override set(name: string, value: Readonly<V>) {
     if (!this.before.has(name)) this.before.set(name, this.get(name))
-    this.version++
+    if (this.has(name)) this.list = undefined
+    else this.list?.push(value)
     return super.set(name, freeze(value))
   }
 
@@ -28,7 +34,7 @@ export class LargeMap<V> extends Map<string, Readonly<V>> {
     if (!this.has(name)) return false
     this.order ??= [...this.keys()]
     if (!this.before.has(name)) this.before.set(name, this.get(name))
-    this.version++
+    this.list = undefined
     return super.delete(name)
   }
 
@@ -55,7 +61,7 @@ export class LargeMap<V> extends Map<string, Readonly<V>> {
       super.set(name, value)
     }
     this.undone++
-    this.version++
+    this.list = undefined
     this.settle()
   }
 }
