@@ -1,5 +1,7 @@
 /** As much as this many letters costs an element, a line or an address. */
 const COST = 30
+/** These take browsers, or their readers, three times as long. */
+const SLOW = /^(\n|<(br|li|img)\b)/i
 
 /** Of a cut text the last word is dropped: half an address would link to somewhere else. */
 const HALF_WORD = /\s\S*$/
@@ -14,8 +16,9 @@ export function beginningOf(text: string, room: number, cost = COST) {
   let left = room
   let end = 0
   for (const { 0: sign, index } of text.matchAll(/<[^<>]*>?|\n|[.:@](?=\S)/g)) {
-    left -= index - end + cost
-    if (left < 0) return cut(text, Math.min(index, index + left + cost))
+    const ownCost = SLOW.test(sign) ? 3 * cost : cost
+    left -= index - end + ownCost
+    if (left < 0) return cut(text, Math.min(index, index + left + ownCost))
     end = index + sign.length
   }
   return text.length - end <= left ? text : cut(text, end + left)

@@ -349,6 +349,7 @@ test.each([
 test.each([
   ['a plan for a month', `<table>${`<tr>${'<td><p>06:00</p></td>'.repeat(4)}</tr>`.repeat(31)}</table>`],
   ['an agenda', '<p>10:30 The next point</p>'.repeat(100)],
+  ['one as a list', `<ul>${'<li>10:30 The next point</li>'.repeat(100)}</ul>`],
 ])('of many texts on a screen, those that people write show whole: %s', async (_, html) => {
   await page.evaluate((text) => window.show({ html: text, isOneOfMany: true }), `${html}<p>The end</p>`)
   await page.getByText('The end').waitFor()

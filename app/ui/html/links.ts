@@ -60,7 +60,7 @@ function addLine(content: DocumentFragment, line: string) {
   if (!line) return
   let end = 0
   for (const { 0: word, index } of line.matchAll(/\S+/g)) {
-    if (word.length > LONGEST_ADDRESS || !/[.:]/.test(word)) continue
+    if (word.length > LONGEST_ADDRESS || !/\.[\p{L}\d]|:\/\//u.test(word)) continue
     for (const found of find(withoutOrnaments(word), undefined, { defaultProtocol: 'https' })) {
       if (!/^(https?|mailto):/i.test(found.href)) continue
       if (end < index + found.start) content.append(line.slice(end, index + found.start))
