@@ -10,6 +10,7 @@ import type { UserWrapper } from '@/user/data/User'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
 import { hasWayIn, inviteeOf, loadCode } from './codes'
 import InviteeCode from './InviteeCode.vue'
+import { invitationText } from './invitationText'
 import { emptyForm, entryOf } from './inviteeForm'
 import { useInviteeSignUpInstructionsController } from './InviteeSignUpInstructionsController'
 import { signUpSheet } from './signUpSheet'
@@ -86,7 +87,7 @@ test('who comes in with a company account gets no code that opens nothing, but a
   shown.unmount()
   const later = inviteeOf(wrapperOf({}))
   await loadCode(later)
-  expect([asked.mock.calls.length, hasWayIn(later)]).toEqual([0, true])
+  expect([asked.mock.calls.length, hasWayIn(later), invitationText()]).toEqual([0, true, 'Invite…'])
 })
 
 test('a sheet tells the way in that the organisation has', () => {

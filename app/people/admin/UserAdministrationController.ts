@@ -1,4 +1,5 @@
 import { computed } from 'vue'
+import { invitationText } from '@/account/invitation/invitationText'
 import { XlsxService } from '@/document/spreadsheet/XlsxService'
 import { pickPortrait } from '@/document/upload/pickPortrait'
 import { t } from '@/shell/languages/texts'
@@ -48,7 +49,7 @@ export function useUserAdministrationController(showResults: () => void) {
         { text: t('common.button.edit_profile'), icon: 'edit', run: () => editProfile(wrapper) },
         mayHavePicture(wrapper)
           ? { text: t('common.button.edit_avatar_image'), icon: 'camera', run: () => changePicture(wrapper) }
-          : { text: t('common.label.show_invitation_code'), icon: 'unread', run: () => showCode(wrapper) },
+          : { text: invitationText(), icon: 'unread', run: () => showCode(wrapper) },
       ],
       event,
     )

@@ -9,6 +9,7 @@ import {
   mdiShieldAccountOutline,
   mdiShieldOffOutline,
 } from '@quasar/extras/mdi-v7'
+import { invitationText } from '@/account/invitation/invitationText'
 import { t } from '@/shell/languages/texts'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -49,7 +50,7 @@ export function profileActions({ wrapper, rights, administer, ...profile }: Prof
   })
 
   const general: (ProfileAction | false)[] = [
-    may.maySendCodeAgain && { icon: mdiSend, text: t('common.label.show_invitation_code'), run: profile.sendCode },
+    may.maySendCodeAgain && { icon: mdiSend, text: invitationText(), run: profile.sendCode },
     may.mayEdit && { icon: mdiPencilOutline, text: t('common.label.edit_profile'), run: profile.edit },
     { icon: mdiLinkVariant, text: t('userprofile.button.copy_user_profile_link'), run: profile.copyLink },
     { icon: mdiPrinterOutline, text: t('userprofile.button.print_user_profile'), run: ZvUtilsService.printModal },
