@@ -278,15 +278,17 @@ test.each([
   expect(news.map((entry) => entry.id)).toEqual(expected)
 })
 
-test('a group outlives the account of its last owner, and everybody can leave it', async () => {
+test('a group outlives the account of its last owner, deactivated or deleted, and everybody can leave it', async () => {
   const restriction = (...userIds: string[]) => ({ userIds, userGroupIds: [] })
   const roles = { readerRestriction: restriction('u8', 'u31'), authorRestriction: restriction('u32') }
   const { id } = (await call('u30', 'POST', 'group/v1', { name: 'Choir', ...roles })).body as Group
   const group = () => tenant().groups.get(id)
   await call('u1', 'DELETE', 'user/v1/u30/profile')
   expect(group()!.ownerRestriction.userIds).toEqual(['u32'])
+  await call('u1', 'PUT', 'user/v1/u32/lock', { enabled: true })
+  expect(group()!.ownerRestriction.userIds).toEqual(['u32', 'u31']) // u8 hasn't registered yet
   await call('u1', 'DELETE', 'user/v1/u32/profile')
-  expect(group()!.ownerRestriction.userIds).toEqual(['u31']) // u8 hasn't registered yet
+  expect(group()!.ownerRestriction.userIds).toEqual(['u31'])
 
   await call('u31', 'DELETE', `group/v1/${id}/member/u8`)
   expect((await call('u31', 'DELETE', `group/v1/${id}/member/u31`)).status).toBe(200)

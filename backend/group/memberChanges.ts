@@ -14,7 +14,7 @@ import { ownFollowers, type Tenant } from '../frame/tenant'
 import { changedByItself } from '../frame/unattended'
 import { forgetTop, raiseGroupBadge, noteOpened } from '../notification/badges'
 import { onDeletedUserGroup } from '../user/userGroups'
-import { canSignIn, onDeletedUser } from '../user/users'
+import { canSignIn, onDeactivatedUser, onDeletedUser } from '../user/users'
 import { endInvitations } from './invitations'
 
 export type Roles = Pick<Group, 'readerRestriction' | 'authorRestriction' | 'ownerRestriction'>
@@ -141,8 +141,8 @@ function keepMembers(tenant: Tenant, group: Group, userGroupId: Id) {
 }
 
 /**
- * Looks after groups whose last owner was deleted, which nobody could manage: a member takes over, those with extended
- * rights first.
+ * Looks after groups whose last owner was deleted or deactivated, which nobody could manage: a member takes over, those
+ * with extended rights first. Who was deactivated can come back, and stays an owner.
  */
 export function startGroups(tenant: Tenant) {
   onDeletedUserGroup(tenant, (userGroupId) => {
@@ -154,17 +154,31 @@ export function startGroups(tenant: Tenant) {
       if (namedIn(group).includes(user.id)) changes.tell(tenant, group.id)
     }
   })
+  onDeactivatedUser(tenant, (user) => {
+    for (const group of tenant.groups.values())
+      if (!group.rapid && userIdsOf(tenant, group.ownerRestriction).has(user.id)) addOwner(tenant, group, user)
+  })
+}
+
+/** The owners with a member who takes over when none of them can sign in. */
+function withHeir(tenant: Tenant, group: Group, owners: Restriction): Restriction {
+  const canRun = (userId: Id) => canSignIn(tenant.users.get(userId)!)
+  if (group.managed || [...userIdsOf(tenant, owners)].some(canRun)) return owners
+  const others = [...userIdsOf(tenant, group.authorRestriction), ...userIdsOf(tenant, group.readerRestriction)]
+  const heir = others.find(canRun)
+  return heir ? { ...owners, userIds: [...owners.userIds, heir] } : owners
+}
+
+function addOwner(tenant: Tenant, group: Group, owner: User) {
+  const ownerRestriction = withHeir(tenant, group, group.ownerRestriction)
+  if (ownerRestriction !== group.ownerRestriction) changeMembers(tenant, group, { ownerRestriction }, owner)
 }
 
 function replaceOwner(tenant: Tenant, group: Group, owner: User) {
-  const { ownerRestriction, authorRestriction, readerRestriction } = group
-  const owners = { ...ownerRestriction, userIds: ownerRestriction.userIds.filter((id) => id !== owner.id) }
-  if (!group.managed && !userIdsOf(tenant, owners).size) {
-    const others = [...userIdsOf(tenant, authorRestriction), ...userIdsOf(tenant, readerRestriction)]
-    const heir = others.map((id) => tenant.users.get(id)!).find(canSignIn)
-    if (!heir) return
-    owners.userIds = [heir.id]
-  }
+  const { ownerRestriction, readerRestriction } = group
+  const others = { ...ownerRestriction, userIds: ownerRestriction.userIds.filter((id) => id !== owner.id) }
+  const owners = withHeir(tenant, group, others)
+  if (!group.managed && !userIdsOf(tenant, owners).size) return
   const readers = { ...readerRestriction, userIds: [...readerRestriction.userIds, owner.id] }
   changeMembers(tenant, group, { ownerRestriction: owners, readerRestriction: readers }, owner)
 }

@@ -3,14 +3,22 @@ import type { User } from '@/user/data/User'
 import { nameInCell, partsOf, type ImportError } from '@/user/data/UserImport'
 import { nameFrom } from '../frame/call'
 import { noteEdit } from '../frame/edits'
-import { endSessions } from '../frame/socket'
 import { secretId, touch, type Tenant } from '../frame/tenant'
 import { keyIn, mistakeIn, mixUpOf, namesakeOf } from './importChecks'
 import { asInProfiles, wholePhone } from './importValues'
 import { conflictOf, fieldsOf, writeValues } from './profile'
 import { addRegistration, invitationAddress, registrationOf, remind } from './registrations'
 import type { ImportColumn, ImportRow } from './userImport'
-import { deleteUser, displayName, findByAddress, findByPhone, findPresent, newUser, slotOf } from './users'
+import {
+  deactivateUser,
+  deleteUser,
+  displayName,
+  findByAddress,
+  findByPhone,
+  findPresent,
+  newUser,
+  slotOf,
+} from './users'
 
 export type Outcome = 'SKIPPED' | 'CREATED' | 'INVITED' | 'UPDATED' | 'ACTIVATED' | 'DEACTIVATED' | 'DELETED' | 'ERROR'
 type Result = { state: Outcome; userId?: Id; errors?: ImportRow['errors'] }
@@ -54,10 +62,8 @@ export function applyRow(run: Run, row: ImportRow): Result {
   if (action === 'INVITE') return inviteUser(tenant, user)
   if (action === 'UPDATE') return update(run, user, sent)
   if (action === 'ACTIVATE') user.enabled = true
-  else if (action === 'DEACTIVATE') {
-    user.enabled = false
-    endSessions(tenant, user.id)
-  } else if (action === 'DELETE') deleteUser(tenant, user)
+  else if (action === 'DEACTIVATE') deactivateUser(tenant, user)
+  else if (action === 'DELETE') deleteUser(tenant, user)
   else return failed('unknown_action', { about: wanted })
   touch(user)
   return { state: `${action}D` as Outcome }

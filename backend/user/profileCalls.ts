@@ -3,10 +3,10 @@ import type { User } from '@/user/data/User'
 import { bodyOf, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
 import { edit } from '../frame/edits'
 import { mayUse } from '../frame/rights'
-import { endLostSubscriptions, endSessions } from '../frame/socket'
+import { endLostSubscriptions } from '../frame/socket'
 import { touch, type Tenant } from '../frame/tenant'
 import { fieldsOf, holderOf, writeProfile } from './profile'
-import { deleteUser, findByAddress, findByPhone, userFor } from './users'
+import { deactivateUser, deleteUser, findByAddress, findByPhone, userFor } from './users'
 
 export const profiles = new Hono<CallEnv>()
 
@@ -82,8 +82,8 @@ profiles.delete('/:userId/profile', (call) => {
 /** `enabled` means the lock, not the user. */
 profiles.put('/:userId/lock', async (call) => {
   const { tenant, user } = changeable(call, 'deactivateUserSuperiorEnabled')
-  user.enabled = (await bodyOf(call)).enabled !== true
-  if (!user.enabled) endSessions(tenant, user.id)
+  if ((await bodyOf(call)).enabled === true) deactivateUser(tenant, user)
+  else user.enabled = true
   return changed(call, tenant, user)
 })
 

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { User } from '@/user/data/User'
 import { mayUse } from '../frame/rights'
+import { endSessions } from '../frame/socket'
 import { now, ownFollowers, type Tenant } from '../frame/tenant'
 
 /** A user with everything that the clients expect. */
@@ -47,6 +48,16 @@ export const onDeletedUser = deletions.add
 export function deleteUser(tenant: Tenant, user: User) {
   user.state = 'DELETED'
   deletions.tell(tenant, user)
+}
+
+const deactivations = ownFollowers<[User]>()
+/** The same for one who is locked out, and may come back. */
+export const onDeactivatedUser = deactivations.add
+
+export function deactivateUser(tenant: Tenant, user: User) {
+  user.enabled = false
+  endSessions(tenant, user.id)
+  deactivations.tell(tenant, user)
 }
 
 /** Somebody who has registered, and wasn't locked out or deleted since. */
