@@ -30,6 +30,19 @@ test('reads the first sheet as it shows, without its empty rows', async () => {
   })
 })
 
+test.each([
+  ['dd.mm.yyyy', '03.05.1990'],
+  ['[$-407]d. mmm yy;@', '3. May 90'],
+  ['dd\\.mm\\.yyyy', '03.05.1990'],
+  ['d"."m"."yyyy', '3.5.1990'],
+  ['dd/mm/yyyy', '03/05/1990'],
+  ['mm:ss.0', '00:00.0'],
+])('reads a date in the format %s', async (z, shown) => {
+  const sheet = utils.aoa_to_sheet([['Born'], [{ t: 'n', v: 32_996, z }]])
+  const file = write({ SheetNames: ['one'], Sheets: { one: sheet } }, { type: 'array', bookType: 'xlsx' })
+  expect((await XlsxService.readFile(new Blob([file]))).data).toEqual([{ 0: cell('Born', shown) }])
+})
+
 test('reads what a sheet holds, however far away its last cell is', async () => {
   const cellOf = (text: string, column = 1) => `<Cell ss:Index="${column}"><Data ss:Type="String">${text}</Data></Cell>`
   const rows = `<Row>${cellOf('Name')}</Row><Row ss:Index="10000">${cellOf('Berg')}${cellOf('remark', 16_384)}</Row>`

@@ -1,4 +1,4 @@
-import { read, utils, type CellObject, type WorkSheet } from '@e965/xlsx'
+import { read, SSF, utils, type CellObject, type WorkSheet } from '@e965/xlsx'
 import { givenText } from '@/ui/utilities/visibleText'
 import { EMPTY, type SheetReadResult } from './sheet'
 import { textIn } from './textIn'
@@ -15,11 +15,15 @@ const BOOK_AS_TEXT = /^(\s*<|\{\\rt|ID;P.*\s+[A-Z];|TABLE\s+0,1)/
 
 const isPdf = (bytes: Uint8Array) => String.fromCharCode(...bytes.subarray(0, 5)) === '%PDF-'
 
+/** A format whose dates have their dots marked as text: with plain ones the library shows the day's number. */
+const withDots = (format: unknown) =>
+  typeof format === 'string' && SSF.is_date(format) ? format.replaceAll(/(?<![\\"])\.(?![0"])/g, '\\.') : format
+
 /** A cell as it shows, but numbers whole: many phone numbers would be "4.91711E+11". */
 function textOf(cell: CellObject) {
   if (cell.t === 'e') return ''
   if (cell.t === 'n' && cell.z === 'General') return String(Number((cell.v as number).toPrecision(15)))
-  return utils.format_cell(cell, undefined, { dateNF: DATE })
+  return utils.format_cell({ ...cell, z: withDots(cell.z) } as CellObject, undefined, { dateNF: DATE })
 }
 
 /** The rows that hold something. One formatted cell at the end of a sheet makes it billions: only what is there counts. */
