@@ -157,9 +157,6 @@ export const GIVEN_TO_TEMPLATE = [
 ] as const satisfies (keyof FormTemplate)[]
 /** A template that the server doesn't have yet. */
 export type NewFormTemplate = Omit<FormTemplate, (typeof GIVEN_TO_TEMPLATE)[number]>
-/** A draft that lies on the server since its editor has opened, and was never saved: that needs a name. */
-export const isUnsaved = ({ published, title }: Pick<FormTemplate, 'published' | 'title'>) =>
-  !published && !Object.values(title).some(Boolean)
 
 interface FormHistoryEntry {
   from: FlowState

@@ -4,7 +4,7 @@ import { sameSession } from '@/shell/session/sameSession'
 import { newCmId } from '@/ui/modal/newCmId'
 import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import { isUnsaved, type FormOption, type FormTemplate, type FormType, type NewFormTemplate } from './Form'
+import type { FormOption, FormTemplate, FormType, NewFormTemplate } from './Form'
 import { FormDataService } from './FormDataService'
 import { formTemplates } from './formTemplates'
 import { sortItems } from './formTemplateStore'
@@ -34,21 +34,8 @@ async function loadAll(tell: boolean) {
   const templates = await request(answer, 'Error loading form templates for admin realm', tell)
   return templates.map(sortItems).toSorted((a, b) => a.position - b.position)
 }
-/** A dropped draft that is on its way out. */
-let dropping: Promise<unknown> | undefined
-
 /** The templates for screens that say themselves when they can't be loaded. */
-async function loadFormTemplatesForAdminRealm() {
-  await dropping
-  return loadAll(false)
-}
-
-/** Takes back a draft whose user has left it without saving, unless somebody else has saved it meanwhile. */
-async function drop(id: Id) {
-  const draft = (await loadAll(false)).find((template) => template.id === id)
-  if (draft && isUnsaved(draft)) await request(FormDataService.deleteFormTemplate(id), 'Error dropping draft', false)
-}
-const dropDraft = ({ id }: { id: Id }) => void (dropping = follow(drop(id)))
+const loadFormTemplatesForAdminRealm = () => loadAll(false)
 
 /** Saves the order: campaigns stand before surveys and these before forms; within each kind the given order holds. */
 async function reorderFormTemplates(templates: FormTemplate[]) {
@@ -107,5 +94,4 @@ export const formTemplateEditing = {
   loadNewestFormTemplate,
   updateFormTemplate,
   deleteFormTemplate,
-  dropDraft,
 }

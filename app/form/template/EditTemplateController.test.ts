@@ -61,23 +61,11 @@ test('a new survey is a draft at once; after a refused save every word is still 
   expect(stored(template.id!)).toMatchObject({ published: true, title: { en: 'Shifts', de: 'Schichten' } })
 })
 
-test('a new template that its user drops leaves no draft behind, unless somebody else has saved it', async () => {
-  const isThere = async (id?: string) =>
-    (await FormCacheService.loadFormTemplatesForAdminRealm()).some((template) => template.id === id)
+test('a new template that nobody has touched closes without a question', async () => {
   const editor = edit({ type: 'form' })
   await editor.start()
   await editor.cancel()
-  expect([closeModal.mock.calls, await isThere(editor.template.id)]).toEqual([[[undefined]], false])
-
-  const mine = edit({ type: 'form' })
-  await mine.start()
-  await (await editStored(mine.template.id!)).cancel() // somebody else only looks at it
-  expect(await isThere(mine.template.id)).toBe(true)
-  const saver = await editStored(mine.template.id!)
-  saver.template.title.en = 'Lunch'
-  await saver.save()
-  await mine.cancel()
-  expect(await isThere(mine.template.id)).toBe(true)
+  expect(closeModal).toHaveBeenCalledOnce()
 })
 
 test('a duplicate is a draft whose parts are all its own; when it fails, the original is edited on', async () => {

@@ -1,7 +1,6 @@
 import { computed, nextTick, reactive, ref, shallowRef } from 'vue'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import { isFormKept } from '@/ui/modal/keptForm'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -12,7 +11,7 @@ import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { PermissionService } from '@/user/roles/PermissionService'
-import { isUnsaved, type FormTemplate } from '../data/Form'
+import type { FormTemplate } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import type { EditTemplateParameters, EditTemplateResult } from '../dialogs'
 import { duplicateTemplate, keptName, newTemplate, type EditedTemplate } from './editedTemplate'
@@ -34,16 +33,10 @@ export function useEditTemplateController(
   closeModal: CloseModal<EditTemplateResult>,
   flush: Flush,
 ) {
-  /** Others may be writing their own new one at this moment. */
-  const beganHere = !formTemplate || (isUnsaved(formTemplate) && isFormKept(keptName(formTemplate)))
-  function close(result?: EditTemplateResult) {
-    if (!result && beganHere && template.id) FormCacheService.dropDraft(template as FormTemplate)
-    closeModal(result)
-  }
   const work = useWorkingCopy<EditedTemplate, EditTemplateResult>({
     name: 'AddOrEditFormTemplateController',
     record: formTemplate ?? newTemplate(type),
-    closeModal: close,
+    closeModal,
     keep: { name: keptName, rarely: true },
   })
   const template = work.copy
