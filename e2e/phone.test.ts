@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { messagesOf } from '../backend/chat/messages'
 import { setPicture } from '../backend/document/ownPictures'
+import { formsOf } from '../backend/form/forms'
 import { refusal } from './devicePlugins'
 import { providePhone, SYSTEMS } from './deviceStandIns'
 import { PHONE, useApp } from './support'
@@ -176,6 +177,33 @@ test('photos that are taken without a line go with their messages when it is bac
   await page.locator('.composer__send').click()
   await expect.poll(() => sent().length).toBe(before + 2)
   await page.getByText('Touch to retry').waitFor({ state: 'detached' })
+})
+
+test('a photo that is taken for a form without a line follows when it is back, although the form was left', async () => {
+  const page = await app.openHome({ ...PHONE, ...SYSTEMS.Android })
+  const photo = '/CACHE/1.png'
+  const phone = await providePhone(page, {
+    Camera: { getPhoto: () => ({ webPath: `${app.origin}/_capacitor_file_${photo}`, format: 'png' }) },
+  })
+  phone.files.set(`file://${photo}`, readFileSync('public/images/logo.png'))
+  await page.goto('about:blank')
+  await page.goto(`${app.origin}/#/external/form?formId=f22`)
+  const addPhoto = page.getByRole('button', { name: 'Add image' })
+  await addPhoto.waitFor()
+  await phone.loseLine()
+  await addPhoto.click()
+  await page.getByRole('button', { name: 'Camera' }).click()
+  await page.getByText('uploading 0 %').waitFor()
+  await page.getByRole('status').getByText('Changes will be saved').waitFor()
+  await phone.tell('backButton', {})
+  await addPhoto.waitFor({ state: 'detached' })
+
+  await phone.regainLine()
+  const photos = () =>
+    formsOf(app.tenant())
+      .forms.get('f22')!
+      .items.find(({ id }) => id === 't2photo')!.values
+  await expect.poll(photos).toHaveLength(1)
 })
 
 test('a photo that fails says why, one that its user has thought better of says nothing', async () => {

@@ -93,7 +93,7 @@ test('files dropped at once go one after the other; those that fail say why and 
       .filter(({ name }) => name.endsWith('/multipart'))
       .map(({ startTime, responseEnd }) => [startTime, responseEnd] as const),
   )
-  expect(uploads).toHaveLength(12)
+  expect(uploads).toHaveLength(11 + 6) // the broken one is sent again and again before its user is told
   expect(uploads.filter(([start], index) => index && start < uploads[index - 1]![1])).toEqual([])
   expect(await ended()).toEqual([
     'Huge.txt failed',

@@ -1,20 +1,23 @@
 import { reactive, toRaw } from 'vue'
 import { FailedResponse } from '@/shell/http/FailedResponse'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { attachProfiles } from '../data/documentDisplay'
+import { DocumentDataService } from '../data/DocumentDataService'
 import type { DocumentMetadata, ServerDocument } from '../data/DocumentMetadata'
 import type { FileInfo } from '../data/MimeTypeService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
+import { newCmId } from '@/ui/modal/newCmId'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import { askDetails, type DetailsQuestion, type DocumentDetailsResult } from './askDetails'
 import { unfinishedUploads } from './unfinishedUploads'
-import { showUnknownFailure, showUploadFailure, UnfitFile } from './uploadFailures'
+import { isPassing, showFailedAnswer, showUnknownFailure, showUploadFailure, UnfitFile } from './uploadFailures'
 import { UploadService, type UploadOptions, type UploadResult } from './UploadService'
 
 /** The answer to an upload: of the document service, or of the service for the pictures of chats. */
@@ -143,19 +146,55 @@ async function upload(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
   record.contentSize = typeof file === 'string' ? await ZvFileSystemService.getFileSize(file) : file.size
   checkSize(record, plan.maxMb ?? tenantLimit())
   const url = plan.url()
+  // Other callers look after that themselves; nobody tells visitors of a line that is back.
+  const waitsHere = !record.keptAs && !plan.hideError && UserService.signedIn()
+  const keptAs = waitsHere ? newCmId() : record.keptAs
   return inTurn(async (moved) => {
-    if (signal.aborted) return undefined
-    if (hasLeft()) throw new UnfitFile('The user has signed out')
-    const { serverResponse } = await send(url, plan, record, signal, moved)
-    if (!serverResponse) throw new Error('UploadDocumentService: serverResponse is empty')
-    if (signal.aborted) await plan.withdraw?.(serverResponse)
-    else {
-      await plan.finish(record, serverResponse)
-      const { isImage, imageUrl } = record
-      if (isImage && imageUrl && typeof file !== 'string') ImageInMemoryCacheService.holdFile(imageUrl, file)
+    for (let wasRefused = false; ;) {
+      if (signal.aborted) return undefined
+      if (hasLeft()) throw new UnfitFile('The user has signed out')
+      try {
+        const { serverResponse } = await send(url, plan, record, signal, moved, keptAs)
+        return await finish(plan, record, signal, serverResponse)
+      } catch (error) {
+        if (!waitsHere || !isPassing(error)) throw error
+        record.uploadProgressInPercent = 0
+        if (await hasWaitedForLine()) continue
+        if (wasRefused) void showFailedAnswer(ServerErrorService.getStatusCode(error), record.filename)
+        if (wasRefused) throw error
+        wasRefused = true
+      }
     }
-    return record
   })
+}
+
+/**
+ * Waits until a file that got no answer can be sent again: a photo that was just taken is nowhere else. False when the server
+ * answers all the same: then the file itself may be refused on its way, as by a firewall.
+ */
+async function hasWaitedForLine() {
+  const isServerThere = await DocumentDataService.loadImportantUnreadDocuments().then(
+    () => true,
+    () => false,
+  )
+  if (!isServerThere) await unfinishedUploads.nextTry()
+  return !isServerThere
+}
+
+async function finish(
+  plan: UploadPlan,
+  record: DocumentMetadata,
+  signal: AbortSignal,
+  answer: UploadAnswer | undefined,
+) {
+  if (!answer) throw new Error('UploadDocumentService: serverResponse is empty')
+  if (signal.aborted) await plan.withdraw?.(answer)
+  else {
+    await plan.finish(record, answer)
+    const { isImage, imageUrl } = record
+    if (isImage && imageUrl && typeof plan.file !== 'string') ImageInMemoryCacheService.holdFile(imageUrl, plan.file)
+  }
+  return record
 }
 
 function takeDetails(record: DocumentMetadata, { title, ...details }: DocumentDetailsResult) {
@@ -188,6 +227,7 @@ function send(
   record: DocumentMetadata,
   signal: AbortSignal,
   moved: () => void,
+  keptAs?: string,
 ) {
   const transfer = new AbortController()
   let percent = 0
@@ -198,7 +238,7 @@ function send(
   })
   const options: UploadOptions = {
     hideError,
-    keptAs: record.keptAs,
+    keptAs,
     signal: transfer.signal,
     onProgress(value) {
       moved()

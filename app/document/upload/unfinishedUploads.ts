@@ -37,10 +37,26 @@ function tellLost() {
   }
 }
 
+/** In milliseconds: not every line that is lost for a while tells when it is back. */
+const RETRY_AFTER = 30_000
+const waiting = new Set<() => void>()
+
+function tryAgain() {
+  for (const goOn of waiting) goOn()
+  waiting.clear()
+}
+
 export const unfinishedUploads = {
   note,
+  /** Resolves when a file that has found no server can be tried again, or its user has left. */
+  nextTry: () =>
+    new Promise<void>((resolve) => {
+      waiting.add(resolve)
+      setTimeout(resolve, RETRY_AFTER)
+    }),
   start() {
     ZvUpdateService.afterStartup('unfinished-uploads', tellLost)
-    ZvUpdateService.onSignInAndSignOut('unfinished-uploads', tellLost)
+    ZvUpdateService.onSignInAndSignOut('unfinished-uploads', tellLost, tryAgain)
+    ZvUpdateService.onResumeOrOnline('unfinished-uploads', tryAgain)
   },
 }

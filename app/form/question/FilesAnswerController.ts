@@ -35,17 +35,17 @@ const fileOf = ({ file, fileInfo }: DocumentForUploadResult) =>
     : file
 
 /**
- * The files of visitors, who can't ask the server for them: who comes back to an unsent form finds them with its
- * questions.
+ * Who comes back to an unsent form finds the files with its questions: the server doesn't know those that are on their way,
+ * and tells visitors of none.
  */
-const visitorsFiles = new WeakMap<FormItem, Ref<DocumentMetadata[]>>()
+const lists = new WeakMap<FormItem, Ref<DocumentMetadata[]>>()
 
 /** The files of a question. They are uploaded at once, and belong to the answer with the form's next save. */
 export function useFilesAnswerController(options: AnswerFiles) {
   const { item, reference } = options
   const onlyImages = item.type === 'UPLOAD_IMAGE'
-  const list = visitorsFiles.get(item) ?? ref<DocumentMetadata[]>([])
-  if (options.publicArea) visitorsFiles.set(item, list)
+  const list = lists.get(item) ?? ref<DocumentMetadata[]>([])
+  lists.set(item, list)
   const isLoading = ref(false)
   const { busy } = useBusy()
   let uploads = 0
