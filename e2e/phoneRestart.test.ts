@@ -116,12 +116,17 @@ test('Android: a portrait that is chosen while the system ends the app stays out
   await expect.poll(() => namesOf(waitingPhotos(page))).toEqual(['Image.jpeg'])
 })
 
-test('Android: a photo that is taken for a form while the system ends the app belongs to its answer', async () => {
-  const { phone, openCamera, shoot } = await openWithCamera('/external/form?formId=f22')
+test('Android: a photo that is taken for a form while the system ends the app belongs to its answer, once there is a line', async () => {
+  const { page, phone, openCamera, shoot } = await openWithCamera('/external/form?formId=f22')
   await openCamera(/Add image/)
   await phone.end()
   shoot()
+  await phone.loseLine()
+  let tries = 0
+  page.on('requestfailed', (request) => void (tries += Number(request.url().endsWith('/form/f22'))))
   await phone.start()
+  await expect.poll(() => tries).toBe(3) // as often as any request
+  await phone.regainLine()
   const photos = () =>
     formsOf(app.tenant())
       .forms.get('f22')!

@@ -1,17 +1,35 @@
 import type { FormDocumentRef } from '@/document/data/DocumentMetadata'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { latePhoto } from '@/document/upload/latePhoto'
+import { unfinishedUploads } from '@/document/upload/unfinishedUploads'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
+import { isPassing } from '@/document/upload/uploadFailures'
+import type { Id } from '@/shell/records'
+import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import type { FormInstance } from '../data/Form'
 import { FormDataService } from '../data/FormDataService'
+
+/** Without a line the form comes when there is one again: the photo is nowhere else. Gives nothing when its user has left. */
+async function loadForm(formId: Id): Promise<FormInstance | undefined> {
+  const hasLeft = watchSession()
+  while (!hasLeft()) {
+    try {
+      return await sameSession(FormDataService.loadForm(formId))
+    } catch (error) {
+      if (!isPassing(error)) throw error
+      if (!hasLeft()) await unfinishedUploads.nextTry()
+    }
+  }
+  return undefined
+}
 
 /** Adds the photo to the answer for which it was taken. Who opens the form meanwhile sees it arrive. */
 async function add(reference: FormDocumentRef, photo: DocumentForUploadResult) {
+  const forgetNote = unfinishedUploads.note(photo.fileInfo.filename)
   try {
-    const [form, { openFormDraft }] = await Promise.all([
-      FormDataService.loadForm(reference.formId!),
-      import('./formDraft'),
-    ])
+    const [form, { openFormDraft }] = await Promise.all([loadForm(reference.formId!), import('./formDraft')])
+    if (!form) return
     const draft = openFormDraft(form)
     const item = draft.form.items.find(({ id }) => id === reference.itemId)
     if (!item) return
@@ -22,6 +40,8 @@ async function add(reference: FormDocumentRef, photo: DocumentForUploadResult) {
     draft.uploads--
   } catch (error) {
     reportFailure(error, 'formPhotos: Error adding a photo', { tell: true })
+  } finally {
+    forgetNote()
   }
 }
 
