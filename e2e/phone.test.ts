@@ -179,7 +179,10 @@ test('photos that are taken without a line go with their messages when it is bac
   await page.getByText('Touch to retry').waitFor({ state: 'detached' })
 })
 
-test('a photo that is taken for a form without a line follows when it is back, although the form was left', async () => {
+test.each([
+  ['the form was left', false],
+  ['the system has ended the app', true],
+])('a photo that is taken for a form without a line follows when it is back, although %s', async (_what, isEnded) => {
   const page = await app.openHome({ ...PHONE, ...SYSTEMS.Android })
   const photo = '/CACHE/1.png'
   const phone = await providePhone(page, {
@@ -197,6 +200,10 @@ test('a photo that is taken for a form without a line follows when it is back, a
   await page.getByRole('status').getByText('Changes will be saved').waitFor()
   await phone.tell('backButton', {})
   await addPhoto.waitFor({ state: 'detached' })
+  if (isEnded) {
+    await phone.end()
+    await phone.start()
+  }
 
   await phone.regainLine()
   const photos = () =>

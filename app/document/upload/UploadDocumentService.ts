@@ -22,7 +22,7 @@ import {
 } from './documentUpload'
 
 /** Where a document goes, and how its details are asked for. */
-interface Place extends Pick<UploadPlan, 'hideError' | 'maxMb' | 'withdraw' | 'record'> {
+interface Place extends Pick<UploadPlan, 'hideError' | 'maxMb' | 'withdraw' | 'record' | 'form'> {
   url(isImage: boolean): string
   question?: DetailsQuestion
   finishImage?: UploadPlan['finish']
@@ -72,6 +72,7 @@ const delivery = (mappingId: Id): Place => ({
 })
 const form = (reference: FormDocumentRef): Place => ({
   url: () => DocumentDataService.getFormDocumentUploadUrl(reference),
+  form: reference,
   question: { hideCommentInputField: true },
 })
 

@@ -8,7 +8,7 @@ import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { attachProfiles } from '../data/documentDisplay'
 import { DocumentDataService } from '../data/DocumentDataService'
-import type { DocumentMetadata, ServerDocument } from '../data/DocumentMetadata'
+import type { DocumentMetadata, FormDocumentRef, ServerDocument } from '../data/DocumentMetadata'
 import type { FileInfo } from '../data/MimeTypeService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -34,6 +34,8 @@ export interface UploadPlan {
   record?: DocumentMetadata
   /** Fails when the owner of the document isn't known. */
   url(): string
+  /** The question of a form that it answers. */
+  form?: FormDocumentRef
   /** What is asked about the document; without it, it goes without details. */
   question?: DetailsQuestion
   hideError?: boolean
@@ -111,7 +113,10 @@ export function startUpload(plan: UploadPlan): DocumentUpload {
 async function settle(plan: UploadPlan, record: DocumentMetadata, signal: AbortSignal) {
   const cancelled = new Promise<undefined>((resolve) => signal.addEventListener('abort', () => resolve(undefined)))
   const endWarning = askBeforeReload(undefined, () => !record.keptAs)
-  const forgetNote = record.keptAs ? undefined : unfinishedUploads.note(record.filename)
+  const uri = typeof plan.file === 'string' ? plan.file : undefined
+  const forgetNote = record.keptAs
+    ? undefined
+    : unfinishedUploads.note({ filename: record.filename, uri, form: plan.form })
   let finished: DocumentMetadata | undefined
   try {
     finished = await Promise.race([cancelled, upload(plan, record, signal)])

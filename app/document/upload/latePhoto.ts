@@ -29,11 +29,16 @@ export const pictureFrom = ({ uri, format }: DevicePicture): DocumentForUploadRe
 /** Remembers with the user's own words where the photo goes that they are taking: nobody else gets it. */
 const note = (place?: PhotoPlace) => zvStorage.set(PHOTO_UNDER_WAY, UserService.signedIn() ? place : undefined)
 
+async function bring({ draft, form }: PhotoPlace, photo: DocumentForUploadResult) {
+  await userServices.started // with those who take it
+  if (draft) takers.draft?.(draft, photo)
+  if (form) takers.form?.(form, photo)
+}
+
 function arrived(picture: DevicePicture) {
-  const { draft, form } = (zvStorage.p[PHOTO_UNDER_WAY] ?? {}) as PhotoPlace
+  const place = (zvStorage.p[PHOTO_UNDER_WAY] ?? {}) as PhotoPlace
   note()
-  if (draft) takers.draft?.(draft, pictureFrom(picture))
-  if (form) takers.form?.(form, pictureFrom(picture))
+  void bring(place, pictureFrom(picture))
 }
 
 async function listen() {
@@ -45,6 +50,7 @@ async function listen() {
 export const latePhoto = {
   start: () => void listen().catch((error) => zvRemoteLogger.error('latePhoto: Error listening', error)),
   note,
+  bring,
   /** Each kind of place has one taker. */
   takeFor<Kind extends keyof PhotoPlaces>(kind: Kind, take: Take<PhotoPlaces[Kind]>) {
     Object.assign(takers, { [kind]: take })

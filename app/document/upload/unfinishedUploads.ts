@@ -2,6 +2,9 @@ import { openPages } from '@/shell/session/openPages'
 import { writtenWords } from '@/shell/session/writtenWords'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import type { FormDocumentRef } from '../data/DocumentMetadata'
+import { MimeTypeService } from '../data/MimeTypeService'
+import { latePhoto } from './latePhoto'
 import { showUnknownFailure } from './uploadFailures'
 
 /** Each file is noted by itself: other tabs of the browser have theirs. */
@@ -11,28 +14,32 @@ interface Note {
   filename?: string
   /** The tab that sends the file. */
   page?: string
+  /** A picture of a device, and the question of a form to which it goes: the next run of the app still finds both. */
+  uri?: string
+  form?: FormDocumentRef
 }
 
 let last = 0
 
 /** Remembers that a file is on its way, until the returned function is called. */
-function note(filename?: string) {
+function note(file: Omit<Note, 'page'>) {
   if (!writtenWords.areKept()) return () => {}
   const page = openPages.own()
   const key = `${KEY}${page ?? Date.now()}/${++last}`
-  zvStorage.set(key, { filename, page } satisfies Note)
+  zvStorage.set(key, { ...file, page } satisfies Note)
   return () => zvStorage.set(key, undefined)
 }
 
-/** Tells of files whose page was closed, or whose app was ended by the system: nobody else could. */
+/** Goes on with photos, and tells of other files whose page was closed, or whose app was ended by the system. */
 function tellLost() {
   for (const key of Object.keys(zvStorage.p).filter((name) => name.startsWith(KEY))) {
-    const { filename, page } = zvStorage.p[key] as Note
+    const { filename = '', page, uri, form } = zvStorage.p[key] as Note
     if (page && page === openPages.own()) continue
     openPages.whenGone(page, () => {
       if (!(key in zvStorage.p)) return // it has arrived, or another tab has told
       zvStorage.set(key, undefined)
-      void showUnknownFailure(filename)
+      if (uri && form) void latePhoto.bring({ form }, { fileInfo: MimeTypeService.lookupFileInfo(filename), uri })
+      else void showUnknownFailure(filename)
     })
   }
 }

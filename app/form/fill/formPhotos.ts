@@ -26,7 +26,7 @@ async function loadForm(formId: Id): Promise<FormInstance | undefined> {
 
 /** Adds the photo to the answer for which it was taken. Who opens the form meanwhile sees it arrive. */
 async function add(reference: FormDocumentRef, photo: DocumentForUploadResult) {
-  const forgetNote = unfinishedUploads.note(photo.fileInfo.filename)
+  const forgetNote = unfinishedUploads.note({ filename: photo.fileInfo.filename, uri: photo.uri, form: reference })
   try {
     const [form, { openFormDraft }] = await Promise.all([loadForm(reference.formId!), import('./formDraft')])
     if (!form) return
@@ -34,6 +34,7 @@ async function add(reference: FormDocumentRef, photo: DocumentForUploadResult) {
     const item = draft.form.items.find(({ id }) => id === reference.itemId)
     if (!item) return
     draft.uploads++
+    forgetNote() // the upload has its own
     // Of a failure the user has been told.
     const stored = await UploadDocumentService.addPickedFormDocument(reference, photo).done.catch(() => undefined)
     if (stored) item.values = [...(item.values ?? []), stored.galleryId]
