@@ -151,7 +151,7 @@ export type Store = ReturnType<typeof openStore>
 const cannotKeep = (path: string, error: unknown) =>
   new DataProblem(
     `Nothing can be kept in ${path}: ${(error as Error).message}.\n` +
-      `Choose another folder, as in: DATA=other-data npm start`,
+      `Mend that, or begin anew in another folder, as in: DATA=other-data npm start`,
     { cause: error },
   )
 
