@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs'
+import { accessSync, constants, mkdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import Database from 'libsql'
 import { openRecords } from './changes'
@@ -158,6 +158,7 @@ const cannotKeep = (path: string, error: unknown) =>
 function open(path: string) {
   try {
     mkdirSync(path, { recursive: true, mode: 0o700 })
+    accessSync(path, constants.W_OK) // the database would only name a number
     const unlock = lock(path)
     const unfinished = openUnfinished(join(path, 'unfinished'))
     return {
