@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { request, type IncomingMessage } from 'node:http'
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { User } from '@/user/data/User'
 import { calendarsOf } from '../calendar/calendarService'
@@ -134,6 +134,19 @@ test('company accounts only: no password signs in, is reset or chosen, and invit
   // Nobody is locked out where the company's sign-in page isn't set up.
   properties.outboundAuthenticationUrlAuthorize = ''
   expect((await call('POST', ...ways[0]!)).status).toBe(204)
+})
+
+test('behind a proxy that takes HTTPS off, the addresses are those at which people have opened the app', async () => {
+  const origin = server.origin.replace('http:', 'https:')
+  const ask = (path: string) => server.ask(path, { headers: { 'X-Forwarded-Proto': 'https' } })
+  const signInPage = () => ask(`/idp/authorize?tenant=tellimora&redirect_uri=${origin}`)
+  expect((await signInPage()).status).toBe(400) // anybody can send the header
+
+  vi.stubEnv('BEHIND_PROXY', '1')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  expect((await signInPage()).status).toBe(200)
+  const { data } = await ask('/service/tenant/v1/config/app/search?tenantKey=tellimora')
+  expect(data.docURL).toBe(`${origin}/pages/tellimora/help`)
 })
 
 test('invitations: an address can follow later, and a second factor is asked for', async () => {

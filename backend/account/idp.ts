@@ -5,6 +5,7 @@ import type { Id, Ms } from '@/shell/records'
 import { settingsFor } from '@/shell/settings'
 import { takesPasswords } from '@/tenant/takesPasswords'
 import { refuse, textOf, type Call, type CallEnv } from '../frame/call'
+import { originOf } from '../frame/ownAddress'
 import { now, ownRecords, secretId, type Tenant } from '../frame/tenant'
 import { webPage } from '../frame/webPage'
 import { presentUsers } from '../user/users'
@@ -56,7 +57,7 @@ export const identityProvider = new Hono<CallEnv>()
 /** Who can sign in at the page, and how it answers. */
 function readCall(call: Call) {
   const tenant = call.get('tenants').get(call.req.query('tenant') ?? '') ?? refuse(404, 'unknown organisation')
-  const address = ownAddress(call.req.query('redirect_uri'), new URL(call.req.url).origin)
+  const address = ownAddress(call.req.query('redirect_uri'), originOf(call))
   return {
     tenant,
     // Where there is no other way in everybody has one, also who has only been invited.
@@ -118,5 +119,5 @@ identityProvider.post('/authorize', async (call) => {
 })
 
 identityProvider.get('/logout', (call) =>
-  call.redirect(ownAddress(call.req.query('post_logout_redirect_uri'), new URL(call.req.url).origin).href),
+  call.redirect(ownAddress(call.req.query('post_logout_redirect_uri'), originOf(call)).href),
 )

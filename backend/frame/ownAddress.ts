@@ -1,6 +1,14 @@
 import type { Call } from './call'
 
-export const originOf = (call: Call) => new URL(call.req.url).origin
+/** What the proxy in front has added to a header, as the last part. Anybody can send one: it counts with BEHIND_PROXY only. */
+export const toldByProxy = (call: Call, header: string) =>
+  process.env.BEHIND_PROXY ? call.req.header(header)?.split(',').at(-1)?.trim() : undefined
+
+/** The address at which the sender has opened the app. HTTPS ends at the proxy. */
+export function originOf(call: Call) {
+  const { origin, host } = new URL(call.req.url)
+  return toldByProxy(call, 'X-Forwarded-Proto') === 'https' ? new URL(`https://${host}`).origin : origin
+}
 
 /*
  * The back end's own addresses are stored without its origin, since the next start may have another port. Clients get

@@ -1,6 +1,7 @@
 import { isIPv6 } from 'node:net'
 import type { Id, Ms } from '@/shell/records'
 import { refuse, type Call } from './call'
+import { toldByProxy } from './ownAddress'
 import { now, ownParts, type Tenant } from './tenant'
 import { whoSignedInHere } from './tokens'
 
@@ -45,14 +46,9 @@ export function forgetTries(tenant: Tenant, kind: keyof typeof kinds, account: I
   for (const name of counted.keys()) if (name === what || name.startsWith(`${what} `)) counted.delete(name)
 }
 
-/**
- * Where a call comes from. Anybody can send the header that names it: it counts only with the setting BEHIND_PROXY, and of
- * it the last address, which the proxy has added.
- */
-export function senderOf(call: Call) {
-  const forwarded = process.env.BEHIND_PROXY && call.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim()
-  return networkOf(forwarded || call.env.incoming.socket.remoteAddress || '')
-}
+/** Where a call comes from. */
+export const senderOf = (call: Call) =>
+  networkOf(toldByProxy(call, 'X-Forwarded-For') || call.env.incoming.socket.remoteAddress || '')
 
 /** One sender has a whole network of the long addresses, the first half of their groups. Some proxies add the port. */
 function networkOf(sender: string) {

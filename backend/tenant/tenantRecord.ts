@@ -33,10 +33,41 @@ const screenLock: Check = (value) =>
   (value.mandatoryAfter === undefined || value.mandatoryAfter === null || number(value.mandatoryAfter))
 
 const checked = <Key extends keyof TenantProperties>(check: Check, ...keys: Key[]) =>
-  keys.map((key) => [key, check] as const)
+  Object.fromEntries(keys.map((key) => [key, check])) as Record<Key, Check>
 
-/** What administrators edit. Keys, module switches and versions belong to the server. */
-const editable = new Map<keyof TenantProperties, Check>([
+/** What administrators don't edit with the settings: it belongs to the server, to calls of its own, or to clients. */
+type Kept =
+  | 'lastModified'
+  | 'tenantKey'
+  | 'tenantName'
+  | 'appKey'
+  | 'webURL'
+  | 'takesAdditions'
+  | 'formEnabled'
+  | 'campaignEnabled'
+  | 'surveyEnabled'
+  | 'userDirectoryEnabled'
+  | 'rapidGroupEnabled'
+  | 'groupEnabled'
+  | 'mapEnabled'
+  | 'calendarEnabled'
+  | 'languageTranslationEnabled'
+  | 'languageTranslations'
+  | 'documentDispatchEnabled'
+  | 'maxDocumentUploadSizeInMb'
+  | 'requiredMinimalVersion'
+  | 'requiredStoreType'
+  | 'iosStoreURL'
+  | 'androidStoreURL'
+  | 'iconURL'
+  | 'topBarColor'
+  | 'appLoginEnabled'
+  | `outboundAuthentication${string}`
+  | 'tenantConfigProfileFieldResponseList'
+  | `${string}${'Default' | 'Merge'}`
+
+/** What they edit: each other field of the record has its check here. */
+const editable: Record<Exclude<keyof TenantProperties, Kept>, Check> = {
   ...checked(
     flag,
     'deactivateUserSuperiorEnabled',
@@ -92,7 +123,7 @@ const editable = new Map<keyof TenantProperties, Check>([
   ),
   ...checked(oneOf('', '1', '2', '3', '4', '5'), 'colorScheme'),
   ...checked(colours, 'backgroundColorScheme', 'backgroundColorSchemeLight'),
-])
+}
 
 /** Without these no client can show the organisation. */
 const required = ['title', 'primaryColor', 'secondaryColor']
@@ -100,9 +131,10 @@ const required = ['title', 'primaryColor', 'secondaryColor']
 /** Takes over the record that the admin console sends back whole: a field that it leaves out is no longer set. */
 export function saveProperties({ properties }: Tenant, sent: Record<string, unknown>, origin: string) {
   const given = (key: string) => sent[key] !== undefined && sent[key] !== null && sent[key] !== ''
-  for (const [key, isValid] of editable) if (given(key) && !isValid(sent[key])) refuse(400, `invalid ${key}`)
+  for (const [key, isValid] of Object.entries(editable))
+    if (given(key) && !isValid(sent[key])) refuse(400, `invalid ${key}`)
   for (const key of required) if (!given(key)) refuse(400, `${key} is missing`)
-  for (const key of editable.keys()) Object.assign(properties, { [key]: given(key) ? sent[key] : undefined })
+  for (const key of Object.keys(editable)) Object.assign(properties, { [key]: given(key) ? sent[key] : undefined })
   for (const key of ['docURL', 'appInfosUrl'] as const)
     properties[key] = properties[key] && short(origin, properties[key])
 }

@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import type { Id } from '@/shell/records'
 import { bodyOf, refuse, signedInAs, textOf, type Call, type CallEnv } from '../frame/call'
+import { originOf } from '../frame/ownAddress'
 import { LargeMap } from '../frame/store/large'
 import { ownRecords, secretId, touch, type Tenant } from '../frame/tenant'
 
@@ -136,7 +137,7 @@ settings.put('/:userId/devicetoken/invalid', async (call) => {
 })
 
 const feedFor = (call: Call, { path, ...feed }: NonNullable<UserSettings['feed']>) =>
-  call.json({ url: new URL(path, call.req.url).href, ...feed })
+  call.json({ url: originOf(call) + path, ...feed })
 
 /** Whose calendar an address shows, while the address holds and its user may sign in. */
 export function findFeed(tenants: Map<string, Tenant>, path: string) {

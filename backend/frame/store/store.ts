@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs'
+import { accessSync, constants, mkdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import Database from 'libsql'
 import { openRecords } from './changes'
@@ -151,13 +151,14 @@ export type Store = ReturnType<typeof openStore>
 const cannotKeep = (path: string, error: unknown) =>
   new DataProblem(
     `Nothing can be kept in ${path}: ${(error as Error).message}.\n` +
-      `Choose another folder, as in: DATA=other-data npm start`,
+      `Mend that, or begin anew in another folder, as in: DATA=other-data npm start`,
     { cause: error },
   )
 
 function open(path: string) {
   try {
     mkdirSync(path, { recursive: true, mode: 0o700 })
+    accessSync(path, constants.W_OK) // the database would only name a number
     const unlock = lock(path)
     const unfinished = openUnfinished(join(path, 'unfinished'))
     return {
