@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import type { VNode } from 'vue'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { UserService } from '@/shell/session/UserService'
@@ -25,6 +26,24 @@ test('a file that fails leaves the others alone, and the one that it should have
   expect(upload).toHaveBeenCalledTimes(3)
   expect(remove.mock.calls.map(([, { id }]) => id)).toEqual(['old b'])
   expect(tell).toHaveBeenCalledOnce()
+})
+
+test('of files whose answers were lost only those that the batch lacks are told', async () => {
+  const picked = ['here.pdf', 'lost.pdf', 'lost.pdf'].map(
+    (filename) => ({ fileInfo: { filename } }) as DocumentForUploadResult,
+  )
+  vi.spyOn(UploadDocumentService, 'addPickedDispatchMappingDocument').mockImplementation(() => ({
+    record: { galleryId: '' },
+    done: Promise.reject(Object.assign(new Error('lost'), { status: 0 })),
+  }))
+  const stored = ['here.pdf', 'lost.pdf'].map((documentName) => ({ documentName, documentGalleryId: documentName }))
+  vi.spyOn(DocumentDispatchCacheService, 'loadDocumentDispatchMappingEntries').mockResolvedValue(
+    stored as DocumentDispatchMappingEntry[],
+  )
+  const tell = vi.spyOn(ZvPopupService, 'alert')
+  await addFiles({ id: 'dm1' } as DocumentDispatchMapping, [], picked)
+  const told = (tell.mock.lastCall![1] as () => VNode)().children as string
+  expect(told.match(/\w+\.pdf/g)).toEqual(['lost.pdf'])
 })
 
 test('who is signed out meanwhile finds no spinner over the way in', async () => {

@@ -1,6 +1,7 @@
 import { h, ref } from 'vue'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
+import { unlessDone } from '@/shell/http/unlessDone'
 import { t } from '@/shell/languages/texts'
 import { watchSession } from '@/shell/session/sameSession'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -55,11 +56,27 @@ export async function addFiles(
 
   const failed: string[] = []
   const left = ref(picked.length)
+  /** What can't be the document of a lost answer. */
+  const others = new Set(entries.map(({ documentGalleryId }) => documentGalleryId))
+
+  async function isStored({ fileInfo }: DocumentForUploadResult) {
+    const stored = await DocumentDispatchCacheService.loadDocumentDispatchMappingEntries(batch.id)
+    const made = stored.find(
+      (entry) => entry.documentName === fileInfo.filename && !others.has(entry.documentGalleryId),
+    )
+    if (made) others.add(made.documentGalleryId)
+    return Boolean(made)
+  }
+  async function upload(file: DocumentForUploadResult) {
+    const { done } = UploadDocumentService.addPickedDispatchMappingDocument(batch.id, file)
+    const noted = done.then((document) => others.add(document?.galleryId))
+    await unlessDone(noted, () => isStored(file))
+  }
 
   async function add(file: DocumentForUploadResult) {
     const known = knownOf(file)
     if (known && choice === 'SKIP') return
-    await UploadDocumentService.addPickedDispatchMappingDocument(batch.id, file).done
+    await upload(file)
     if (known && choice === 'REPLACE')
       await DocumentDispatchCacheService.deleteDocumentDispatchMappingEntry(batch, known).catch(() => undefined) // told there
   }

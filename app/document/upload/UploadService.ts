@@ -1,6 +1,7 @@
 import { http } from '@/shell/http/http'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { newCmId } from '@/ui/modal/newCmId'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
@@ -28,6 +29,9 @@ export type UploadRecord = Partial<
   Pick<DocumentMetadata, 'filename' | 'mimeType' | 'comment' | 'important' | 'dueDate' | 'reminders'>
 > & { message?: boolean; voice?: boolean }
 
+/** What is attached to something counts only once that names it, so that it may come twice. Other documents are there at once. */
+const isAttached = (url: string) => /\/multipart(\/public)?$/.test(url)
+
 const blobOf = async (url: string) => (await http.get<Blob>(url, { responseType: 'blob' })).data
 
 /** The picture as a file: the page's security policy doesn't let requests read data URLs. */
@@ -47,13 +51,13 @@ async function post<Answer>(
   const form = new FormData()
   form.append('file', file, encodeURIComponent(filename))
   if (meta) form.append('meta', JSON.stringify(meta))
-  if (keptAs) form.append('cmId', keptAs)
+  form.append('cmId', keptAs ?? newCmId())
   const isPicture = !meta // a document is kept with its message, or its own upload says that it isn't
   const endWarning = askBeforeReload(undefined, () => isPicture)
   try {
     const { data, headers } = await http.post<Answer>(url, form, {
       signal,
-      zvMayRepeat: isPicture || Boolean(keptAs), // what is attached counts only once it is named
+      zvMayRepeat: isPicture || Boolean(keptAs) || isAttached(url),
       onUploadProgress: ({ loaded, total }) => onProgress?.(total ? Math.trunc((loaded / total) * 100) : 1),
     })
     return { serverResponse: data || undefined, locationHeader: headers.location as string | undefined }
