@@ -1,6 +1,7 @@
 import { subjects } from '@/shell/subjects'
 import { BASE_CONFIG } from '@/shell/config'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { unlessDone } from '@/shell/http/unlessDone'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -9,6 +10,7 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvSocialShareService } from '@/ui/share/ZvSocialShareService'
 import type { UserWrapper } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
+import { UserDataService } from '@/user/data/UserDataService'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
 
 /** Hands a code to another app of the device. */
@@ -17,14 +19,16 @@ const shareCode = (code: string) =>
 
 /** Sends an invitation once more. True when it has left; otherwise the user has been told why not. */
 async function remind({ user }: UserWrapper, send: () => Promise<unknown>) {
+  const { id, invitationSent: wasInvited } = user
+  const isInvited = async () => !wasInvited && (await UserDataService.loadUser(id)).invitationSent
   try {
-    await withSpinner(send, t('members.notification.send_reminder_progress'))
+    await withSpinner(() => unlessDone(send(), isInvited), t('members.notification.send_reminder_progress'))
   } catch (error) {
     explain(error)
     return false
   }
   NotificationFactory.success(t('members.notification.send_reminder_success'))
-  void UserCacheService.getUser(user.id, true).catch(() => undefined) // has been logged
+  void UserCacheService.getUser(id, true).catch(() => undefined) // has been logged
   return true
 }
 

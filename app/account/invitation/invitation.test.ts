@@ -6,13 +6,16 @@ import { UserService } from '@/shell/session/UserService'
 import { subjects } from '@/shell/subjects'
 import { tenant } from '@/tenant/tenantRecord'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
-import type { UserWrapper } from '@/user/data/User'
+import type { User, UserWrapper } from '@/user/data/User'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { UserDataService } from '@/user/data/UserDataService'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
 import { hasWayIn, inviteeOf, loadCode } from './codes'
 import InviteeCode from './InviteeCode.vue'
 import { invitationText } from './invitationText'
 import { emptyForm, entryOf } from './inviteeForm'
 import { useInviteeSignUpInstructionsController } from './InviteeSignUpInstructionsController'
+import { InviteeSignUpInstructionsService } from './InviteeSignUpInstructionsService'
 import { signUpSheet } from './signUpSheet'
 
 beforeAll(async () => {
@@ -113,4 +116,15 @@ test('a sheet tells the way in that the organisation has', () => {
   vi.spyOn(BASE_CONFIG, 'features', 'get').mockReturnValue({ ...BASE_CONFIG.features, tenantKeyRequired: true })
   const byKey = textOf(wrapperOf({}))
   for (const text of ['Accept invitation', 'enter Company-ID', 'COMPANY-ID', '"NAME"']) expect(byKey).toContain(text)
+})
+
+test.each([
+  [false, true],
+  [true, false], // nobody can tell then whether it has left a second time
+])('of an invitation without an answer: sent before %j, counts as sent %j', async (invitationSent, isSent) => {
+  vi.spyOn(RegistrationDataService, 'sendAppInvitationReminder').mockRejectedValue({ status: 0 })
+  vi.spyOn(UserDataService, 'loadUser').mockResolvedValue({ invitationSent: true } as User)
+  vi.spyOn(UserCacheService, 'getUser').mockResolvedValue(undefined as never)
+  const invitee = wrapperOf({}, { invitationSent })
+  expect(await InviteeSignUpInstructionsService.sendAppInvitationReminder(invitee)).toBe(isSent)
 })

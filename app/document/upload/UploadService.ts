@@ -1,7 +1,6 @@
 import { http } from '@/shell/http/http'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
-import { newCmId } from '@/ui/modal/newCmId'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
@@ -51,7 +50,7 @@ async function post<Answer>(
   const form = new FormData()
   form.append('file', file, encodeURIComponent(filename))
   if (meta) form.append('meta', JSON.stringify(meta))
-  form.append('cmId', keptAs ?? newCmId())
+  if (keptAs) form.append('cmId', keptAs)
   const isPicture = !meta // a document is kept with its message, or its own upload says that it isn't
   const endWarning = askBeforeReload(undefined, () => isPicture)
   try {
