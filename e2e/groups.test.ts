@@ -155,11 +155,9 @@ test('a chat of three becomes a group, on a phone', async () => {
   }
   await page.route('**/r3/change', loseAnswer, { times: 1 })
   await press(page, 'Convert into a group')
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
-  await press(page, 'Convert into a group')
   await title(page, 'Lunch')
   await isClosed(page)
-  expect(await page.getByRole('alertdialog').count()).toBe(0) // nobody else has done it
+  expect(await page.getByRole('alertdialog').count()).toBe(0) // nothing has failed, and nobody else has done it
   expect(app.tenant().groups.get('r3')).toMatchObject({ rapid: false, name: 'Lunch', options: { color: '1' } })
 })
 

@@ -33,6 +33,16 @@ const detailsOf = ({
   lastModified,
 })
 
+async function convertChatIntoGroup(groupId: Id, name: string, color: string) {
+  try {
+    await http.put(url(groupId, 'change'), { name, color })
+  } catch (error) {
+    // A first try can have done it though its answer was lost: the next one finds no chat any more.
+    const group = await get<Group>(url(groupId)).catch(() => undefined)
+    if (!group || group.rapid || group.name !== name) throw error
+  }
+}
+
 /** The group service's calls. */
 export const GroupDataService = {
   load: (groupId: Id) => get<Group>(url(groupId)),
@@ -49,7 +59,7 @@ export const GroupDataService = {
   /** `currentUserInGroup`: the signed-in user still belongs to the group, through a user group. */
   removeMember: async (groupId: Id, userId: Id) =>
     (await http.delete<{ currentUserInGroup?: boolean }>(url(groupId, 'member', userId))).data,
-  convertChatIntoGroup: (groupId: Id, name: string, color: string) => http.put(url(groupId, 'change'), { name, color }),
+  convertChatIntoGroup,
 
   /** Gives the id of the group that the user has joined. */
   confirmInvitation: async (code: string) =>
