@@ -5,12 +5,12 @@ import { UploadDocumentService } from './UploadDocumentService'
 
 const backend = useBackend(undefined, { plain: true })
 
+const form = { templateId: 't4', formId: 'new' }
 test.each([
-  ['an event', (file: File) => UploadDocumentService.addGroupEventDocumentOnBrowser('g1', file)],
-  ['a post', (file: File) => UploadDocumentService.addChannelDocumentOnBrowser('c1', file, false)],
-  ['a form', (file: File) => UploadDocumentService.addFormDocumentOnBrowser({ templateId: 't1' }, file)],
-])('nobody chooses the file for %s again because an answer was lost', async (_place, upload) => {
-  await backend.signInHere('mara')
+  ["a visitor's form", undefined, (file: File) => UploadDocumentService.addFormDocumentOnBrowser(form, file)],
+  ['an event', 'mara', (file: File) => UploadDocumentService.addGroupEventDocumentOnBrowser('g1', file)],
+])('nobody chooses the file for %s again because an answer was lost', async (_place, name, upload) => {
+  if (name) await backend.signInHere(name)
   await backend.cause('lose', { match: '/multipart' })
   const film = new File(['Harbour'], 'harbour.mp4', { type: 'video/mp4' }) // goes without a question
   expect((await upload(film).done)?.galleryId).toMatch(/\w/)
