@@ -202,6 +202,19 @@ test('a code that has been replaced leads to the new one, in the mail or at an a
   await onPaper.getByText('An app admin can give you the new code').waitFor()
 })
 
+test.each([0, 1])(
+  'who is deleted after step %i is told that the code has ended, not that a new one was sent',
+  async (steps) => {
+    const page = await app.open('#/external/register?code=ABC123')
+    if (steps) await press(page, 'Next')
+    const field = page.getByLabel(steps ? 'Your new Password' : 'Given name')
+    await field.fill(NEW_PASSWORD)
+    app.tenant().users.get('u9')!.state = 'DELETED'
+    await submit(page)
+    await page.getByText('does not hold any more').waitFor()
+  },
+)
+
 test('a code for a new password is taken for what it is, however it is typed', async () => {
   await app.ask('/service/user/v1/newpassword', { method: 'POST', body: { username: 'tom@demo.example' } })
   const page = await openRegistration('You have an invitation code?')
