@@ -174,7 +174,7 @@ test.each([
   ['XXXXXX', 'The code you entered is not valid.'],
   ['ABC1', 'exactly 6 characters'],
   ['ABC-123', 'letters and numbers only'],
-  ['USED99', 'please sign in with your previously entered credentials'],
+  ['USED99', 'From now on you sign in with'],
 ])('%s as an invitation code', async (typed, message) => {
   const page = await openRegistration('You have an invitation code?')
   await code(page).pressSequentially(typed)
@@ -201,6 +201,19 @@ test('a code that has been replaced leads to the new one, in the mail or at an a
   const onPaper = await app.open('#/external/register?code=DEF456')
   await onPaper.getByText('An app admin can give you the new code').waitFor()
 })
+
+test.each([0, 1])(
+  'who is deleted after step %i is told that the code has ended, not that a new one was sent',
+  async (steps) => {
+    const page = await app.open('#/external/register?code=ABC123')
+    if (steps) await press(page, 'Next')
+    const field = page.getByLabel(steps ? 'Your new Password' : 'Given name')
+    await field.fill(NEW_PASSWORD)
+    app.tenant().users.get('u9')!.state = 'DELETED'
+    await submit(page)
+    await page.getByText('does not hold any more').waitFor()
+  },
+)
 
 test('a code for a new password is taken for what it is, however it is typed', async () => {
   await app.ask('/service/user/v1/newpassword', { method: 'POST', body: { username: 'tom@demo.example' } })
@@ -232,15 +245,18 @@ test('who registers alone is asked for no second factor, which only people who w
   await page.getByText('is now verified').first().waitFor()
 })
 
-test('a link of the message ends the session of whoever is signed in; a wrong one says what to do', async () => {
-  const page = await app.openHome()
+test('a link of the message ends the session of whoever is signed in, and says what goes with it; a wrong one says what to do', async () => {
+  const page = await app.openGroup()
+  await page.getByLabel('Send a message').fill('Half')
   await page.goto(`${app.origin}/#/c?c=XXXXXX`)
-  await page.getByText('create an account again').waitFor()
+  await page.getByText('ask for a new one').waitFor()
   await closePopup(page)
-  await page.waitForURL(/dashboard/)
+  await page.waitForURL(/group/)
 
   await page.goto(`${app.origin}/#/external/invitation?code=ABC123`)
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Sign Out' }).click()
+  const question = page.getByRole('alertdialog')
+  await question.getByText('Half-written messages').waitFor()
+  await question.getByRole('button', { name: 'Sign Out' }).click()
   await page.getByText('your email address is now verified').waitFor()
   const profile = page.waitForRequest(/service\/user\/v1\/u9/)
   await finish(page)

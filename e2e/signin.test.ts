@@ -123,7 +123,7 @@ describe('a forgotten password', () => {
     const dialog = page.getByRole('dialog', { name: 'New Password' })
     await expect.poll(() => dialog.getByLabel('Email or phone number').inputValue()).toBe('nobody@demo.example')
     await press(page, 'Get me a new Password')
-    await page.getByText('you have not registered with this email address').waitFor()
+    await page.getByText('no active account with this email address').waitFor()
     expect(await page.getByText('Check your email').count()).toBe(0)
   })
 

@@ -14,7 +14,7 @@ import { finishRegistration } from '@/account/registration/finishRegistration'
 import { openDialog } from '@/ui/modal/openDialog'
 import { RegistrationService } from '@/account/registration/RegistrationService'
 import { explainFailure } from '@/account/registration/explainFailure'
-import { replacedCode } from '@/account/registration/replacedCode'
+import { refusedCode } from '@/account/registration/refusedCode'
 import { showError } from '@/account/registration/showError'
 import { userServices } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
@@ -113,9 +113,7 @@ async function confirmRegistration(code?: string) {
   } catch (error) {
     // Who was invited with a second factor types it beside the code; who registers alone has none.
     if (ServerErrorService.unauthorized(error)) return openRegistrationWith(code)
-    const problem = ServerErrorService.conflict(error)
-      ? 'registration_already_completed_error'
-      : (replacedCode(error) ?? (ServerErrorService.notFound(error) && 'no_code_in_link_error'))
+    const problem = refusedCode(error)
     if (!problem) return void explainFailure(error, 'ExternalLinkService, confirmRegistration: Unexpected error')
     showError(problem)
   }

@@ -11,6 +11,7 @@ import { askBeforeLeaving } from '../registration/askBeforeLeaving'
 import type { RegistrationDetails } from '../registration/records'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
 import { explainFailure } from '../registration/explainFailure'
+import { refusedCode } from '../registration/refusedCode'
 import { showError } from '../registration/showError'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -92,15 +93,11 @@ export function useRegisterFinishProfileController(
   }
 
   async function refused(error: unknown) {
-    if (ServerErrorService.notFound(error)) {
-      showError('registration_old_code_used')
-      return closeModal()
-    }
-    if (!ServerErrorService.conflict(error))
-      return void explainFailure(error, 'RegisterFinishProfileController: Error updating registration')
+    const problem = refusedCode(error)
+    if (!problem) return void explainFailure(error, 'RegisterFinishProfileController: Error updating registration')
     const fieldId = Number(ServerErrorService.getDetailValue(error, 'customFieldId'))
     if (!fieldId) {
-      showError('registration_already_completed_error')
+      showError(problem)
       return closeModal()
     }
     uniqueValueAlreadyExistsCustomFieldId.value = fieldId

@@ -26,13 +26,15 @@ const hasWords = (entry: unknown) => {
   return Object.values(words).some((word) => word && (!Array.isArray(word) || word.length))
 }
 
+const writtenHere = () => keys().map((key) => [key, zvStorage.p[key]] as const)
+
 /** What a user who leaves would lose, here and in other organisations, also before the chat has started. */
 function losses() {
   const elsewhere = Object.values((zvStorage.p[ELSEWHERE] ?? {}) as Record<string, string>)
-  const entries = [
-    ...keys().map((key) => [key, zvStorage.p[key]] as const),
-    ...elsewhere.flatMap((text) => Object.entries(parse(text))),
-  ]
+  return lossesAmong([...writtenHere(), ...elsewhere.flatMap((text) => Object.entries(parse(text)))])
+}
+
+function lossesAmong(entries: (readonly [string, unknown])[]) {
   const written = entries.filter(([, entry]) => hasWords(entry))
   return Object.entries(LOSSES).flatMap(([beginning, what]) =>
     written.some(([key]) => key.startsWith(beginning)) ? [what] : [],
@@ -92,6 +94,8 @@ export const writtenWords = {
   returnToPlace,
   belongTo,
   losses,
+  /** What the user would lose as soon as somebody else signs in. */
+  lossesToOthers: () => lossesAmong(writtenHere()),
   forget,
   /** The organisation of the session, whichever a tab without a user has looked at since. */
   place: () => read(PLACE),
