@@ -168,6 +168,7 @@ test('a like that is refused goes back; a comment that is refused stays written,
   await footer(page).getByRole('button', { name: 'Send' }).click()
   const reason = page.getByRole('alertdialog', { name: 'Please sign in again' })
   await reason.getByRole('button').click()
+  await page.locator('main:focus').waitFor() // the field has gone with its screen
   await page.unroute('**/comment')
   await app.signIn(page)
   await expect.poll(() => field(page).textContent()).toBe('Half a thought')

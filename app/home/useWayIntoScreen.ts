@@ -1,6 +1,7 @@
 import { nextTick, onMounted, onScopeDispose, type ShallowRef } from 'vue'
 import { Config } from '@/shell/config'
 import { router } from '@/shell/router'
+import { focusScreen } from '@/ui/keyboard/focusScreen'
 import { keptFocus } from '@/ui/keyboard/keptFocus'
 
 const MENUS = '[id$=home-sidemenu-left], #home-button, .home-header .q-btn:not(.history-nav-button)'
@@ -40,19 +41,4 @@ export function useWayIntoScreen(screens: Readonly<ShallowRef<HTMLElement | null
       if (isInMenu || isLost()) focusScreen(screens.value)
     }),
   )
-}
-
-/** Gives the keyboard to the screen as a whole: Tab goes on at the first thing in it. */
-export function focusScreen(screens: HTMLElement) {
-  // The screen gets a name for screen readers, which tell what has the keyboard.
-  screens.ariaLabel = screens.querySelector('h1')?.textContent.trim() ?? null
-  // The screen takes the focus only for now: a click beside the controls would else take the scrolling by key from it.
-  screens.tabIndex = -1
-  screens.addEventListener('blur', giveUpName, { once: true })
-  screens.focus({ preventScroll: true })
-}
-
-/** One function for all visits: the screen can have the focus already, and would hold one more for each of them. */
-function giveUpName({ currentTarget }: FocusEvent) {
-  for (const name of ['tabindex', 'aria-label']) (currentTarget as HTMLElement).removeAttribute(name)
 }

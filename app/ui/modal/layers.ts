@@ -1,6 +1,7 @@
 import { Platform } from 'quasar'
 import { nextTick } from 'vue'
 import { backEntry } from '@/shell/backEntry'
+import { focusScreen } from '../keyboard/focusScreen'
 import { keptFocus } from '../keyboard/keptFocus'
 import { notice } from './notice'
 
@@ -56,9 +57,15 @@ function giveBack({ returnTo, goOnBeside }: Layer) {
   const canTakeIt = (candidate: Element | null, at: number) =>
     candidate?.isConnected && (!at || !layers.length || candidate.closest('.q-dialog'))
   const element = returnTo.find(canTakeIt) as HTMLElement | undefined
+  if (element === document.body) return // nothing had it
   element?.focus({ preventScroll: true })
+  if (element && document.activeElement === element) return
   // The element can be hidden: some tools show only while the keyboard is among them.
-  if (!element || document.activeElement !== element) goOnBeside()
+  const left = document.activeElement
+  goOnBeside()
+  // It was the screen as a whole, or has gone with the screen before.
+  const screen = document.querySelector('main')
+  if (screen && !layers.length && document.activeElement === left) focusScreen(screen)
 }
 
 /**
