@@ -65,6 +65,16 @@ describe.each(engines)('%s', (name) => {
     await browser.see('main :focus')
   })
 
+  test('what Tab reaches can be seen as a whole', async () => {
+    await open('/dashboard')
+    await browser.see('[data-ready=home] li')
+    await browser.type('\t\n')
+    for (let stop = 0; stop < 20; stop++) {
+      await browser.type('\t')
+      await expect.poll(() => browser.read(`(${String(hiddenFocus)})()`)).toBe('')
+    }
+  })
+
   test('a long Hebrew message shows its beginning on the start page', async () => {
     await open('/group/messages?groupId=g1')
     const content = `<p>ראשון ${'עוד מילה '.repeat(20)}</p>`
@@ -126,4 +136,11 @@ function beginningShows(selector: string, word: string) {
   const isInside = first.left >= line.left && first.right <= line.right + 1
   const cut = getComputedStyle(box).direction === 'rtl' ? 'end' : 'beginning'
   return `${isInside ? 'the beginning' : 'something else'}, and the ${cut} is cut`
+}
+
+/** What has the keyboard, when a part of it lies beyond the window. */
+function hiddenFocus() {
+  const element = document.activeElement!
+  const { top, bottom, left, right } = element.getBoundingClientRect()
+  return top >= 0 && bottom <= innerHeight && left >= 0 && right <= innerWidth ? '' : element.textContent
 }

@@ -12,6 +12,7 @@ import { keptFocus } from '@/ui/keyboard/keptFocus'
 import { layerKeys } from '@/ui/keyboard/layerKeys'
 import { returnCloses } from '@/ui/keyboard/returnCloses'
 import { scrollKeys } from '@/ui/keyboard/scrollKeys'
+import { shownFocus } from '@/ui/keyboard/shownFocus'
 import { ZvKeyboardService } from '@/ui/keyboard/ZvKeyboardService'
 import { forwardLifecycle, nativeStore } from '@/device/shell'
 import { splashScreen } from '@/device/splashScreen'
@@ -68,6 +69,7 @@ export async function start() {
   keptFocus.start()
   layerKeys.start()
   scrollKeys.start()
+  shownFocus.start()
   pointerPress.start()
   askForNotifications()
   void DeeplinkService.init()
