@@ -194,3 +194,32 @@ test('the keyboard goes into a new frame of the app, and into a menu that opens 
   await page.locator('#home-sidemenu-left').getByRole('button', { name: 'Verwaltung' }).press('Enter')
   await expect.poll(() => screen.getAttribute('aria-label')).toBe('Dashboard der Verwaltung')
 })
+
+test('nothing that Tab reaches lies under the bar of its list', async () => {
+  const page = await app.openHome()
+  await page.setViewportSize({ width: 720, height: 450 })
+  await page.getByRole('button', { name: 'Menu', exact: true }).press('Enter')
+  await page.getByRole('button', { name: /^Groups/ }).press('Enter')
+  await page.getByRole('button', { name: 'Volunteers', exact: true }).focus()
+  const isCovered = () =>
+    page.evaluate(() => {
+      const { left, top, width } = document.activeElement!.getBoundingClientRect()
+      return !document.activeElement!.contains(document.elementFromPoint(left + width / 2, top + 2))
+    })
+  while (!/^Groups/.test(await focused(page))) {
+    await page.keyboard.press('Shift+Tab')
+    expect(await isCovered()).toBe(false)
+  }
+})
+
+test('a typed password can be looked at', async () => {
+  const page = await app.open()
+  await app.showWaysIn(page)
+  await page.getByRole('button', { name: 'Use your own password' }).click()
+  await page.getByRole('button', { name: 'Log in' }).click()
+  const password = page.locator('input[name=password]')
+  await password.fill('With weak eyes')
+  await reach(page, 'Tab', /^show password$/, 2)
+  await page.keyboard.press('Enter')
+  await expect.poll(() => password.getAttribute('type')).toBe('text')
+})
