@@ -206,7 +206,7 @@ test('nothing that Tab reaches lies under the bar of its list', async () => {
       const { left, top, width } = document.activeElement!.getBoundingClientRect()
       return !document.activeElement!.contains(document.elementFromPoint(left + width / 2, top + 2))
     })
-  while (!/^Groups/.test(await focused(page))) {
+  while (!(await focused(page)).startsWith('Groups')) {
     await page.keyboard.press('Shift+Tab')
     expect(await isCovered()).toBe(false)
   }
