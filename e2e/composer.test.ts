@@ -344,6 +344,7 @@ test('an important message becomes a PDF file of the chat, also when it is writt
   await readFurtherUp(page)
   await send.click()
   await dialog.waitFor({ state: 'detached' })
+  expect(await page.locator('button:focus').count()).toBe(0) // nothing had the keyboard before
   await lastMessage(page).getByText('Gate 2/3 is closed').waitFor()
   await seeEnd(page)
   await lastMessage(page).getByText('Touch to retry').waitFor()

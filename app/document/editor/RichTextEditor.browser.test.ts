@@ -196,6 +196,16 @@ test('a title is told apart, and typed signs become headings, lists and faces', 
   expect([...rooms]).toHaveLength(1)
 })
 
+test('Hebrew has its own direction while it is written, and brings none into the stored text', async () => {
+  await open({ content: '<p>Word</p>', setFocusOnStart: true })
+  await touch()
+  await page.keyboard.type('\nשלום\n- אחת\ntwo')
+  const directions = () =>
+    page.locator('.ProseMirror p').evaluateAll((all) => all.map((text) => getComputedStyle(text).direction))
+  expect(await directions()).toEqual(['ltr', 'rtl', 'rtl', 'rtl', 'ltr']) // nothing stands on the last line
+  expect((await stored()).content).toBe('<p>Word</p><p>שלום</p><ul><li>אחת</li><li>two</li></ul>')
+})
+
 test('the signs of numbers, dates and words stay as they were written', async () => {
   await open({ setFocusOnStart: true })
   const kept =

@@ -8,6 +8,7 @@ import { t } from '@/shell/languages/texts'
 import { Figure, Picture } from './extensions/images'
 import { Bullets, Numbers, Point, Task } from './extensions/lists'
 import { Media } from './extensions/media'
+import { OwnDirection } from './extensions/ownDirection'
 import { placeholders } from './extensions/placeholders'
 import { tables } from './extensions/tables'
 import {
@@ -67,6 +68,7 @@ export function createEditor(
       TextAlign.configure({ types: ['heading', 'paragraph'] }),
       heading(headingLevels(settings)),
       BlockLook,
+      OwnDirection,
       Code,
       Subscript,
       Superscript,

@@ -2,7 +2,7 @@ import { Config } from '@/shell/config'
 import { firstStop } from './stops'
 
 /** Nothing beyond these gets the keyboard: screens and dialogs know themselves what has it after them. */
-const EDGE = 'main, .q-dialog__inner, .q-menu, body > *'
+const EDGE = 'main, .q-dialog__inner, .q-menu, body, body > *'
 
 /** An element with what is beside it. */
 interface Place {
