@@ -86,8 +86,9 @@ test('whoever writes in a chat that was just switched off is told, and finds the
   await menu.getByText('Chats', { exact: true }).waitFor({ state: 'detached' })
 
   properties.rapidGroupEnabled = true
-  await page.goto(`${app.origin}/#/group/messages?groupId=r3`)
   await page.reload()
+  await menu.getByText('Chats', { exact: true }).waitFor() // else the address leads to the start page
+  await page.goto(`${app.origin}/#/group/messages?groupId=r3`)
   await page.getByText('Is anybody there?').waitFor()
   await page.getByText('Message not sent').first().waitFor()
 })
