@@ -15,7 +15,11 @@ const asked = vi.spyOn(ZvPopupService, 'confirm')
 beforeEach(async () => {
   await backend.cause('reset')
   await backend.signInHere('mara')
-  vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue({ tenantKey: 'tellimora' })
+  vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue({
+    tenantKey: 'tellimora',
+    mapEnabled: true,
+    documentDispatchEnabled: true,
+  })
   await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey('tellimora')
   asked.mockReset().mockResolvedValue(true)
 })
@@ -47,14 +51,16 @@ function count(name = '', value = '') {
 }
 
 test.each([
-  { of: 'the field “Site”', id: 2, fields: ['“Desk”'], losing: 2 },
-  { of: 'a field that nothing goes by', id: 8, fields: [], losing: 0 },
-  { of: 'Hamburg', id: 2, value: '12', fields: ['“Desk”'], losing: 3 },
-  { of: 'Vienna', id: 2, value: '21', fields: [], losing: 2 },
-  { of: 'Team lead', id: 3, value: '31', fields: [], losing: 1 },
+  { of: 'the field “Site”', id: 2, others: ['“Desk”', '“Colleagues”'], losing: 2 },
+  { of: 'a field that nothing goes by', id: 8, others: [], losing: 0 },
+  { of: 'the place of people on maps', id: 7, others: ['“Colleagues”'], losing: 0 },
+  { of: 'the number that documents find people by', id: 1, others: ['“Pay slips”'], losing: 0 },
+  { of: 'Hamburg', id: 2, value: '12', others: ['“Desk”', '“Colleagues”'], losing: 3 },
+  { of: 'Vienna', id: 2, value: '21', others: ['“Colleagues”'], losing: 2 },
+  { of: 'Team lead', id: 3, value: '31', others: [], losing: 1 },
 ])(
   'the question before $of goes says what people lose then, and how many',
-  async ({ of, id, value, fields, losing }) => {
+  async ({ of, id, value, others, losing }) => {
     backend.tenant().users.get('u4')!.custom2 = '2,12'
     const before = count(of, value)
     const question = await press(id, value)
@@ -62,7 +68,7 @@ test.each([
     const lost = before.map(({ name, people }, index) => ({ name, people: people - after[index]!.people }))
     const expected = lost.flatMap(({ name, people }) => (people ? `“${name}” (${people})` : []))
     expect(expected).toHaveLength(losing)
-    expect([...new Set(question.match(/“[^”]*”( \(\d+\))?/g))]).toEqual([...expected, ...fields])
+    expect([...new Set(question.match(/“[^”]*”( \(\d+\))?/g))]).toEqual([...expected, ...others])
   },
 )
 

@@ -1,3 +1,6 @@
+import { DocumentDispatchCacheService } from '@/dispatch/data/DocumentDispatchCacheService'
+import type { MapView } from '@/place/data/Map'
+import { MapCacheService } from '@/place/data/MapCacheService'
 import { quoted } from '@/shell/languages/quoted'
 import { t, type TextKey } from '@/shell/languages/texts'
 import type { Id, Multilingual } from '@/shell/records'
@@ -23,11 +26,36 @@ async function leaving({ userVisibility, additionalUserIds }: UserGroup, slot: s
   return (await loadUserReach(userVisibility)).filter((id) => !kept.has(id))
 }
 
+const quotedNames = (all: Multilingual[]) => all.map((names) => quoted(nameOf(names)))
+
+/** Whether maps know by this field alone where people are. */
+const isOnlyPlace = ({ customFieldId, type, enabled }: UserProfileCustomField) =>
+  type === 'longitude-latitude' &&
+  enabled &&
+  !AppSystemService.getUserProfileCustomFields().some(
+    (other) => other.type === type && other.enabled && other.customFieldId !== customFieldId,
+  )
+
+/** Maps that no longer show where users are, or in which colour, and documents that don't find their users any more. */
+async function lossesOutsideOfProfiles(field: UserProfileCustomField, deleted?: Id[]) {
+  const isNamedBy = (record: { customFieldId?: string }) => record.customFieldId === String(field.customFieldId)
+  const losesColor = (map: MapView) =>
+    isNamedBy(map) && map.types.some(({ multiSelectAttributeId: id }) => id && (deleted?.includes(id) ?? true))
+  const maps = (await MapCacheService.loadMapsForAdminRealm()).filter((map) => map.userLocationEnabled)
+  const dispatches = await DocumentDispatchCacheService.loadDocumentDispatchDefinitionsForAdminRealm()
+  return {
+    users_leave_maps: isOnlyPlace(field) ? quotedNames(maps.map(({ names }) => names)) : [],
+    users_lose_color: quotedNames(maps.filter(losesColor).map(({ names }) => names)),
+    files_find_nobody: deleted ? [] : quotedNames(dispatches.filter(isNamedBy).map(({ title }) => title)),
+  }
+}
+
 /**
  * Tells who loses what with a profile field, or with some of its options: values, the places in user groups that came by
- * them, the role of a superior, and other fields. Fails when that can't be found out.
+ * them, the role of a superior, other fields, and what finds or shows users by it. Fails when that can't be found out.
  */
-async function lossesWith({ customFieldId, multiSelectAttributes }: UserProfileCustomField, deleted?: Id[]) {
+async function lossesWith(field: UserProfileCustomField, deleted?: Id[]) {
+  const { customFieldId, multiSelectAttributes } = field
   const slot = `custom${customFieldId}`
   const isGone = (id: Id) => deleted?.includes(id) ?? true
   const options = multiSelectAttributes?.filter((option) => isGone(option.multiSelectAttributeId)) ?? []
@@ -47,9 +75,12 @@ async function lossesWith({ customFieldId, multiSelectAttributes }: UserProfileC
       options.filter((option) => option.executeFunctionSetRoleSuperior),
       lostValue,
     ),
-    fields_disappear: AppSystemService.getUserProfileCustomFields()
-      .filter(({ visibility }) => visibility?.[customFieldId]?.some(isGone))
-      .map(({ names }) => quoted(nameOf(names))),
+    fields_disappear: quotedNames(
+      AppSystemService.getUserProfileCustomFields()
+        .filter(({ visibility }) => visibility?.[customFieldId]?.some(isGone))
+        .map(({ names }) => names),
+    ),
+    ...(await lossesOutsideOfProfiles(field, deleted)),
   }
   return Object.entries(losses)
     .filter(([, names]) => names.length)

@@ -4,12 +4,14 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { BASE_CONFIG } from '@/shell/config'
 import { appEvents, rootEvents } from '@/shell/events'
 import { http } from '@/shell/http/http'
+import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { ZvNonvolatileStorage } from '@/shell/storage/ZvNonvolatileStorage'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { popups } from '@/ui/modal/popups'
 import type { UserSearchResult, UserWrapper } from './User'
@@ -231,6 +233,22 @@ it('changes other users only after a yes, and never the account of the reviewers
   await expect(failed).rejects.toMatchObject({ status: 404 })
   expect(notices.at(-1)).toBe('unexpected')
   stop()
+})
+
+it.each([
+  { act: 'saves a profile', run: () => UserCacheService.updateUserProfile('u4', { custom4: '+4940555' }), asks: false },
+  { act: 'deactivates somebody', run: () => UserCacheService.deactivateUser('u4'), asks: true },
+  { act: 'deletes somebody', run: () => UserCacheService.deleteUser('u4'), asks: true },
+])('a superior who $act reads that the organisation has taken back the right', async ({ run, asks }) => {
+  await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey('tellimora')
+  await signIn('jonas')
+  const refused = expect(run()).rejects.toMatchObject({ status: 400 })
+  if (asks) await answerPopup(1)
+  await vi.waitFor(() =>
+    expect(popups.map(({ title }) => title)).toEqual([t('common.popup.title.not_possible_anymore')]),
+  )
+  await answerPopup(0)
+  await refused
 })
 
 it('a form gets a fresh user or none, others what is held', async () => {

@@ -2,6 +2,7 @@ import { BASE_CONFIG } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { t, type PopupUnder, type TextKey } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -24,15 +25,29 @@ interface Action {
   okText: TextKey
   request(id: Id): Promise<unknown>
   change: Partial<User>
+  /** What superiors need for it besides their role. */
+  right?: Right
   /** The account of the stores' reviewers must stay usable. */
   notForReviewer?: boolean
 }
 
-/** Whether the user may lead others: somebody can have taken the role away meanwhile. */
-export const leadsOthers = () => UserService.hasRoleAdmin() || UserService.hasRoleSuperior()
+type Right = 'editUserProfileSuperiorEnabled' | 'deactivateUserSuperiorEnabled' | 'deleteUserSuperiorEnabled'
+
+/**
+ * Whether the user may still lead others: somebody can have taken the role away meanwhile, or the organisation a right that
+ * superiors need for it.
+ */
+export async function leadsOthers(right?: Right) {
+  if (UserService.hasRoleAdmin() || !right) return UserService.hasRoleAdmin() || UserService.hasRoleSuperior()
+  await TenantConfigurationService.refreshTenantProperties()
+  return UserService.hasRoleSuperior() && Boolean(TenantConfigurationService.getTenantProperties()[right])
+}
 
 /** Asks first. Resolves with true when it is done and with false when the answer was no; fails when the server refuses. */
-async function administer(userId: Id, { name, okText, request, change, notForReviewer }: Action): Promise<boolean> {
+async function administer(
+  userId: Id,
+  { name, okText, request, change, right, notForReviewer }: Action,
+): Promise<boolean> {
   const wrapper = await findUser(userId)
   if (notForReviewer && isReviewer(wrapper.user)) {
     const text = 'do_not_delete_or_deactivate_apple_review_user'
@@ -45,7 +60,7 @@ async function administer(userId: Id, { name, okText, request, change, notForRev
   const [title, body] = [text(`editprofile.popup.title.${name}`), text(`editprofile.popup.body.${name}`)]
   if (!(await ZvPopupService.confirm(title, body, text(okText)))) return false
 
-  await withSpinner(request(userId))
+  await withSpinner(request(userId), right)
   NotificationFactory.success()
   Object.assign(wrapper.user, change)
   userStore.changed(wrapper)
@@ -60,13 +75,14 @@ async function findUser(id: Id): Promise<UserWrapper> {
   throw new Error(`UserCacheService: There is no user ${id} to change`)
 }
 
-async function withSpinner<T>(request: Promise<T>) {
+async function withSpinner<T>(request: Promise<T>, right?: Right) {
   NotificationFactory.showWithSpinner()
   try {
     return await request
   } catch (error) {
     NotificationFactory.hide()
-    if (!(await tellIfImpossible(error, leadsOthers, NOTHING_WRITTEN))) NotificationFactory.unexpectedError(error)
+    if (!(await tellIfImpossible(error, () => leadsOthers(right), NOTHING_WRITTEN)))
+      NotificationFactory.unexpectedError(error)
     throw error
   }
 }
@@ -79,6 +95,7 @@ async function deleteUser(userId: Id) {
     okText: 'editprofile.popup.oktext.delete_user',
     request: UserDataService.deleteUser,
     change: { state: 'DELETED' },
+    right: 'deleteUserSuperiorEnabled',
     notForReviewer: true,
   })
   if (isDone) appEvents.send('user:deleted')
@@ -93,6 +110,7 @@ export const userAdministration = {
       okText: 'editprofile.popup.oktext.activate_user',
       request: UserDataService.activateUser,
       change: { enabled: true },
+      right: 'deactivateUserSuperiorEnabled',
     }),
   deactivateUser: (userId: Id) =>
     administer(userId, {
@@ -100,6 +118,7 @@ export const userAdministration = {
       okText: 'editprofile.popup.oktext.deactivate_user',
       request: UserDataService.deactivateUser,
       change: { enabled: false },
+      right: 'deactivateUserSuperiorEnabled',
       notForReviewer: true,
     }),
   deleteUser,

@@ -44,7 +44,7 @@ async function updateUserProfile(userId: Id, profile: UserProfile) {
   try {
     await UserDataService.updateUserProfile(userId, profile)
   } catch (error) {
-    if (!(await tellIfImpossible(error, () => isOwn || leadsOthers())))
+    if (!(await tellIfImpossible(error, () => isOwn || leadsOthers('editUserProfileSuperiorEnabled'))))
       reportFailure(error, 'UserCacheService: Error updating user profile', {
         tell: [
           'editprofile.notification.body.update_profile_error',
