@@ -182,6 +182,18 @@ test.each([
   await page.getByText(message).first().waitFor()
 })
 
+test.each([
+  ['registrationWithEmailAllowed', 'new@demo.example', 'only register with an invitation'],
+  ['smsSelfRegistrationEnabled', '+49 151 23456789', 'You must enter your email address'],
+] as const)('who registers while the organisation turns off %s reads so', async (way, typed, message) => {
+  const page = await openRegistration('Sign up with email or phone number')
+  app.tenant().properties[way] = false
+  await page.getByLabel('Email or phone number').fill(typed)
+  await submit(page)
+  await page.getByText(message).waitFor()
+  expect(await page.getByRole('alertdialog').count()).toBe(0)
+})
+
 test('a code that has been replaced leads to the new one, in the mail or at an admin, typed or as a link', async () => {
   for (const id of ['u8', 'u9']) {
     registrationOf(app.tenant(), id)!.readers.add('u4')

@@ -131,12 +131,23 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
       if (ServerErrorService.badRequest(error)) {
         await TenantConfigurationService.refreshTenantProperties().catch(() => undefined) // has been logged
         if (!(await form.submit())) return
+        serverErrors.value.address = closedWay()
+        if (serverErrors.value.address) return
       }
       const kind = smsSelfRegistrationEnabled ? 'email_or_phone_number' : 'email'
       serverErrors.value.address = ServerErrorService.conflict(error)
         ? t(`register.error.email.${kind}_not_available`)
         : explainFailure(error, 'RegisterstartController: Error creating registration')
     }
+  }
+
+  /** Why an address isn't taken any more that the dialog has asked for. */
+  function closedWay() {
+    const { registrationWithEmailAllowed: isOpen, smsSelfRegistrationEnabled: takesPhones } =
+      TenantConfigurationService.getTenantProperties()
+    if (!isOpen && !registrationId.value) return t('register.error.only_with_invitation')
+    const isPhone = Boolean(ZvPhoneNumberService.getFormattedPhoneNumber(useremailOrPhoneNumber.value))
+    return isPhone && !takesPhones ? t('register.error.email.required') : undefined
   }
 
   /** Whoever comes back finds the code again, and isn't asked for consent once more. */
