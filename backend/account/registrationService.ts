@@ -37,6 +37,7 @@ import {
   setPhone,
   slotOf,
   type Address,
+  userFor,
 } from '../user/users'
 import { completeRegistration } from './completeRegistration'
 import { setPassword } from './passwords'
@@ -135,7 +136,8 @@ registrationService.post('/confirmation/code', async (call) => {
   }
   if (proved) writeAddress(user, proved)
   const { username, emailExists, mobilePhoneNumberExists, firstname, lastname } = user
-  const values = fieldsOf(tenant).map(({ customFieldId }) => [slotOf(customFieldId), user[slotOf(customFieldId)]])
+  const seen = userFor(tenant, user, user)
+  const values = fieldsOf(tenant).map(({ customFieldId }) => [slotOf(customFieldId), seen[slotOf(customFieldId)]])
   return call.json({
     id: meant.id,
     username,

@@ -112,6 +112,16 @@ test('addresses and protected fields are seen and written only with the right to
   expect((await call('GET', 'user/v1/u4', undefined, tom)).data.superior).toBe(true)
 })
 
+test('people don’t get their own protected values, but for those by which other fields show', async () => {
+  const { properties, users } = server.tenant()
+  const fields = properties.tenantConfigProfileFieldResponseList!
+  for (const id of [2, 9]) fields.find(({ customFieldId }) => customFieldId === id)!.readProtection = ['ADMIN']
+  users.get('u4')!.custom9 = users.get('u9')!.custom9 = 'not for them'
+  const { data: own } = await call('GET', 'user/v1/u4', undefined, await server.signIn('tom'))
+  const { data: invited } = await call('POST', 'registration/v1/confirmation/code', { code: 'ABC123' })
+  expect([own.custom2, own.custom9, invited.lastname, invited.custom9]).toEqual(['12', undefined, 'Novak', undefined])
+})
+
 test('nobody learns from a call who holds a hidden value, or who is in a hidden user group', async () => {
   const tom = await server.signIn('tom')
   const { properties, users, groups } = server.tenant()

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import type { User } from '@/user/data/User'
 import { mayUse } from '../frame/rights'
 import { endSessions } from '../frame/socket'
@@ -88,21 +89,27 @@ export function setPhone(user: User, number: string) {
   Object.assign(user, { mobilePhoneNumber: phone, mobilePhoneNumberExists: Boolean(phone) })
 }
 
+/** Whether other fields show by the value of this one: the app must know it to show people their own. */
+const decidesOthers = (fields: UserProfileCustomField[], { customFieldId }: UserProfileCustomField) =>
+  fields.some(({ visibility }) => visibility?.[customFieldId])
+
 /**
- * What one user gets to see of another: addresses and protected fields only with the right to, and of deleted users
- * nothing but that they are.
+ * What a user gets to see of somebody: addresses of others and protected fields, also the own ones, only with the right to,
+ * and of deleted users nothing but that they are.
  */
 export function userFor(tenant: Tenant, viewer: User, user: User): User {
   if (user.state === 'DELETED') return { id: user.id, state: user.state } as User
   const seen: User = { ...user, role: user.admin ? 'ADMIN' : user.superior ? 'SUPERIOR' : undefined }
-  if (viewer.id === user.id) return seen
-  if (!viewer.admin && !viewer.superior) {
+  const isOwn = viewer.id === user.id
+  if (!isOwn && !viewer.admin && !viewer.superior) {
     delete seen.username
     delete seen.email
     delete seen.mobilePhoneNumber
   }
-  for (const field of tenant.properties.tenantConfigProfileFieldResponseList ?? [])
-    if (!mayUse(field.readProtection, viewer)) delete seen[slotOf(field.customFieldId)]
+  const fields = tenant.properties.tenantConfigProfileFieldResponseList ?? []
+  for (const field of fields)
+    if (!mayUse(field.readProtection, viewer) && !(isOwn && decidesOthers(fields, field)))
+      delete seen[slotOf(field.customFieldId)]
   return seen
 }
 
