@@ -28,11 +28,14 @@ test('a user group by rule can be deleted once the calendar that uses it names i
   await press(page, 'Änderungen speichern')
   await page.getByRole('button', { name: 'Wien', exact: true }).waitFor()
 
-  const { userGroups } = app.tenant()
+  const { userGroups, properties } = app.tenant()
   const { id } = [...userGroups.values()].find(({ title }) => title.de === 'Wien')!
   const calendar = [...calendarsOf(app.tenant()).values()][0]!
   calendar.readerRestriction.userGroupIds.push(id)
+  properties.tenantConfigProfileFieldResponseList!.find(({ names }) => names.de === 'Standort')!.enabled = false
+  await page.reload()
   await press(page, 'Wien')
+  await page.getByRole('button', { name: /^Standort/ }).waitFor() // the rule still counts
   await press(page, 'Nutzergruppe löschen')
   await page.getByText('Nutzergruppe kann nicht gelöscht werden').waitFor()
   await press(page, 'OK, verstanden')
