@@ -49,8 +49,10 @@ test('notifications: a switch stays as the server has it, for everything and for
 
   await page.reload()
   await openSettings(page)
+  app.tenant().properties.dailyReportAppEnabled = false
   await press(page, 'Notifications')
   await expect.poll(() => isOn('Chats: Push')).toBe('false')
+  await page.getByRole('switch', { name: /^Daily/ }).waitFor({ state: 'detached' })
 })
 
 test('language and look: at once on every open screen; the language is there in a second browser, the look is not', async () => {

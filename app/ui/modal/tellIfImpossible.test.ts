@@ -136,6 +136,7 @@ it.each([
     () => [...formsOf(tenant()).forms.values()].forEach(({ id }) => formsOf(tenant()).forms.delete(id)),
   ],
   ['a new chat, the right being lost', startChat, () => (tenant().properties.createRapidGroupProtection = ['ADMIN'])],
+  ['a new chat, fewer people being let in', startChat, () => (tenant().properties.maxMembersInRapidGroup = 2)],
 ])('whoever sends %s, is not told to try again', async (_what, open, end) => {
   await backend.signInHere('tom')
   const send = await open()

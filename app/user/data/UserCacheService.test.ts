@@ -236,12 +236,21 @@ it('changes other users only after a yes, and never the account of the reviewers
 })
 
 it.each([
-  { act: 'saves a profile', run: () => UserCacheService.updateUserProfile('u4', { custom4: '+4940555' }), asks: false },
+  {
+    act: 'saves a profile',
+    run: () => UserCacheService.updateUserProfile('u4', { custom4: '+4940555', searchable: true }),
+    asks: false,
+  },
   { act: 'deactivates somebody', run: () => UserCacheService.deactivateUser('u4'), asks: true },
   { act: 'deletes somebody', run: () => UserCacheService.deleteUser('u4'), asks: true },
 ])('a superior who $act reads that the organisation has taken back the right', async ({ run, asks }) => {
+  const { properties } = backend.tenant()
+  const all = ['editUserProfileSuperiorEnabled', 'deactivateUserSuperiorEnabled', 'deleteUserSuperiorEnabled'] as const
+  for (const right of all) properties[right] = true
+  vi.mocked(TenantConfigurationService.getTenantProperties).mockRestore()
   await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey('tellimora')
   await signIn('jonas')
+  for (const right of all) properties[right] = false
   const refused = expect(run()).rejects.toMatchObject({ status: 400 })
   if (asks) await answerPopup(1)
   await vi.waitFor(() =>

@@ -38,9 +38,10 @@ type Right = 'editUserProfileSuperiorEnabled' | 'deactivateUserSuperiorEnabled' 
  * superiors need for it.
  */
 export async function leadsOthers(right?: Right) {
-  if (UserService.hasRoleAdmin() || !right) return UserService.hasRoleAdmin() || UserService.hasRoleSuperior()
+  const isSuperior = UserService.hasRoleSuperior()
+  if (UserService.hasRoleAdmin() || !isSuperior || !right) return UserService.hasRoleAdmin() || isSuperior
   await TenantConfigurationService.refreshTenantProperties()
-  return UserService.hasRoleSuperior() && Boolean(TenantConfigurationService.getTenantProperties()[right])
+  return Boolean(TenantConfigurationService.getTenantProperties()[right])
 }
 
 /** Asks first. Resolves with true when it is done and with false when the answer was no; fails when the server refuses. */
