@@ -251,13 +251,13 @@ it.each([
   await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey('tellimora')
   await signIn('jonas')
   for (const right of all) properties[right] = false
-  const refused = expect(run()).rejects.toMatchObject({ status: 400 })
+  const act = run().catch(({ status }: { status: number }) => status)
   if (asks) await answerPopup(1)
   await vi.waitFor(() =>
     expect(popups.map(({ title }) => title)).toEqual([t('common.popup.title.not_possible_anymore')]),
   )
   await answerPopup(0)
-  await refused
+  expect(await act).toBe(400)
 })
 
 it('a form gets a fresh user or none, others what is held', async () => {
