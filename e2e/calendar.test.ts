@@ -116,6 +116,11 @@ test('a member subscribes on a phone, and a new address ends the old one', async
   expect((await fetchFeed(old)).text).toContain('SUMMARY:Weekly meeting')
 
   await dialog(page).getByRole('switch', { name: 'Events from company calendars' }).click()
+  await press(page, 'Close')
+  const question = page.getByText('Dismiss changes?')
+  await question.waitFor()
+  await press(page, 'Cancel')
+  await question.waitFor({ state: 'detached' })
   await press(page, 'Save')
   await expect.poll(async () => (await fetchFeed(old)).text).not.toContain('SUMMARY:Weekly meeting')
 
