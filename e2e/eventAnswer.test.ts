@@ -42,3 +42,19 @@ test('who changes an answer loses the ticket, gets it back with two guests, and 
   await mara.getByRole('button', { name: /^8 / }).click()
   await mara.getByText('We come by bike').waitFor()
 })
+
+test('nobody has a ticket for a canceled event, or reads a message that was not to be sent', async () => {
+  app.tenant().users.get('u1')!.language = 'en'
+  const [tom, mara] = await Promise.all([openTour('tom'), openTour('mara')])
+  await ticket(tom).waitFor()
+  await mara.getByRole('button', { name: 'Edit', exact: true }).click()
+  await mara.getByRole('button', { name: 'Cancel Event', exact: true }).click()
+  const question = mara.getByRole('alertdialog', { name: 'Cancel event?' })
+  await question.getByRole('textbox').fill('Lea is ill')
+  await question.getByLabel('Notify group members').uncheck()
+  const sent = mara.waitForRequest(/cancellation$/)
+  await question.getByRole('button', { name: 'Yes, cancel it' }).click()
+  expect((await sent).postDataJSON()).toEqual({ notify: false })
+  await tom.getByRole('dialog').getByText('Canceled').waitFor()
+  await expect.poll(() => ticket(tom).count()).toBe(0)
+})

@@ -1,4 +1,5 @@
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import type { EventDetails, Price } from './Event'
 
 export interface Currency {
   id: number
@@ -31,3 +32,11 @@ export const showAmount = (amount: number, options?: Intl.NumberFormatOptions) =
     minimumFractionDigits: Number.isInteger(amount) ? 0 : 2,
     ...options,
   })
+
+/** What an event costs, with its currency; nothing for a free one. */
+export function priceOf({
+  options,
+  price: { amount, currency } = {} as Price,
+}: Pick<EventDetails, 'options' | 'price'>) {
+  return options?.payable && amount !== undefined ? `${showAmount(amount)}\u00A0${currency}` : undefined
+}

@@ -15,7 +15,8 @@ export const newNotice = (): MemberNotice => reactive({ notify: true, message: '
 
 /**
  * Asks before a change that others will see, and with a `notice` whether to tell them, with a message. What is written there
- * stands there again when the change fails. Gives nothing when the user changes their mind.
+ * stands there again when the change fails, and isn't sent when nobody is to be told. Gives nothing when the user changes
+ * their mind.
  */
 export async function askAndNotify(
   title: PopupText,
@@ -26,7 +27,7 @@ export async function askAndNotify(
   const content = () => [h(ShownText, { text: body }), ...(notice ? noticeFields(notice) : [])]
   const isSure = await ZvPopupService.confirm(title, content, okText, { cssClass: 'publish-event-confirm-popup' })
   if (!isSure) return undefined
-  return notice ? { ...notice } : { notify: false }
+  return notice?.notify ? { ...notice } : { notify: false }
 }
 
 const noticeFields = (notice: MemberNotice) => [

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
-import { effectScope } from 'vue'
+import { effectScope, type VNode } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
 import { findEvent } from '../../../backend/event/events'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
@@ -47,26 +47,32 @@ it.each([
   expect(editor.copy.personalNote).toBe('On holiday')
 })
 
-it.each(['before', 'while'])('whoever answers an event that moves %s the answer is sent hears of it', async (when) => {
-  const closeModal = vi.fn<() => void>()
-  const editor = await edit(closeModal)
-  Object.assign(editor.copy, { participationState: 'DECLINE' })
-  const saved = () => findEvent(backend.tenant(), 'e3')!.answers.get('u4')?.participationState
-  const changes = { selectedLocation: 'Quay 9' }
-  const move = () => backend.cause('act', { action: 'saveEvent', userId: 'u1', groupId: 'g1', eventId: 'e3', changes })
-  const look = when === 'while' ? await backend.hold('GET /service/event/v1/e3') : undefined
-  if (!look) await move()
-  const saving = editor.save()
-  await look?.asked()
-  if (look) await move()
-  await look?.release()
-  const popup = await vi.waitUntil(() => popups[0])
-  expect(popup.title).toBe('The event has changed')
-  // In the first case nothing was sent yet, and the user decides anew.
-  expect(saved()).toBe(look ? 'DECLINE' : undefined)
-  popup.answer()
-  await saving
-  if (!look) await editor.save()
-  expect(saved()).toBe('DECLINE')
-  expect(closeModal).toHaveBeenCalledOnce()
-})
+it.each(['before', 'while'])(
+  'whoever answers an event that changes %s the answer is sent reads what it is now',
+  async (when) => {
+    const closeModal = vi.fn<() => void>()
+    const editor = await edit(closeModal)
+    Object.assign(editor.copy, { participationState: 'DECLINE' })
+    const saved = () => findEvent(backend.tenant(), 'e3')!.answers.get('u4')?.participationState
+    const changes = { selectedLocation: 'Quay 9', options: { payable: true }, price: { amount: 20, currency: 'EUR' } }
+    const move = () =>
+      backend.cause('act', { action: 'saveEvent', userId: 'u1', groupId: 'g1', eventId: 'e3', changes })
+    const look = when === 'while' ? await backend.hold('GET /service/event/v1/e3') : undefined
+    if (!look) await move()
+    const saving = editor.save()
+    await look?.asked()
+    if (look) await move()
+    await look?.release()
+    const popup = await vi.waitUntil(() => popups[0])
+    expect(popup.title).toBe('The event has changed')
+    const lines = (popup.body as () => VNode[])().map(({ children }) => children)
+    expect(lines).toEqual(expect.arrayContaining(['Quay 9', '20\u00A0EUR']))
+    // In the first case nothing was sent yet, and the user decides anew.
+    expect(saved()).toBe(look ? 'DECLINE' : undefined)
+    popup.answer()
+    await saving
+    if (!look) await editor.save()
+    expect(saved()).toBe('DECLINE')
+    expect(closeModal).toHaveBeenCalledOnce()
+  },
+)

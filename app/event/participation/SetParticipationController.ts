@@ -11,7 +11,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import { showAmount } from '../data/currencies'
+import { priceOf, showAmount } from '../data/currencies'
 import type { EventRecord, EventWrapper, UserParticipation } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import type { ParticipationParameters } from '../dialogs'
@@ -61,13 +61,17 @@ const termsOf = ({ selectedDate, selectedEnd, selectedLocation, price }: EventRe
   price,
 })
 
-/** Shows when and where the event takes place now. */
-const tellChange = ({ selectedDate: start, selectedEnd: end, selectedLocation }: EventRecord) =>
-  ZvPopupService.alert(t('events.participation.title.event_changed'), () => [
+/** Shows when and where the event takes place now, and for how much. */
+function tellChange(event: EventRecord) {
+  const { selectedDate: start, selectedEnd: end, selectedLocation } = event
+  const price = priceOf(event)
+  return ZvPopupService.alert(t('events.participation.title.event_changed'), () => [
     h('p', [h(EventDate, { type: 'details', start, end })]),
     selectedLocation && h('p', selectedLocation),
+    price && h('p', price),
     h('p', t('events.participation.body.event_changed')),
   ])
+}
 
 /** The user's own answer as it is edited. */
 export function useSetParticipationController(

@@ -133,8 +133,8 @@ export function useEventShowController(
       return members.value?.filter(({ userId, smallProfile }) => canSignIn(smallProfile) || ids.has(userId)).length
     }),
     ticket: computed(() => {
-      const { id, options, userParticipation } = event.value
-      return options?.generateTicket && userParticipation?.participationState === 'JOIN'
+      const { id, options, canceled, userParticipation } = event.value
+      return options?.generateTicket && !canceled && userParticipation?.participationState === 'JOIN'
         ? QrCodeService.generateQrCodeContent(id, UserService.getUserId() ?? '')
         : undefined
     }),
