@@ -229,3 +229,17 @@ test('the price of a published event can still be changed, but never be missing'
   await saveChanges(page)
   await expect.poll(() => eventsNamed('Harbour tour by boat')[0]!.price).toEqual({ amount: 20, currency: 'EUR' })
 })
+
+test('a time of today that has passed is asked about: nobody could change the event back', async () => {
+  const page = await openEvents('mara')
+  await page.clock.setFixedTime(new Date().setHours(12, 0))
+  await (await create(page, 'New Event')).fill('Barbecue')
+  const [start, end] = [0, 1].map((index) => dialog(page).getByRole('textbox', { name: 'hour' }).nth(index))
+  await start!.pressSequentially('7:00am')
+  await end!.pressSequentially('9:00am')
+  await press(page, 'Save & Publish')
+  await popup(page, 'Event already over?').getByRole('button', { name: 'Cancel' }).click()
+  await end!.pressSequentially('9:00pm')
+  await press(page, 'Save & Publish')
+  await popup(page, 'Publish Event?').waitFor()
+})

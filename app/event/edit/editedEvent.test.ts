@@ -2,7 +2,7 @@ import { is } from 'quasar'
 import { expect, it, test } from 'vitest'
 import { initPossibleEventDates } from '@/ui/date-choice/possibleEventDates'
 import type { EditedEvent } from '../data/Event'
-import { editedFields, firstPeriod, missingIn, newEvent, readyToSend } from './editedEvent'
+import { editedFields, firstPeriod, isOver, missingIn, newEvent, readyToSend } from './editedEvent'
 
 const date = { year: 2027, month: 4, day: 3 }
 const dates = (count: number) =>
@@ -46,4 +46,9 @@ it('takes nothing that the app derives for a change, and sends neither an end be
   const sent = readyToSend({ ...shown, name: ' Tour ', selectedDate: start, selectedEnd: typed })
   expect(sent).toMatchObject({ name: 'Tour', selectedEnd: { ...date, hour: 19 } })
   expect(sent.reminder?.voteReminders).toEqual([{ hours: 2 }])
+})
+
+test.each([2001, 2999])('a poll is over with its last date: %i', (year) => {
+  const options = [2000, year].map((each) => ({ date: { ...date, year: each }, end: { ...date, year: each } }))
+  expect(isOver({ ...newEvent('g1', 'VOTE'), possibleEventDates: options })).toBe(year === 2001)
 })
