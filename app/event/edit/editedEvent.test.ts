@@ -2,7 +2,8 @@ import { is } from 'quasar'
 import { expect, it, test } from 'vitest'
 import { initPossibleEventDates } from '@/ui/date-choice/possibleEventDates'
 import type { EditedEvent } from '../data/Event'
-import { editedFields, firstPeriod, isOver, missingIn, newEvent, readyToSend } from './editedEvent'
+import { isOver } from './confirmPast'
+import { editedFields, firstPeriod, missingIn, newEvent, readyToSend } from './editedEvent'
 
 const date = { year: 2027, month: 4, day: 3 }
 const dates = (count: number) =>

@@ -5,7 +5,6 @@ import { eveningPeriod } from '@/ui/date-choice/period'
 import { correctEnd } from '@/ui/date-choice/serverDates'
 import { visibleText } from '@/ui/utilities/visibleText'
 import { detailsOf, type EditedEvent, type EventOptions, type EventReminder } from '../data/Event'
-import { EventService } from '../data/EventService'
 
 const defaultOptions = (): EventOptions => ({
   generateTicket: false,
@@ -104,11 +103,4 @@ export function readyToSend(event: EditedEvent): EditedEvent {
   if (selectedDate && selectedEnd) correctEnd(selectedDate, selectedEnd)
   for (const { date, end } of possibleEventDates) if (end) correctEnd(date, end)
   return { ...event, name: event.name?.trim(), reminder: setReminders(event.reminder) }
-}
-
-/** Whether nothing of the event lies ahead. It moves to the archive at once then, where nobody can answer or change it. */
-export function isOver(event: EditedEvent) {
-  const dated = { ...event }
-  EventService.initDates(dated)
-  return Date.parse(dated.latestDate!) < Date.now()
 }

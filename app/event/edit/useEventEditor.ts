@@ -8,7 +8,8 @@ import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { EditedEvent } from '../data/Event'
 import type { EditEventParameters, EditEventResult } from '../dialogs'
-import { editedFields, isOver, missingIn, readyToSend, completed } from './editedEvent'
+import { confirmPast } from './confirmPast'
+import { editedFields, missingIn, readyToSend, completed } from './editedEvent'
 import { useEventFiles } from './eventFiles'
 import type { StoredEvent } from './sendEvent'
 import { useNotice } from './useNotice'
@@ -24,10 +25,6 @@ interface EventForm extends EditedEvent {
 
 /** The id of the field for the name. */
 export const EVENT_NAME = 'edit-event-name'
-
-/** Asks about a time that has passed, mostly a slip: 7:00 for the evening of today. */
-const confirmPast = () =>
-  ZvPopupService.confirm(t('events.popup.title.event_over'), t('events.popup.body.event_over'), t('common.button.save'))
 
 /** What the editors of polls and of scheduled events have in common. `blank` is the new event, when there is none yet. */
 export function useEventEditor(
@@ -71,7 +68,7 @@ export function useEventEditor(
         return void ZvPopupService.alert(t(`events.popup.title.${missing}`), t(`events.popup.body.${missing}`))
       }
       const ready = readyToSend(form)
-      if (isOver(ready) && !(await confirmPast())) return undefined
+      if (!(await confirmPast(ready))) return undefined
       async function load() {
         const newest = await others.loadNewest(ready, sentAsNew)
         if (newest === undefined) event.sentAsNew = ready

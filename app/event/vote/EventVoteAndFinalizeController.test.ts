@@ -157,6 +157,13 @@ it('an owner closes the poll with a date and a place', async () => {
   await incomplete
   expect(tab.value).toBe('LOCATIONS')
   locations.selectedId = 'e1p2'
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.UTC(LATER.year, 0))
+  const late = finalize()
+  expect(popups[0]!.title).toBe('Event already over?')
+  clock.mockRestore()
+  popups[0]!.answer(false)
+  await late
+
   const closing = finalize()
   expect(await answerPopup()).toBe('Close event poll?')
   await closing

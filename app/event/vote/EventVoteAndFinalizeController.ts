@@ -15,6 +15,7 @@ import type { VisibleUser } from '@/user/data/userDirectory'
 import type { Event, EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { EventService } from '../data/EventService'
+import { confirmPast } from '../edit/confirmPast'
 import { useNotice } from '../edit/useNotice'
 import { ZvEditEventService } from '../edit/ZvEditEventService'
 import { keepVotes } from './keepVotes'
@@ -140,6 +141,8 @@ export function useEventVoteAndFinalizeController(
     const [dateId, locationId] = [dates.selectedId, locations.selectedId]
     if (!dateId) return ask('select_dates_also', 'DATES')
     if (!locationId && locations.options.length) return ask('select_locations_also', 'LOCATIONS')
+    const chosen = event.value.possibleEventDates.filter(({ id }) => id === dateId)
+    if (!(await confirmPast({ ...event.value, possibleEventDates: chosen }))) return
     const notice = await ZvEditEventService.showIsUserSureDialog(
       t('events.vote.popup.title.confirm_close_poll'),
       t('events.vote.popup.body.confirm_close_poll'),
