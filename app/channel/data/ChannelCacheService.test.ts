@@ -97,6 +97,15 @@ it('the line under a channel names its writer by the present name', async () => 
   await vi.waitFor(() => expect(author()).toBe('Neumann, Jonas'))
 })
 
+it('a channel that one may read since a moment has its line, too', async () => {
+  const others = (await ContentDataService.loadChannels()).filter(({ id }) => id !== 'c2')
+  vi.spyOn(ContentDataService, 'loadChannels').mockResolvedValueOnce(others)
+  await channels.refreshChannels()
+  expect(find('c2')).toBeUndefined()
+  appEvents.send('usertoken:channels-have-changed')
+  await vi.waitFor(() => expect(find('c2')?.newestEntry?.text).toMatch(/\w/))
+})
+
 it('loads the channels again when the line is back', async () => {
   vi.spyOn(ContentDataService, 'loadChannels').mockRejectedValueOnce({ status: 500 })
   await channels.refreshChannels()
