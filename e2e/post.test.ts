@@ -73,7 +73,7 @@ test('a link opens its post in a fresh tab; closing cleans the address, and link
   await expect.poll(() => address(page)).toBe('/content/c1')
 
   await page.goto(`${app.origin}/#/content/c1?articleId=none`)
-  await page.getByText('The post is no longer available').waitFor()
+  await page.getByText('The post is not available').waitFor()
   await expect.poll(() => address(page)).toBe('/content/c1')
 })
 

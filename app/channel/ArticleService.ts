@@ -1,5 +1,4 @@
 import { is } from 'quasar'
-import { h } from 'vue'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { NavigationService } from '@/navigation/NavigationService'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
@@ -9,6 +8,7 @@ import type { Id, Iso, ServerDate } from '@/shell/records'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { createRealDate, dayOf } from '@/ui/date-choice/serverDates'
+import { paragraphs } from '@/ui/modal/markupText'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -54,11 +54,6 @@ interface SaveResult {
 }
 
 /* Questions */
-
-const paragraphs =
-  (...lines: string[]) =>
-  () =>
-    lines.map((line) => h('p', line))
 
 function notificationLine({ notificationTypes }: Article) {
   const ways = (['EMAIL', 'PUSH'] as const).filter((type) => notificationTypes.includes(type))

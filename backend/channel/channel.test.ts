@@ -103,6 +103,16 @@ test('a post reaches the readers, and its comments and likes reach those whom th
   expect((await badges('u3'))[1]).toEqual([])
 })
 
+test('comments that have been switched off are neither counted nor the newest of their channel', async () => {
+  const { id } = await publish('u3', 'c1', 'New', { commentAllowed: true })
+  await content('u4', 'POST', `c1/article/${id}/comment`, { userId: 'u4', text: '<p>Hm</p>' })
+  const newest = async () => (await content('u5', 'GET', 'latest')).data.latest.c1
+  expect(await newest()).toMatchObject({ comment: { text: '<p>Hm</p>' } })
+  const post = (await content('u3', 'GET', `c1/article/${id}`)).data as Article
+  await content('u3', 'PUT', `c1/article/${id}`, { ...post, commentAllowed: false })
+  expect(await newest()).toMatchObject({ article: { id, countComments: 0 } })
+})
+
 test('who writes in a channel learns who has read a post, but for deleted people', async () => {
   const { id } = await publish('u3', 'c1')
   for (const userId of ['u4', 'u5']) await content(userId, 'PUT', `c1/article/${id}/read`, { userId })

@@ -2,7 +2,7 @@ import type { LatestEntry } from '@/channel/data/Channel'
 import type { Id, Iso } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Tenant } from '../frame/tenant'
-import { articleFor, commentFor, postsOfChannel } from './posts'
+import { articleFor, commentFor, postsOfChannel, shownComments } from './posts'
 
 /** The newest post, comment or like among a channel's published posts, and when it came. */
 export function latestOf(tenant: Tenant, user: User, channelId: Id) {
@@ -13,7 +13,7 @@ export function latestOf(tenant: Tenant, user: User, channelId: Id) {
   for (const post of postsOfChannel(tenant, channelId)) {
     if (!post.published) continue
     consider(post.publishedAt!, () => ({ article: articleFor(tenant, user, post) }))
-    for (const comment of post.comments.values())
+    for (const comment of shownComments(post).values())
       consider(comment.createdAt, () => ({ comment: commentFor(user, comment) }))
     for (const [userId, at] of post.likes) consider(at, () => ({ reaction: { userId } }))
   }

@@ -91,6 +91,10 @@ export const maySee = (tenant: Tenant, channel: Channel, user: User, post: Post)
 
 export const isPublicPost = ({ published, publicEnabled, deleted }: Post) => published && publicEnabled && !deleted
 
+/** Switched off, comments are kept, but nobody is to see them anywhere. */
+export const shownComments = ({ commentAllowed, comments }: Post) => (commentAllowed ? comments : noComments)
+const noComments: ReadonlyMap<Id, StoredComment> = new Map()
+
 /** The post that a call's address names; 404 for everybody who doesn't see it. */
 export function postOfCall(call: Call) {
   const { tenant, me, channel } = channelOfCall(call)
@@ -115,7 +119,7 @@ const reactions = (likes: Iterable<Id>, user: User | undefined): Pick<Article, P
  * that doesn't say so. Deleted people count as readers no more than among those who could read it.
  */
 export function articleFor(tenant: Tenant, user: User | undefined, post: Post): Article {
-  const { readers, likes, followers, comments, cmId: _cmId, ...record } = post
+  const { readers, likes, followers, comments: _comments, cmId: _cmId, ...record } = post
   const channel = channelsOf(tenant).get(post.channelId)!
   const seesReaders = user && (user.admin || mayEdit(tenant, channel, user, post))
   return {
@@ -124,7 +128,7 @@ export function articleFor(tenant: Tenant, user: User | undefined, post: Post): 
     authorUserId: user && (seesReaders || post.showAuthorEnabled) ? post.authorUserId : 'unknown',
     publishedAt: post.published ? post.publishedAt : undefined,
     channelNames: channel.names,
-    countComments: comments.size,
+    countComments: shownComments(post).size,
     notificationActive: Boolean(user && followers.has(user.id)),
     userReadDetails: [...readers.keys()]
       .filter((userId) => (seesReaders || userId === user?.id) && isPresent(tenant, userId))

@@ -88,6 +88,8 @@ test('nobody finds what he may not read', async () => {
   expect(await count('u3', 'zwetschge')).not.toHaveProperty('messages')
   expect(own).not.toHaveProperty('events')
   expect(await count('u1', 'zwetschge')).toHaveProperty('events', 1)
+  post!.commentAllowed = false
+  expect(await count('u4', 'zwetschge')).not.toHaveProperty('comments')
   expect(await count(processor!, 'zwetschge')).toHaveProperty('forms', 1)
   expect(await count('u20', 'zwetschge')).not.toHaveProperty('forms')
   expect((await server.ask('/service/content/v1/search?text=zwetschge')).status).toBe(401)

@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import type { FullTextSearchResult } from '@/search/data/FullTextSearchService'
 import type { User } from '@/user/data/User'
 import { channelsOfUser } from '../channel/channels'
-import { articleFor, commentFor, postsOf } from '../channel/posts'
+import { articleFor, commentFor, postsOf, shownComments } from '../channel/posts'
 import { messagesOf } from '../chat/messages'
 import { documentsOf, metadataOf } from '../document/documents'
 import { clockTime } from '../event/dates'
@@ -50,7 +50,7 @@ async function findNews(tenant: Tenant, me: User, find: FindNewest) {
       ]),
   )
   const comments = await find(
-    posts.flatMap((post) => Array.from(post.comments.values(), (comment) => ({ post, comment }))),
+    posts.flatMap((post) => Array.from(shownComments(post).values(), (comment) => ({ post, comment }))),
     ({ comment }) => comment.createdAt,
     ({ comment }) => [wordsIn(comment.text)],
   )

@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { http } from '@/shell/http/http'
 import { router } from '@/shell/router'
+import ArticleFooter from './ArticleFooter.vue'
 import ArticleText from './ArticleText.vue'
 import ShowChannelArticle from './ShowChannelArticle.vue'
 
@@ -41,6 +42,18 @@ test('a visitor reads, and can only pass the post on', async () => {
   expect(router.options.history.location).toContain('articleId=a')
   dialog.unmount()
   expect(router.options.history.location).not.toContain('articleId')
+})
+
+test.each([
+  ['a draft', false],
+  ['a published post', true],
+])('under %s the note on who will see a comment', (_what, published) => {
+  const article = { id: 'a', channelId: 'c', commentAllowed: true, published }
+  const props = { channelWrapper: { channel: { id: 'c' } }, articleWrapper: { article }, showsComposer: true }
+  const footer = mount(ArticleFooter, { props: props as never, global: { plugins: [Quasar] }, shallow: true })
+  expect(footer.findComponent({ name: 'MessageComposer' }).exists()).toBe(true)
+  expect(footer.findComponent({ name: 'MessageLine' }).exists()).toBe(!published)
+  footer.unmount()
 })
 
 test.each([

@@ -97,6 +97,15 @@ it('the line under a channel names its writer by the present name', async () => 
   await vi.waitFor(() => expect(author()).toBe('Neumann, Jonas'))
 })
 
+it('a channel that one may read since a moment has its line, too', async () => {
+  const others = (await ContentDataService.loadChannels()).filter(({ id }) => id !== 'c2')
+  vi.spyOn(ContentDataService, 'loadChannels').mockResolvedValueOnce(others)
+  await channels.refreshChannels()
+  expect(find('c2')).toBeUndefined()
+  appEvents.send('usertoken:channels-have-changed')
+  await vi.waitFor(() => expect(find('c2')?.newestEntry?.text).toMatch(/\w/))
+})
+
 it('loads the channels again when the line is back', async () => {
   vi.spyOn(ContentDataService, 'loadChannels').mockRejectedValueOnce({ status: 500 })
   await channels.refreshChannels()
@@ -338,7 +347,7 @@ it('who comments where it became impossible is told so, and keeps the post with 
   await expect(comment()).rejects.toMatchObject({ status: 404 })
   expect(told.mock.calls.map(([title]) => title)).toEqual([
     'Comments are no longer possible',
-    'The post is no longer available',
+    'The post is not available',
   ])
   expect(closed).not.toHaveBeenCalled()
   stop()
@@ -373,7 +382,7 @@ it('a post that somebody deletes while it is read leaves the screen for good, an
     channels.loadArticleComments(channelWrapper, wrapper!),
     channels.markArticleAsReadForStatistics(channelWrapper, wrapper!),
   ])
-  expect(told.mock.calls.map(([title]) => title)).toEqual(['The post is no longer available'])
+  expect(told.mock.calls.map(([title]) => title)).toEqual(['The post is not available'])
   expect(closed).toHaveBeenCalledTimes(1)
   expect(idsOf(lists(channelId).articleWrappers)).not.toContain(id)
   const shown = vi.fn<(stored: ArticleStream) => void>()
@@ -389,7 +398,7 @@ it('a post that somebody deletes stays open for whoever is writing a comment the
   const closed = vi.fn<() => void>()
   const stop = appEvents.on('close-article-modal', closed)
   await ArticleService.subscribeOrUnsubscribeArticle(find('c4'), wrapper)
-  expect(told.mock.calls.map(([title]) => title)).toEqual(['The post is no longer available'])
+  expect(told.mock.calls.map(([title]) => title)).toEqual(['The post is not available'])
   expect(closed).not.toHaveBeenCalled()
   stop()
 })
@@ -400,7 +409,7 @@ it.each(['subscribeOrUnsubscribeArticle', 'unpublish', 'deleteArticle'] as const
     const wrapper = await post('Deleted')
     await ContentDataService.deleteArticle('c4', wrapper.article.id)
     await ArticleService[action](find('c4'), wrapper)
-    expect(told.mock.calls.map(([title]) => title)).toEqual(['The post is no longer available'])
+    expect(told.mock.calls.map(([title]) => title)).toEqual(['The post is not available'])
     expect(idsOf(lists('c4').articleWrappers)).not.toContain(wrapper.article.id)
   },
 )

@@ -18,19 +18,20 @@ import { newestPosts } from './newestPosts'
 
 const loads = singleFlight(async (isOver) => {
   const asked = channelStore.order.ask()
-  const wasEmpty = !channelStore.list().length
+  const before = new Set(channelStore.list().map(({ channel }) => channel.id))
   try {
     take(await sameSession(ContentDataService.loadChannels()), asked)
   } catch (error) {
     if (isOver()) throw error
     reportFailure(error, 'ChannelCacheService: Error loading channels')
     channelStore.setMetaData({
-      channelsLoadingState: wasEmpty ? 'channels_loading_error' : 'channels_refreshing_error',
+      channelsLoadingState: before.size ? 'channels_refreshing_error' : 'channels_loading_error',
     })
     throw error
   }
   channelStore.setMetaData({ channelsLoadingState: 'channels_loaded', userId: UserService.getUserId() ?? undefined })
-  if (!channelStore.metaData().alreadyInitializedLatestArticlesOrComments) void newestPosts.refresh()
+  const hasNew = channelStore.list().some(({ channel }) => !before.has(channel.id))
+  if (hasNew || !channelStore.metaData().alreadyInitializedLatestArticlesOrComments) void newestPosts.refresh()
   appEvents.send('refresh-badges')
 })
 

@@ -28,6 +28,17 @@ test('a file that fails leaves the others alone, and the one that it should have
   expect(tell).toHaveBeenCalledOnce()
 })
 
+test.each([
+  { state: 'NEW', lines: 1 },
+  { state: 'DELIVERED', lines: 2 },
+])('the question before $state files are replaced tells the loss of those delivered', async ({ state, lines }) => {
+  const ask = vi.spyOn(ZvPopupService, 'show').mockResolvedValue('CANCEL')
+  const entries = [{ documentName: 'a', state }] as DocumentDispatchMappingEntry[]
+  const picked = [{ fileInfo: { filename: 'a' } }] as DocumentForUploadResult[]
+  expect(await addFiles({ id: 'dm1' } as DocumentDispatchMapping, entries, picked)).toBe(false)
+  expect((ask.mock.lastCall![1] as () => VNode[])()).toHaveLength(lines)
+})
+
 test('of files whose answers were lost only those that the batch lacks are told', async () => {
   const picked = ['here.pdf', 'lost.pdf', 'lost.pdf'].map(
     (filename) => ({ fileInfo: { filename } }) as DocumentForUploadResult,

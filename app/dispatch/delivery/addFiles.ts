@@ -4,6 +4,7 @@ import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { unlessDone } from '@/shell/http/unlessDone'
 import { t } from '@/shell/languages/texts'
 import { watchSession } from '@/shell/session/sameSession'
+import { paragraphs } from '@/ui/modal/markupText'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -14,10 +15,13 @@ type Choice = 'REPLACE' | 'KEEP_BOTH' | 'SKIP' | 'CANCEL'
 /** So many names of files that failed are told; the last one stands behind them. */
 const TOLD = 20
 
-const askAboutKnown = () =>
-  ZvPopupService.show<Choice>(
+function askAboutKnown(known: DocumentDispatchMappingEntry[]) {
+  const name = 'document-dispatch-delivery.notification.body'
+  const lines = [t(`${name}.file_with_same_name_already_exists`)]
+  if (known.some(({ state }) => state === 'DELIVERED')) lines.push(t(`${name}.delivered_file_with_same_name`))
+  return ZvPopupService.show<Choice>(
     t('document-dispatch-delivery.notification.title.file_with_same_name_already_exists'),
-    t('document-dispatch-delivery.notification.body.file_with_same_name_already_exists'),
+    paragraphs(...lines),
     {
       buttons: [
         { text: t('common.button.replace'), isMain: true, onTap: () => 'REPLACE' },
@@ -28,6 +32,7 @@ const askAboutKnown = () =>
       dismissed: { answer: undefined },
     },
   )
+}
 
 export const namesToTell = (names: string[]) =>
   names.length > TOLD ? [...names.slice(0, TOLD), '...', names.at(-1)!] : names
@@ -51,7 +56,8 @@ export async function addFiles(
 ) {
   const knownOf = ({ fileInfo }: DocumentForUploadResult) =>
     entries.find(({ documentName }) => documentName === fileInfo.filename)
-  const choice = picked.some(knownOf) ? ((await askAboutKnown()) ?? 'CANCEL') : 'KEEP_BOTH'
+  const known = picked.flatMap((file) => knownOf(file) ?? [])
+  const choice = known.length ? ((await askAboutKnown(known)) ?? 'CANCEL') : 'KEEP_BOTH'
   if (choice === 'CANCEL') return false
 
   const failed: string[] = []

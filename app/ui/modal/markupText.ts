@@ -8,6 +8,11 @@ export const ShownText: FunctionalComponent<{ text: PopupText }> = ({ text }) =>
   typeof text === 'string' ? text : text()
 ShownText.props = ['text']
 
+export const paragraphs =
+  (...lines: string[]): PopupText =>
+  () =>
+    lines.map((line) => h('p', line))
+
 /** A text of the language tables that holds markup. What is filled in stays plain text. */
 export const markupText =
   (key: TextKey, values?: Record<string, unknown>): PopupText =>
