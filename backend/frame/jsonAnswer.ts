@@ -19,13 +19,16 @@ function* partsOf(value: unknown, depth = 0): Generator<string> {
   yield `${before === ',' ? '' : before}${isList ? ']' : '}'}`
 }
 
+/** To encode so many letters takes a moment, too. */
+const LONGEST_PIECE = 1_000_000
+
 /** Writes for a moment at a time. */
 function* piecesOf(value: unknown): Generator<string, string> {
   let text = ''
   let end = performance.now() + SLICE
   for (const part of partsOf(value)) {
     text += part
-    if (performance.now() < end) continue
+    if (text.length < LONGEST_PIECE && performance.now() < end) continue
     yield text
     text = ''
     end = performance.now() + SLICE
