@@ -18,8 +18,15 @@ const hasParts = (value: unknown): value is object =>
   typeof value === 'object' && value !== null && !(value instanceof LargeMap) && !ArrayBuffer.isView(value)
 
 const isCollection = (value: object) => value instanceof Map || value instanceof Set
-const namesOf = (value: object): unknown[] => (isCollection(value) ? [...value.keys()] : Object.keys(value))
-const partsOf = (value: object): unknown[] => (isCollection(value) ? [...value.values()] : Object.values(value))
+/** The parts of a list have none: there can be thousands. */
+function namesOf(value: object): unknown[] {
+  if (Array.isArray(value)) return []
+  return isCollection(value) ? [...value.keys()] : Object.keys(value)
+}
+function partsOf(value: object): unknown[] {
+  if (Array.isArray(value)) return value
+  return isCollection(value) ? [...value.values()] : Object.values(value)
+}
 
 export const snapshotOf = (value: unknown): unknown => (hasParts(value) ? new Snapshot(value) : value)
 
@@ -29,8 +36,8 @@ export function isAsIn(snapshot: unknown, value: unknown): boolean {
   if (!hasParts(value) || !(snapshot instanceof Snapshot) || snapshot.type !== Object.getPrototypeOf(value))
     return false
   const [names, parts] = [namesOf(value), partsOf(value)]
-  if (names.length !== snapshot.names.length) return false
-  for (let index = 0; index < names.length; index++)
-    if (names[index] !== snapshot.names[index] || !isAsIn(snapshot.parts[index], parts[index])) return false
+  if (parts.length !== snapshot.parts.length) return false
+  for (let index = 0; index < names.length; index++) if (names[index] !== snapshot.names[index]) return false
+  for (let index = 0; index < parts.length; index++) if (!isAsIn(snapshot.parts[index], parts[index])) return false
   return true
 }
