@@ -2,11 +2,12 @@ import { closeSync, fsyncSync, openSync, readdirSync, renameSync, rmSync, statSy
 import { open } from 'node:fs/promises'
 import { join } from 'node:path'
 import Database from 'libsql'
+import { pauses } from '../inSlices'
 import type { Change, Row } from './rows'
 
 const NAME = /^organisations-(\d+)\.sqlite$/
-/** So many rows are copied at once, which takes some milliseconds. */
-const SLICE = 500
+/** So many rows are copied at once, which takes some milliseconds even if each is a text as long as a book. */
+const SLICE = 20
 /** What has changed since a file was begun lies beside it, up to this size. */
 const LARGEST_LOG = 64_000_000
 
@@ -106,10 +107,11 @@ export function openDatabase(folder: string, unfinishedFile: () => string) {
       const read = now.prepare(`SELECT * FROM records WHERE position > ? ORDER BY position LIMIT ${SLICE}`).raw()
       const add = next.database.prepare(`INSERT INTO records VALUES (?, ?, ?)`)
       let rows: [number, string, string][] = []
+      const pause = pauses()
       do {
         rows = read.all(rows.at(-1)?.[0] ?? 0) as typeof rows
         next.together(() => rows.forEach((row) => add.run(...row)))
-        await new Promise(setImmediate)
+        await pause()
       } while (rows.length === SLICE)
       await sync(file) // takes its time, so that little is left for the moment in which nothing else can happen
       next.write(late!)
