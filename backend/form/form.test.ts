@@ -461,12 +461,18 @@ it('a form that waits for a user group stays with its people when the group is d
   expect([await waiting('u2'), await waiting('u3')]).toEqual([1, 2].map(() => expect.arrayContaining([form.id])))
 })
 
+const leavings = {
+  deleted: (userId: string) => call('u1', `user/v1/${userId}/profile`, 'DELETE'),
+  deactivated: (userId: string) => call('u1', `user/v1/${userId}/lock`, 'PUT', { enabled: true }),
+}
 it.each([
-  ['before', ['PUT', 'DELETE']],
-  ['after', ['DELETE', 'PUT']],
-])(
-  'a form that waits for a deleted user goes to whom the template has got in their place %s that',
-  async (_when, order) => {
+  ['deleted', 'before'],
+  ['deleted', 'after'],
+  ['deactivated', 'before'],
+  ['deactivated', 'after'],
+] as const)(
+  'a form that waits for a %s user goes to whom the template has got in their place %s that',
+  async (leaving, when) => {
     const invitation = { lastname: 'Leaver', custom2: '2' }
     const { userId } = (await call<{ userId: string }>('u1', 'registration/v1/appinvitation', 'POST', invitation)).data
     const processedBy = (person: string) => ({
@@ -474,12 +480,18 @@ it.each([
       recipients: { L1: [{ id: 'shop', title: { en: 'Shop' }, restriction: { userIds: [person], userGroupIds: [] } }] },
     })
     const { id, recipients } = (await flow<FormTemplate>('u1', 'template', 'POST', processedBy(userId))).data
-    const form = await start('u5', id)
-    await step('u5', form, { actionType: 'FORWARD', recipientIds: [recipients!.L1![0]!.id!] })
-    for (const method of order) {
-      expect(await waiting('u2')).not.toContain(form.id)
-      if (method === 'PUT') await flow('u1', `template/${id}`, method, processedBy('u2'))
-      else await call('u1', `user/v1/${userId}/profile`, method)
+    const sendIt = async () => {
+      const form = await start('u5', id)
+      return { form, ...(await step('u5', form, { actionType: 'FORWARD', recipientIds: [recipients!.L1![0]!.id!] })) }
+    }
+    const { form } = await sendIt()
+    const replace = () => flow('u1', `template/${id}`, 'PUT', processedBy('u2'))
+    if (when === 'before') await replace()
+    expect(await waiting('u2')).not.toContain(form.id)
+    await leavings[leaving](userId)
+    if (when === 'after') {
+      expect((await sendIt()).status).toBe(400) // nobody would get it
+      await replace()
     }
     expect(await waiting('u2')).toContain(form.id)
     expect(await badges('u2', id)).toHaveProperty('templateFormAssignment')
