@@ -186,6 +186,8 @@ it('a campaign goes to each recipient, and its sender follows how far they are',
   const { statistic } = (await sendings('u1', 't6')).find(({ refId }) => refId.id === draft.id)!
   expect(statistic).toMatchObject({ read: [], inWork: [], confirm: [{ userId: 'u5' }], cancel: [] })
   expect(statistic!.unread.map(({ userId }) => userId).sort()).toEqual(['u1', 'u10', 'u2', 'u3']) // not u9, who is invited
+  const { data: table } = await flow<FormExportData>('u3', `form/template/t6/multiple/${draft.id}/export`)
+  expect(table.records).toHaveLength(5) // the same people
 
   expect((await flow('u5', `form/${draft.id}`, 'DELETE')).status).toBe(400)
   expect((await flow('u3', `form/${draft.id}`, 'DELETE')).status).toBe(204)
@@ -211,13 +213,13 @@ it('a table of answers names nobody who was deleted', async () => {
   const { users } = server.tenant()
   const rowOf = async () => {
     const { data } = await flow<FormExportData>('u1', 'form/template/t7/multiple/s7/export')
-    const row = data.records.find(({ data: cells }) => cells[0]!.value === 'u5')!
+    const row = data.records.find(({ data: cells }) => cells[0]!.value === 'u10')!
     return row.data.slice(0, 3).map(({ value }) => value)
   }
-  expect(await rowOf()).toEqual(['u5', '+491713920001', 'Weiß, Nina'])
-  users.get('u5')!.state = 'DELETED'
-  expect(await rowOf()).toEqual(['u5', undefined, ''])
-  users.get('u5')!.state = 'CONFIRMED'
+  expect(await rowOf()).toEqual(['u10', 'iris@demo.example', 'Fontaine, Iris'])
+  users.get('u10')!.state = 'DELETED'
+  expect(await rowOf()).toEqual(['u10', undefined, ''])
+  users.get('u10')!.state = 'CONFIRMED'
 })
 
 it('the badge of an anonymous answer tells its sender only the day', async () => {
