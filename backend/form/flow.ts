@@ -8,7 +8,6 @@ import { newId, now, secretId, type Tenant } from '../frame/tenant'
 import { onlyDayOf } from '../frame/wallClock'
 import { raiseBadge, takeBack } from '../notification/badges'
 import { onDeletedUserGroup } from '../user/userGroups'
-import { onDeactivatedUser, onDeletedUser } from '../user/users'
 import { formsOf, isAnonymous, isFinished, type StoredForm, type StoredTemplate } from './forms'
 
 /** Where a step leads; nothing when the form's state has no such step. */
@@ -94,18 +93,23 @@ function sendToEach(tenant: Tenant, original: StoredForm, receivers: Restriction
   }
 }
 
-/** Forms whose people were all deleted or locked out go on to those who are on the template's list now. */
+/** Whoever is put on a list of a template also gets the forms that wait there: the others can be away, or have left. */
 export function passOn(tenant: Tenant, { id, recipients }: StoredTemplate) {
   for (const form of formsOf(tenant).forms.values()) {
     const { templateId, flowState, receivers } = form
     const before = receivers[flowState]
-    if (templateId !== id || !before?.listId || isFinished(form) || isReached(tenant, before)) continue
-    const list = recipients?.[flowState as 'L1' | 'L2']?.find((entry) => entry.id === before.listId)
-    if (!list || !isReached(tenant, list.restriction)) continue
-    forgetAssignment(tenant, form)
-    const after = { ...form, receivers: { ...receivers, [flowState]: { ...list.restriction, listId: list.id } } }
-    replaceForm(tenant, after)
-    announce(tenant, after, 'INIT', undefined)
+    if (templateId !== id || !before?.listId || isFinished(form)) continue
+    const list = recipients?.[flowState as 'L1' | 'L2']?.find((entry) => entry.id === before.listId)?.restriction
+    const userIds = list?.userIds.filter((userId) => !before.userIds.includes(userId)) ?? []
+    const userGroupIds = list?.userGroupIds.filter((groupId) => !before.userGroupIds.includes(groupId)) ?? []
+    if (!userIds.length && !userGroupIds.length) continue
+    const after = {
+      ...before,
+      userIds: [...before.userIds, ...userIds],
+      userGroupIds: [...before.userGroupIds, ...userGroupIds],
+    }
+    replaceForm(tenant, { ...form, receivers: { ...receivers, [flowState]: after } })
+    announce(tenant, { ...form, receivers: { [flowState]: { userIds, userGroupIds } } }, 'INIT', undefined)
   }
 }
 
@@ -123,9 +127,6 @@ export function keepReceivers(tenant: Tenant) {
       replaceForm(tenant, { ...form, receivers: Object.fromEntries(receivers) })
     }
   })
-  const passOnAll = () => formsOf(tenant).templates.forEach((template) => passOn(tenant, template))
-  onDeletedUser(tenant, passOnAll)
-  onDeactivatedUser(tenant, passOnAll)
 }
 
 /** Takes a form to its next state. The caller has made sure that it is with `me`. */

@@ -464,38 +464,30 @@ it('a form that waits for a user group stays with its people when the group is d
 })
 
 const leavings = {
+  away: () => undefined,
   deleted: (userId: string) => call('u1', `user/v1/${userId}/profile`, 'DELETE'),
   deactivated: (userId: string) => call('u1', `user/v1/${userId}/lock`, 'PUT', { enabled: true }),
 }
-it.each([
-  ['deleted', 'before'],
-  ['deleted', 'after'],
-  ['deactivated', 'before'],
-  ['deactivated', 'after'],
-] as const)(
-  'a form that waits for a %s user goes to whom the template has got in their place %s that',
-  async (leaving, when) => {
+it.each(Object.entries(leavings))(
+  'a form that waits for somebody who is %s goes to whom the template has got in their place',
+  async (leaving, leave) => {
     const invitation = { lastname: 'Leaver', custom2: '2' }
     const { userId } = (await call<{ userId: string }>('u1', 'registration/v1/appinvitation', 'POST', invitation)).data
     const processedBy = (person: string) => ({
       ...formsOf(server.tenant()).templates.get('t2'),
       recipients: { L1: [{ id: 'shop', title: { en: 'Shop' }, restriction: { userIds: [person], userGroupIds: [] } }] },
     })
-    const { id, recipients } = (await flow<FormTemplate>('u1', 'template', 'POST', processedBy(userId))).data
-    const sendIt = async () => {
-      const form = await start('u5', id)
-      return { form, ...(await step('u5', form, { actionType: 'FORWARD', recipientIds: [recipients!.L1![0]!.id!] })) }
-    }
-    const { form } = await sendIt()
-    const replace = () => flow('u1', `template/${id}`, 'PUT', processedBy('u2'))
-    if (when === 'before') await replace()
-    expect(await waiting('u2')).not.toContain(form.id)
-    await leavings[leaving](userId)
-    if (when === 'after') {
-      expect((await sendIt()).status).toBe(400) // nobody would get it
-      await replace()
-    }
-    expect(await waiting('u2')).toContain(form.id)
-    expect(await badges('u2', id)).toHaveProperty('templateFormAssignment')
+    const { id } = (await flow<FormTemplate>('u1', 'template', 'POST', processedBy(userId))).data
+    const forms = [await start('u5', id), await start('u5', id)] as const
+    const send = (form: FormInstance) => step('u5', form, { actionType: 'FORWARD', recipientIds: ['shop'] })
+    await send(forms[0])
+    await leave(userId)
+    expect((await send(forms[1])).status).toBe(leaving === 'away' ? 200 : 400) // else nobody would get it
+
+    await flow('u1', `template/${id}`, 'PUT', processedBy('u2'))
+    expect(await waiting('u2')).toContain(forms[0].id)
+    expect((await badges('u2', id)).templateFormAssignment!.values).toContainEqual(
+      expect.objectContaining({ id: forms[0].id }),
+    )
   },
 )
