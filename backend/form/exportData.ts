@@ -4,8 +4,8 @@ import type { User } from '@/user/data/User'
 import type { Tenant } from '../frame/tenant'
 import { onlyDayOf } from '../frame/wallClock'
 import { displayName, userFor } from '../user/users'
-import { asShown, formsIn, isAnonymous, type Sending, type StoredForm, type StoredTemplate } from './forms'
-import { recipientOf } from './sendings'
+import { asShown, isAnonymous, type Sending, type StoredForm, type StoredTemplate } from './forms'
+import { countedIn, recipientOf } from './sendings'
 
 type Cell = Omit<ExportCell, 'column'>
 interface Column {
@@ -143,5 +143,5 @@ export function exportSending(tenant: Tenant, me: User, sending: Sending) {
       .flatMap(itemColumns)
       .map(({ read, ...column }) => ({ ...column, read: (form: StoredForm) => (isAnswered(form) ? read(form) : {}) })),
   ]
-  return tableOf(columns, formsIn(tenant, sending).map(asShown))
+  return tableOf(columns, countedIn(tenant, sending).map(asShown))
 }

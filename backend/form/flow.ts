@@ -8,7 +8,6 @@ import { newId, now, secretId, type Tenant } from '../frame/tenant'
 import { onlyDayOf } from '../frame/wallClock'
 import { raiseBadge, takeBack } from '../notification/badges'
 import { onDeletedUserGroup } from '../user/userGroups'
-import { onDeletedUser } from '../user/users'
 import { formsOf, isAnonymous, isFinished, type StoredForm, type StoredTemplate } from './forms'
 
 /** Where a step leads; nothing when the form's state has no such step. */
@@ -34,6 +33,10 @@ function peopleOn(tenant: Tenant, form: StoredForm, stage: 'L1' | 'L2' | 'CONFIR
   return (newest ?? own)?.restriction
 }
 
+/** Whether somebody is left who can work on a form, now or once they have registered. */
+const isReached = (tenant: Tenant, receivers: Restriction | undefined) =>
+  [...userIdsOf(tenant, receivers)].some((id) => tenant.users.get(id)!.enabled)
+
 /** Who gets the form: the author of a preview, one of the template's lists, or where it has none the people picked. */
 function receiversOf(tenant: Tenant, me: User | undefined, form: StoredForm, next: FlowState, action: FormAction) {
   if (me && (action.preview || form.preview)) return { userIds: [me.id], userGroupIds: [] }
@@ -42,8 +45,8 @@ function receiversOf(tenant: Tenant, me: User | undefined, form: StoredForm, nex
   const chosen = peopleOn(tenant, form, stage, action.recipientIds?.[0])
   const picked = me && !lists.length ? action.restriction : undefined // visitors pick nobody
   const receivers: Restriction = chosen ?? picked ?? refuse(400, 'no recipients')
-  const isReached = next === 'CONFIRM' ? receivers.emails?.length : userIdsOf(tenant, receivers).size
-  if (!isReached) refuse(400, 'nobody would get it')
+  const hasPeople = next === 'CONFIRM' ? receivers.emails?.length : isReached(tenant, receivers)
+  if (!hasPeople) refuse(400, 'nobody would get it')
   return chosen ? { ...receivers, listId: action.recipientIds?.[0] } : receivers
 }
 
@@ -90,17 +93,23 @@ function sendToEach(tenant: Tenant, original: StoredForm, receivers: Restriction
   }
 }
 
-/** Forms whose people were all deleted go on to those who are on the template's list now. */
+/** Whoever is put on a list of a template also gets the forms that wait there: the others can be away, or have left. */
 export function passOn(tenant: Tenant, { id, recipients }: StoredTemplate) {
   for (const form of formsOf(tenant).forms.values()) {
     const { templateId, flowState, receivers } = form
     const before = receivers[flowState]
-    if (templateId !== id || !before?.listId || isFinished(form) || userIdsOf(tenant, before).size) continue
-    const list = recipients?.[flowState as 'L1' | 'L2']?.find((entry) => entry.id === before.listId)
-    if (!list) continue
-    const after = { ...form, receivers: { ...receivers, [flowState]: { ...list.restriction, listId: list.id } } }
-    replaceForm(tenant, after)
-    announce(tenant, after, 'INIT', undefined)
+    if (templateId !== id || !before?.listId || isFinished(form)) continue
+    const list = recipients?.[flowState as 'L1' | 'L2']?.find((entry) => entry.id === before.listId)?.restriction
+    const userIds = list?.userIds.filter((userId) => !before.userIds.includes(userId)) ?? []
+    const userGroupIds = list?.userGroupIds.filter((groupId) => !before.userGroupIds.includes(groupId)) ?? []
+    if (!userIds.length && !userGroupIds.length) continue
+    const after = {
+      ...before,
+      userIds: [...before.userIds, ...userIds],
+      userGroupIds: [...before.userGroupIds, ...userGroupIds],
+    }
+    replaceForm(tenant, { ...form, receivers: { ...receivers, [flowState]: after } })
+    announce(tenant, { ...form, receivers: { [flowState]: { userIds, userGroupIds } } }, 'INIT', undefined)
   }
 }
 
@@ -117,9 +126,6 @@ export function keepReceivers(tenant: Tenant) {
       })
       replaceForm(tenant, { ...form, receivers: Object.fromEntries(receivers) })
     }
-  })
-  onDeletedUser(tenant, () => {
-    for (const template of formsOf(tenant).templates.values()) passOn(tenant, template)
   })
 }
 

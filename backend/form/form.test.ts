@@ -186,6 +186,8 @@ it('a campaign goes to each recipient, and its sender follows how far they are',
   const { statistic } = (await sendings('u1', 't6')).find(({ refId }) => refId.id === draft.id)!
   expect(statistic).toMatchObject({ read: [], inWork: [], confirm: [{ userId: 'u5' }], cancel: [] })
   expect(statistic!.unread.map(({ userId }) => userId).sort()).toEqual(['u1', 'u10', 'u2', 'u3']) // not u9, who is invited
+  const { data: table } = await flow<FormExportData>('u3', `form/template/t6/multiple/${draft.id}/export`)
+  expect(table.records).toHaveLength(5) // the same people
 
   expect((await flow('u5', `form/${draft.id}`, 'DELETE')).status).toBe(400)
   expect((await flow('u3', `form/${draft.id}`, 'DELETE')).status).toBe(204)
@@ -211,13 +213,13 @@ it('a table of answers names nobody who was deleted', async () => {
   const { users } = server.tenant()
   const rowOf = async () => {
     const { data } = await flow<FormExportData>('u1', 'form/template/t7/multiple/s7/export')
-    const row = data.records.find(({ data: cells }) => cells[0]!.value === 'u5')!
+    const row = data.records.find(({ data: cells }) => cells[0]!.value === 'u10')!
     return row.data.slice(0, 3).map(({ value }) => value)
   }
-  expect(await rowOf()).toEqual(['u5', '+491713920001', 'Weiß, Nina'])
-  users.get('u5')!.state = 'DELETED'
-  expect(await rowOf()).toEqual(['u5', undefined, ''])
-  users.get('u5')!.state = 'CONFIRMED'
+  expect(await rowOf()).toEqual(['u10', 'iris@demo.example', 'Fontaine, Iris'])
+  users.get('u10')!.state = 'DELETED'
+  expect(await rowOf()).toEqual(['u10', undefined, ''])
+  users.get('u10')!.state = 'CONFIRMED'
 })
 
 it('the badge of an anonymous answer tells its sender only the day', async () => {
@@ -461,27 +463,31 @@ it('a form that waits for a user group stays with its people when the group is d
   expect([await waiting('u2'), await waiting('u3')]).toEqual([1, 2].map(() => expect.arrayContaining([form.id])))
 })
 
-it.each([
-  ['before', ['PUT', 'DELETE']],
-  ['after', ['DELETE', 'PUT']],
-])(
-  'a form that waits for a deleted user goes to whom the template has got in their place %s that',
-  async (_when, order) => {
+const leavings = {
+  away: () => undefined,
+  deleted: (userId: string) => call('u1', `user/v1/${userId}/profile`, 'DELETE'),
+  deactivated: (userId: string) => call('u1', `user/v1/${userId}/lock`, 'PUT', { enabled: true }),
+}
+it.each(Object.entries(leavings))(
+  'a form that waits for somebody who is %s goes to whom the template has got in their place',
+  async (leaving, leave) => {
     const invitation = { lastname: 'Leaver', custom2: '2' }
     const { userId } = (await call<{ userId: string }>('u1', 'registration/v1/appinvitation', 'POST', invitation)).data
     const processedBy = (person: string) => ({
       ...formsOf(server.tenant()).templates.get('t2'),
       recipients: { L1: [{ id: 'shop', title: { en: 'Shop' }, restriction: { userIds: [person], userGroupIds: [] } }] },
     })
-    const { id, recipients } = (await flow<FormTemplate>('u1', 'template', 'POST', processedBy(userId))).data
-    const form = await start('u5', id)
-    await step('u5', form, { actionType: 'FORWARD', recipientIds: [recipients!.L1![0]!.id!] })
-    for (const method of order) {
-      expect(await waiting('u2')).not.toContain(form.id)
-      if (method === 'PUT') await flow('u1', `template/${id}`, method, processedBy('u2'))
-      else await call('u1', `user/v1/${userId}/profile`, method)
-    }
-    expect(await waiting('u2')).toContain(form.id)
-    expect(await badges('u2', id)).toHaveProperty('templateFormAssignment')
+    const { id } = (await flow<FormTemplate>('u1', 'template', 'POST', processedBy(userId))).data
+    const forms = [await start('u5', id), await start('u5', id)] as const
+    const send = (form: FormInstance) => step('u5', form, { actionType: 'FORWARD', recipientIds: ['shop'] })
+    await send(forms[0])
+    await leave(userId)
+    expect((await send(forms[1])).status).toBe(leaving === 'away' ? 200 : 400) // else nobody would get it
+
+    await flow('u1', `template/${id}`, 'PUT', processedBy('u2'))
+    expect(await waiting('u2')).toContain(forms[0].id)
+    expect((await badges('u2', id)).templateFormAssignment!.values).toContainEqual(
+      expect.objectContaining({ id: forms[0].id }),
+    )
   },
 )

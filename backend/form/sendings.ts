@@ -33,11 +33,15 @@ const isWaitedFor = (tenant: Tenant, form: StoredForm) => {
   return user !== undefined && canSignIn(user)
 }
 
+/** The forms of a sending that its sender is told of, in figures and files alike. */
+export const countedIn = (tenant: Tenant, sending: Sending) =>
+  formsIn(tenant, sending).filter((form) => isFinished(form) || isWaitedFor(tenant, form))
+
 function statisticOf(tenant: Tenant, sending: Sending): SendingStatistic {
   const statistic: SendingStatistic = { unread: [], read: [], inWork: [], confirm: [], cancel: [] }
   const isHidden = isAnonymous(sending.original, 'L1')
-  const counted = formsIn(tenant, sending).filter((form) => isFinished(form) || isWaitedFor(tenant, form))
-  for (const form of counted) statistic[listOf(form)].push({ userId: isHidden ? NOBODY : recipientOf(form) })
+  for (const form of countedIn(tenant, sending))
+    statistic[listOf(form)].push({ userId: isHidden ? NOBODY : recipientOf(form) })
   return statistic
 }
 

@@ -111,9 +111,13 @@ async function deleteForm(formId: Id): Promise<'deleted'> {
   return 'deleted'
 }
 
-/** Asks before a form is deleted; gives nothing when the user has said no. Also takes the `refId` of a sending. */
-async function deleteFormWithPopup(formId: Id) {
-  if (!(await ZvPopupService.showReallyDeleteQuestion())) return undefined
+/**
+ * Asks before a form is deleted; gives nothing when the user has said no. Also takes the `refId` of a sending. But for a preview,
+ * which only its author has, others lose it too.
+ */
+async function deleteFormWithPopup(formId: Id, isPreview: boolean) {
+  const body = isPreview ? undefined : t('form-view-answers.popup.body.delete_for_everyone')
+  if (!(await ZvPopupService.showReallyDeleteQuestion(body))) return undefined
   return withSpinner(() => deleteForm(formId))
 }
 

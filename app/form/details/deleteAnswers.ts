@@ -17,9 +17,9 @@ export function mayDeleteForm({ form, formDoneUserId, formCancelUserId }: FormWr
 }
 
 /** Asks first; tells whether the form, or all of a sending, is gone. */
-export async function deleteAnswers(id: Id) {
+export async function deleteAnswers(id: Id, isPreview: boolean) {
   try {
-    return Boolean(await FormCacheService.deleteFormWithPopup(id))
+    return Boolean(await FormCacheService.deleteFormWithPopup(id, isPreview))
   } catch (error) {
     reportFailure(error, 'FormAnswerDetailsController: Error deleting a form', { tell: true })
     return false

@@ -68,7 +68,7 @@ export function useFormSteps({ draft, isPublic, flush, isComplete, onSent, onDel
   async function deletePreview() {
     try {
       const { form, send } = draft()
-      if (await send(() => FormCacheService.deleteFormWithPopup(form.id))) onDeleted()
+      if (await send(() => FormCacheService.deleteFormWithPopup(form.id, true))) onDeleted()
     } catch (error) {
       NotificationFactory.unexpectedError(error)
     }

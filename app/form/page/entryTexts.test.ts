@@ -1,7 +1,8 @@
 import { beforeAll, expect, test } from 'vitest'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import type { Anonymity, FormInstance, FormItem, FormType } from '../data/Form'
+import type { Anonymity, FormInstance, FormItem, FormTemplate, FormType } from '../data/Form'
 import { firstShortAnswer, isMarkedAnonymous, shareText } from './entryTexts'
+import { sentText } from './templateTexts'
 
 beforeAll(() => ZvLanguageService.setLanguage('en'))
 
@@ -32,4 +33,13 @@ test('a sending to nobody has no share', () => {
     '38 %',
     '',
   ])
+})
+
+test.each([
+  [undefined, /not possible/],
+  [1, /again 1 day later/],
+  [7, /again 7 days later/],
+])('whoever has to wait for %s days reads when they can send the next form', (days, expected) => {
+  const config = { waitSecondsBeforeNextRunPerUser: days && days * 86_400 }
+  expect(sentText(config as FormTemplate['config'])).toMatch(expected)
 })

@@ -1,3 +1,5 @@
+import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { FormTemplate } from '../data/Form'
 
 /** The headings over what waits and what is done, and what stands there when there is nothing, as keys of texts. */
@@ -22,4 +24,17 @@ export function templateTexts({ type, config, currentUserHasPermissionToStartPro
     others: `form-template-view.label.${texts.others}` as const,
     empty: `form-view-answers.label.${texts.empty}` as const,
   }
+}
+
+const DAY = 24 * 60 * 60
+
+/** Says that the user can't send another form: never again, or not until some days have passed. */
+export function sentText({ waitSecondsBeforeNextRunPerUser = 0 }: FormTemplate['config']) {
+  if (!waitSecondsBeforeNextRunPerUser) return t('form-template-view.label.form_already_sent')
+  const days = new Intl.NumberFormat(ZvLanguageService.getLanguage(), {
+    style: 'unit',
+    unit: 'day',
+    unitDisplay: 'long',
+  })
+  return t('form-template-view.label.form_sent_lately', { time: days.format(waitSecondsBeforeNextRunPerUser / DAY) })
 }

@@ -69,12 +69,8 @@ const showReallyLeavePageQuestion = () =>
     t('common.button.yes_leave_page'),
   )
 
-const showReallyDeleteQuestion = () =>
-  confirm(
-    t('common.notification.title.really_delete'),
-    t('common.notification.body.really_delete'),
-    t('common.button.yes_delete'),
-  )
+const showReallyDeleteQuestion = (body: PopupText = t('common.notification.body.really_delete')) =>
+  confirm(t('common.notification.title.really_delete'), body, t('common.button.yes_delete'))
 
 /** An alert that can be switched off. */
 const showWithDoNotShowAgainOption = (
