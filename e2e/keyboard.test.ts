@@ -223,3 +223,15 @@ test('a typed password can be looked at', async () => {
   await page.keyboard.press('Enter')
   await expect.poll(() => password.getAttribute('type')).toBe('text')
 })
+
+test('a page stays where it is read when Tab has only brought its reader back from another one', async () => {
+  const page = await app.openHome()
+  await page.setViewportSize({ width: 1280, height: 450 })
+  await page.locator('main button:visible').first().focus()
+  const top = () => page.evaluate(() => document.activeElement!.getBoundingClientRect().top)
+  await page.mouse.move(800, 300)
+  await page.mouse.wheel(0, 900)
+  await expect.poll(top).toBeLessThan(0)
+  await page.keyboard.up('Tab')
+  expect(await top()).toBeLessThan(0)
+})

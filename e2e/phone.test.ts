@@ -179,38 +179,63 @@ test('photos that are taken without a line go with their messages when it is bac
   await page.getByText('Touch to retry').waitFor({ state: 'detached' })
 })
 
-test.each([
-  ['the form was left', false],
-  ['the system has ended the app', true],
-])('a photo that is taken for a form without a line follows when it is back, although %s', async (_what, isEnded) => {
-  const page = await app.openHome({ ...PHONE, ...SYSTEMS.Android })
+/** A phone whose camera always takes the same photo. */
+async function openWithCamera(link: string, as?: string) {
+  const page = await app.openHome({ ...PHONE, ...SYSTEMS.Android, as })
   const photo = '/CACHE/1.png'
   const phone = await providePhone(page, {
     Camera: { getPhoto: () => ({ webPath: `${app.origin}/_capacitor_file_${photo}`, format: 'png' }) },
   })
   phone.files.set(`file://${photo}`, readFileSync('public/images/logo.png'))
   await page.goto('about:blank')
-  await page.goto(`${app.origin}/#/external/form?formId=f22`)
-  const addPhoto = page.getByRole('button', { name: 'Add image' })
-  await addPhoto.waitFor()
+  await page.goto(`${app.origin}/#${link}`)
+  return { page, phone }
+}
+
+test.each(['form was left', 'app was ended by the system', 'session has ended by itself'])(
+  'a photo that is taken for a form without a line follows when it is back, although the %s',
+  async (what) => {
+    const { page, phone } = await openWithCamera('/external/form?formId=f22')
+    const addPhoto = page.getByRole('button', { name: 'Add image' })
+    await addPhoto.waitFor()
+    await phone.loseLine()
+    await addPhoto.click()
+    await page.getByRole('button', { name: 'Camera' }).click()
+    await page.getByText('uploading 0 %').waitFor()
+    await page.getByRole('status').getByText('Changes will be saved').waitFor()
+    await phone.tell('backButton', {})
+    await addPhoto.waitFor({ state: 'detached' })
+    if (what.startsWith('app')) {
+      await phone.end()
+      await phone.start()
+    }
+
+    const hasToSignIn = what.startsWith('session')
+    if (hasToSignIn) await app.cause('token', { userId: 'u4', action: 'expire' })
+    await phone.regainLine()
+    if (hasToSignIn) {
+      await page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
+      await app.signIn(page)
+    }
+    const photos = () =>
+      formsOf(app.tenant())
+        .forms.get('f22')!
+        .items.find(({ id }) => id === 't2photo')!.values
+    await expect.poll(photos).toHaveLength(1)
+  },
+)
+
+test('who leaves a post of which there is only a photo that waits for a line is asked before it goes', async () => {
+  app.tenant().users.get('u1')!.language = 'en'
+  const { page, phone } = await openWithCamera('/content/c1', 'mara')
+  await page.getByRole('main').getByRole('button', { name: 'Make new Post' }).click()
+  await page.getByRole('dialog').locator('.ProseMirror:visible').waitFor()
   await phone.loseLine()
-  await addPhoto.click()
+  await page.getByRole('button', { name: 'Add documents/photos/videos' }).click()
   await page.getByRole('button', { name: 'Camera' }).click()
   await page.getByText('uploading 0 %').waitFor()
-  await page.getByRole('status').getByText('Changes will be saved').waitFor()
   await phone.tell('backButton', {})
-  await addPhoto.waitFor({ state: 'detached' })
-  if (isEnded) {
-    await phone.end()
-    await phone.start()
-  }
-
-  await phone.regainLine()
-  const photos = () =>
-    formsOf(app.tenant())
-      .forms.get('f22')!
-      .items.find(({ id }) => id === 't2photo')!.values
-  await expect.poll(photos).toHaveLength(1)
+  await page.getByText('Dismiss changes?').waitFor()
 })
 
 test('a photo that fails says why, one that its user has thought better of says nothing', async () => {

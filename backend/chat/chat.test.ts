@@ -278,6 +278,18 @@ test.each([
   expect(news.map((entry) => entry.id)).toEqual(expected)
 })
 
+test('whoever leaves a group to a deactivated owner leaves it to a member, too', async () => {
+  const restriction = (...userIds: string[]) => ({ userIds, userGroupIds: [] })
+  const roles = { ownerRestriction: restriction('u30', 'u42'), readerRestriction: restriction('u8', 'u41') }
+  const { id } = (await call('u30', 'POST', 'group/v1', { name: 'Choir', ...roles })).body as Group
+  await call('u1', 'PUT', 'user/v1/u42/lock', { enabled: true })
+  await call('u30', 'DELETE', `group/v1/${id}/member/u30`)
+  expect(tenant().groups.get(id)).toMatchObject({
+    ownerRestriction: restriction('u42', 'u41'),
+    readerRestriction: restriction('u8'),
+  })
+})
+
 test('a group outlives the account of its last owner, deactivated or deleted, and everybody can leave it', async () => {
   const restriction = (...userIds: string[]) => ({ userIds, userGroupIds: [] })
   const roles = { readerRestriction: restriction('u8', 'u31'), authorRestriction: restriction('u32') }

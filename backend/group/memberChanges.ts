@@ -50,8 +50,9 @@ export const onChangedMembers = changes.add
 export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles>, by: User) {
   const [before, ownersBefore] = [membersOf(tenant, group), userIdsOf(tenant, group.ownerRestriction)]
   const namedBefore = namedIn(group)
-  const changed = oneRoleEach({ ...group, ...roles })
-  if (!group.managed && !userIdsOf(tenant, changed.ownerRestriction).size) refuse(400, 'a group needs an owner')
+  const wanted = { ...group, ...oneRoleEach({ ...group, ...roles }) }
+  if (!group.managed && !userIdsOf(tenant, wanted.ownerRestriction).size) refuse(400, 'a group needs an owner')
+  const changed = oneRoleEach({ ...wanted, ownerRestriction: withHeir(tenant, wanted, wanted.ownerRestriction) })
   Object.assign(group, changed, { lastModifiedBy: by.id })
   noteEdit(group)
 

@@ -40,6 +40,7 @@ export function usePostEditor(
     isNew: !articleWrapper,
     closeModal,
     plain: editedFields,
+    isAdding: () => files.isUploading,
     keep: { name: ({ id }) => `post/${id || `new/${channel.id}`}`, except: ['picked'] },
   })
   const post = work.copy

@@ -118,17 +118,19 @@ async function settle(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
     ? undefined
     : unfinishedUploads.note({ filename: record.filename, uri, form: plan.form })
   let finished: DocumentMetadata | undefined
+  let failure: unknown
   try {
     finished = await Promise.race([cancelled, upload(plan, record, signal)])
     return finished
   } catch (error) {
+    failure = error
     zvRemoteLogger.error('UploadDocumentService: Error uploading the file', error)
     const isTold = error instanceof FailedResponse || error instanceof UnfitFile || plan.hideError
     if (!isTold) void showUnknownFailure(record.filename)
     throw error
   } finally {
     endWarning()
-    forgetNote?.()
+    forgetNote?.(failure)
     cancelling.delete(toRaw(record))
     delete record.uploadInProgress
     delete record.uploadProgressInPercent

@@ -15,3 +15,10 @@ test.each([
   const film = new File(['Harbour'], 'harbour.mp4', { type: 'video/mp4' }) // goes without a question
   expect((await upload(film).done)?.galleryId).toMatch(/\w/)
 })
+
+test('a file that meets the server in maintenance is sent again', async () => {
+  await backend.signInHere('mara')
+  await backend.cause('fail', { match: '/multipart', status: 521 })
+  const film = new File(['Harbour'], 'harbour.mp4', { type: 'video/mp4' })
+  expect((await UploadDocumentService.addGroupEventDocumentOnBrowser('g1', film).done)?.galleryId).toMatch(/\w/)
+})

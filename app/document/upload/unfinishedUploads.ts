@@ -1,4 +1,6 @@
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { openPages } from '@/shell/session/openPages'
+import { watchSession } from '@/shell/session/sameSession'
 import { writtenWords } from '@/shell/session/writtenWords'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -20,22 +22,32 @@ interface Note {
 }
 
 let last = 0
+/** The notes of this page whose files are on their way. */
+const running = new Set<string>()
 
-/** Remembers that a file is on its way, until the returned function is called. */
+/**
+ * Remembers that a file is on its way, until the returned function is called with what has gone wrong, if anything. One that
+ * was left behind when the session ended by itself stays noted for the same user's next sign-in.
+ */
 function note(file: Omit<Note, 'page'>) {
   if (!writtenWords.areKept()) return () => {}
+  const hasLeft = watchSession()
   const page = openPages.own()
   const key = `${KEY}${page ?? Date.now()}/${++last}`
+  running.add(key)
   zvStorage.set(key, { ...file, page } satisfies Note)
-  return () => zvStorage.set(key, undefined)
+  return (error?: unknown) => {
+    running.delete(key)
+    if (!hasLeft() && !ServerErrorService.endsSession(error)) zvStorage.set(key, undefined)
+  }
 }
 
-/** Goes on with photos, and tells of other files whose page was closed, or whose app was ended by the system. */
+/** Goes on with photos, and tells of other files whose page or session has ended, or whose app was ended by the system. */
 function tellLost() {
   for (const key of Object.keys(zvStorage.p).filter((name) => name.startsWith(KEY))) {
     const { filename = '', page, uri, form } = zvStorage.p[key] as Note
-    if (page && page === openPages.own()) continue
-    openPages.whenGone(page, () => {
+    if (running.has(key)) continue
+    openPages.whenGone(page === openPages.own() ? undefined : page, () => {
       if (!(key in zvStorage.p)) return // it has arrived, or another tab has told
       zvStorage.set(key, undefined)
       if (uri && form) void latePhoto.bring({ form }, { fileInfo: MimeTypeService.lookupFileInfo(filename), uri })

@@ -41,6 +41,7 @@ export function useEventEditor(
     // Others can end the editing while a date or the description is being chosen.
     closeModal: (result) => ModalPresenterService.closeWithUpper(closeModal, result),
     plain: ({ picked, sentAsNew, ...event }) => ({ ...editedFields(event), picked, sentAsNew }),
+    isAdding: () => files.isUploading,
     question: t('events.actionsheet.title.confirm_cancel_edit'),
     keep: {
       name: (record) => `event/${nameOf(record)}`,

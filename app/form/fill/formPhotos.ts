@@ -29,20 +29,19 @@ async function add(reference: FormDocumentRef, photo: DocumentForUploadResult) {
   const forgetNote = unfinishedUploads.note({ filename: photo.fileInfo.filename, uri: photo.uri, form: reference })
   try {
     const [form, { openFormDraft }] = await Promise.all([loadForm(reference.formId!), import('./formDraft')])
+    forgetNote() // the upload has its own
     if (!form) return
     const draft = openFormDraft(form)
     const item = draft.form.items.find(({ id }) => id === reference.itemId)
     if (!item) return
     draft.uploads++
-    forgetNote() // the upload has its own
     // Of a failure the user has been told.
     const stored = await UploadDocumentService.addPickedFormDocument(reference, photo).done.catch(() => undefined)
     if (stored) item.values = [...(item.values ?? []), stored.galleryId]
     draft.uploads--
   } catch (error) {
+    forgetNote(error)
     reportFailure(error, 'formPhotos: Error adding a photo', { tell: true })
-  } finally {
-    forgetNote()
   }
 }
 

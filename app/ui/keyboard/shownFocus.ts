@@ -9,9 +9,18 @@ function barOver(element: Element) {
   return null
 }
 
+/** What had the keyboard when Tab went down. The key can also have indented a list, or brought people here from another tab. */
+let before: Element | null | undefined
+function pressed({ key }: KeyboardEvent) {
+  if (key === 'Tab') before = document.activeElement
+}
+
 function released({ key }: KeyboardEvent) {
+  if (key !== 'Tab') return
   const element = document.activeElement as HTMLElement | null
-  if (key !== 'Tab' || !element) return
+  const hasMoved = before !== undefined && before !== element
+  before = undefined
+  if (!element || !hasMoved) return
   element.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   const bar = barOver(element)
   if (!bar) return
@@ -24,4 +33,9 @@ function released({ key }: KeyboardEvent) {
  * Firefox leaves what the Tab key reaches where it is as long as a corner of it can be seen, and no browser knows of the bars
  * under which a page scrolls. Once the key is up, the whole of it is in sight.
  */
-export const shownFocus = { start: () => document.addEventListener('keyup', released) }
+export const shownFocus = {
+  start() {
+    document.addEventListener('keydown', pressed, { capture: true })
+    document.addEventListener('keyup', released)
+  },
+}

@@ -21,6 +21,8 @@ export interface WorkingCopyOptions<T extends object, Result> {
   keep?: Keep<T>
   /** What the user can change, without what is derived from the rest: only that is compared and kept. */
   plain?(record: T): Partial<T>
+  /** Whether something that the user has added is still on its way, and will change the copy. */
+  isAdding?(): boolean
   /** Asked before changes are dropped, in place of the usual question. */
   question?: string
 }
@@ -97,7 +99,7 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
   /** A dialog that first waits for the last words may have closed by then. */
   function cancel() {
     if (isBusy || isOver) return
-    if (isChanged()) ZvActionSheetService.showConfirmCancelActionSheet(close, options.question)
+    if (isChanged() || options.isAdding?.()) ZvActionSheetService.showConfirmCancelActionSheet(close, options.question)
     else close()
   }
 
