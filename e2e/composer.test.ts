@@ -421,6 +421,11 @@ test('on a device people record a message, and the keyboard covers nothing', asy
       const [tone, output] = [sound.createOscillator(), sound.createMediaStreamDestination()]
       tone.connect(output)
       tone.start()
+      const [microphone] = output.stream.getTracks()
+      Object.assign(window, {
+        ring: () => microphone!.dispatchEvent(new Event('mute')),
+        loseHeadset: () => microphone!.stop(),
+      })
       return output.stream
     }
   })
@@ -457,6 +462,12 @@ test('on a device people record a message, and the keyboard covers nothing', asy
   await phone.leave() // nobody speaks to an app that isn't there
   await press(page, 'Delete recording')
   await phone.comeBack()
+  for (const silence of ['ring()', 'loseHeadset()']) {
+    await record.click()
+    await hasRecorded()
+    await page.evaluate(silence)
+    await press(page, 'Delete recording')
+  }
   await record.click()
   await hasRecorded()
   await switchTo(page, KITCHEN)
