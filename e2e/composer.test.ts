@@ -410,6 +410,17 @@ test('where only owners write, everybody else is told so', async () => {
   await page.locator('.zv-message', { hasText: 'I bring the cake' }).getByText('Message not sent').waitFor()
 })
 
+test('whoever is put out of a group gets back what they were writing there', async () => {
+  const page = await app.openGroup('g1')
+  await field(page).fill('I bring the cake')
+  await app.cause('act', { userId: 'u1', action: 'call', method: 'DELETE', path: 'group/v1/g1/member/u4' })
+  const popup = page.getByRole('alertdialog', { name: 'This message can no longer be sent' })
+  await popup.getByText('I bring the cake').waitFor()
+  await popup.getByRole('button', { name: 'Copy Text' }).click()
+  await popup.waitFor({ state: 'detached' })
+  await app.signOut(page) // nothing more would be lost
+})
+
 test('on a device people record a message, and the keyboard covers nothing', async () => {
   const page = await device.openGroup('g1', PHONE)
   const phone = await providePhone(page)
