@@ -410,6 +410,17 @@ test('where only owners write, everybody else is told so', async () => {
   await page.locator('.zv-message', { hasText: 'I bring the cake' }).getByText('Message not sent').waitFor()
 })
 
+test('whoever is put out of a group gets back what they were writing there', async () => {
+  const page = await app.openGroup('g1')
+  await field(page).fill('I bring the cake')
+  await app.cause('act', { userId: 'u1', action: 'call', method: 'DELETE', path: 'group/v1/g1/member/u4' })
+  const popup = page.getByRole('alertdialog', { name: 'This message can no longer be sent' })
+  await popup.getByText('I bring the cake').waitFor()
+  await popup.getByRole('button', { name: 'Copy Text' }).click()
+  await popup.waitFor({ state: 'detached' })
+  await app.signOut(page) // nothing more would be lost
+})
+
 test('on a device people record a message, and the keyboard covers nothing', async () => {
   const page = await device.openGroup('g1', PHONE)
   const phone = await providePhone(page)
@@ -421,6 +432,11 @@ test('on a device people record a message, and the keyboard covers nothing', asy
       const [tone, output] = [sound.createOscillator(), sound.createMediaStreamDestination()]
       tone.connect(output)
       tone.start()
+      const [microphone] = output.stream.getTracks()
+      Object.assign(window, {
+        ring: () => microphone!.dispatchEvent(new Event('mute')),
+        loseHeadset: () => microphone!.stop(),
+      })
       return output.stream
     }
   })
@@ -457,6 +473,12 @@ test('on a device people record a message, and the keyboard covers nothing', asy
   await phone.leave() // nobody speaks to an app that isn't there
   await press(page, 'Delete recording')
   await phone.comeBack()
+  for (const silence of ['ring()', 'loseHeadset()']) {
+    await record.click()
+    await hasRecorded()
+    await page.evaluate(silence)
+    await press(page, 'Delete recording')
+  }
   await record.click()
   await hasRecorded()
   await switchTo(page, KITCHEN)

@@ -10,11 +10,12 @@ export const chat: Subject = {
   },
   favorites: { groups: () => import('./menu/GroupFavorites.vue') },
   async servicesWhenSignedIn() {
-    const [{ MessagesCacheService }, { messageDrafts }, { keptFiles }] = await Promise.all([
+    const [{ MessagesCacheService }, { messageDrafts }, { lostDrafts }, { keptFiles }] = await Promise.all([
       import('./data/MessagesCacheService'),
       import('./composer/messageDrafts'),
+      import('./composer/lostDrafts'),
       import('@/document/upload/keptFiles'),
     ])
-    return [MessagesCacheService, messageDrafts, keptFiles]
+    return [MessagesCacheService, messageDrafts, lostDrafts, keptFiles]
   },
 }

@@ -10,6 +10,8 @@ export interface Recording {
   stop(): Promise<File>
   /** Ends the recording and forgets the sound. */
   cancel(): void
+  /** Done as soon as nothing more is heard: a call has come, the headset has gone, or the recording is over. */
+  silent: Promise<unknown>
 }
 
 /** The user has not allowed the microphone, now or in the settings. */
@@ -28,6 +30,9 @@ async function start(name: string): Promise<Recording> {
       recorder.addEventListener('dataavailable', ({ data }) => parts.push(data))
       recorder.addEventListener('stop', () => resolve(new File(parts, `${name}.${ending}`, { type })))
     })
+    const muted = new Promise((resolve) =>
+      stream.getTracks().forEach((track) => track.addEventListener('mute', resolve)),
+    )
     recorder.start()
     const end = () => {
       if (recorder.state !== 'inactive') recorder.stop()
@@ -39,6 +44,7 @@ async function start(name: string): Promise<Recording> {
         return ended
       },
       cancel: end,
+      silent: Promise.race([muted, ended]),
     }
   } catch (error) {
     release()

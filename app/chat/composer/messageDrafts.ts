@@ -108,6 +108,12 @@ function emptyQuotes({ messageIds }: AppEvents['update:deleted-message-entry']) 
   }
 }
 
+/** Nobody can send it any more. */
+function drop(id: Id) {
+  zvStorage.set(KEY + id, undefined)
+  restore(id)
+}
+
 /** The photo goes to the server with the message. */
 function addPhoto(id: Id, photo: DocumentForUploadResult) {
   draftOf(id).addedDocuments.push(attachedFiles.attach(photo))
@@ -125,4 +131,4 @@ function start() {
 /** Whether somebody has begun to write there. */
 const isWritten = (id: Id) => Boolean(drafts[id] && !isEmpty(drafts[id]))
 
-export const messageDrafts = { start, draftOf, isWritten, save }
+export const messageDrafts = { start, draftOf, isWritten, save, drop }

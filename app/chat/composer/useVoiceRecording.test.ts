@@ -10,7 +10,7 @@ test.each([
   ['with sound waits for its user', 'Hello', true],
 ])('a recording that is stopped %s', async (_, sound, waits) => {
   const stop = async () => new File([sound], 'voice.m4a')
-  vi.spyOn(audioRecorder, 'start').mockResolvedValue({ stop, cancel: () => {} })
+  vi.spyOn(audioRecorder, 'start').mockResolvedValue({ stop, cancel: () => {}, silent: new Promise(() => {}) })
   const done = vi.fn<(isSent: boolean) => void>()
   const opened = later<ReturnType<typeof useVoiceRecording>>()
   const setup = () => (opened.resolve(useVoiceRecording({ group: { id: 'g1' } } as never, done)), () => null)

@@ -33,6 +33,7 @@ export function useVoiceRecording(groupWrapper: GroupWrapper, done: (isSent: boo
       const started = await audioRecorder.start(`zamvelvoicerecording_${Date.now()}`)
       if (isOver) return started.cancel()
       recorder = started
+      void started.silent.then(stopVoiceRecording) // else people would go on speaking to nobody
     } catch (error) {
       if (!isOver) tellFailure(error)
       return cancelVoiceRecording()

@@ -77,6 +77,17 @@ it('shows the numbers of the server after the sign-in, and a message in another 
   stop()
 })
 
+it('no longer counts the news of a chat that its user hides', async () => {
+  const before = totals()!.allBadgeCount
+  write('r3', 'new1')
+  await badgeLoading.loadAnew()
+  await vi.waitFor(() => expect(pageTitle.titleBadgeCount).toBe(before + 1))
+  const nextLoad = await holdNextLoad()
+  await GroupCacheService.hideGroup(group('r3'))
+  await vi.waitFor(() => expect(pageTitle.titleBadgeCount).toBe(before))
+  await nextLoad.release()
+})
+
 it('takes what was seen away, here at once and on the server, also what was not loaded yet', async () => {
   BadgeCacheService.resetBadgeMessageNew(group('g1'))
   await vi.waitFor(() => expect(badges('g1').messageSum).toBe(0))

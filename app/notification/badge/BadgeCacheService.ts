@@ -94,6 +94,8 @@ function start() {
 
   appEvents.on('refresh-badges', () => void load())
   appEvents.on('app-admin-console-opened-or-closed', badgeTotals.changed)
+  // What has left the lists counts no more.
+  for (const gone of ['group:clearcache', 'channel:clearcache'] as const) appEvents.on(gone, badgeTotals.compare)
   appEvents.on('update:new-message-entry', ({ groupWrapper, receivedInThePast }) => {
     if (!receivedInThePast) happenedNow(GroupCacheService.getGroupWrapper(groupWrapper.group.id), groupKind)
   })

@@ -1,0 +1,32 @@
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { appEvents } from '@/shell/events'
+import { quoted } from '@/shell/languages/quoted'
+import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { shortened } from '@/ui/utilities/shortened'
+import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
+import { plainTextOf } from './draftText'
+import { messageDrafts } from './messageDrafts'
+
+/** More than a popup shows without scrolling. */
+const LONGEST = 300
+
+/** Gives back what somebody was writing in a group that is gone for them: no screen shows it any more. */
+function giveBack(groupId: Id) {
+  const isLost = !GroupCacheService.existsCachedGroup(groupId)
+  if (!isLost || !messageDrafts.isWritten(groupId)) return
+  const text = plainTextOf(messageDrafts.draftOf(groupId).messageContent).trim()
+  messageDrafts.drop(groupId)
+  if (!text) return
+  void ZvPopupService.show(t('messages.popup.title.lost_draft'), quoted(shortened(text, LONGEST)), {
+    buttons: [
+      { text: t('common.button.close') },
+      { text: t('messages.asbutton.copy_text'), isMain: true, onTap: () => ZvUtilsService.copyTextToClipboard(text) },
+    ],
+  })
+}
+
+export const lostDrafts = {
+  start: () => void appEvents.on('group:clearcache', ({ groupId }) => giveBack(groupId)),
+}
