@@ -3,6 +3,7 @@ import { appEvents } from '@/shell/events'
 import { quoted } from '@/shell/languages/quoted'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
+import { watchSession } from '@/shell/session/sameSession'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { shortened } from '@/ui/utilities/shortened'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
@@ -12,21 +13,27 @@ import { messageDrafts } from './messageDrafts'
 /** More than a popup shows without scrolling. */
 const LONGEST = 300
 
+/** The groups whose words are being shown. */
+const shown = new Set<Id>()
+
 /** Gives back what somebody was writing in a group that is gone for them: no screen shows it any more. */
-function giveBack(groupId: Id) {
-  const isLost = !GroupCacheService.existsCachedGroup(groupId)
-  if (!isLost || !messageDrafts.isWritten(groupId)) return
+async function giveBack(groupId: Id) {
+  const isLost = () => !GroupCacheService.existsCachedGroup(groupId)
+  if (!isLost() || shown.has(groupId) || !messageDrafts.isWritten(groupId)) return
+  const hasLeft = watchSession()
   const text = plainTextOf(messageDrafts.draftOf(groupId).messageContent).trim()
-  messageDrafts.drop(groupId)
-  if (!text) return
-  void ZvPopupService.show(t('messages.popup.title.lost_draft'), quoted(shortened(text, LONGEST)), {
-    buttons: [
-      { text: t('common.button.close') },
-      { text: t('messages.asbutton.copy_text'), isMain: true, onTap: () => ZvUtilsService.copyTextToClipboard(text) },
-    ],
-  })
+  shown.add(groupId)
+  if (text)
+    await ZvPopupService.show(t('messages.popup.title.lost_draft'), quoted(shortened(text, LONGEST)), {
+      buttons: [
+        { text: t('common.button.close') },
+        { text: t('messages.asbutton.copy_text'), isMain: true, onTap: () => ZvUtilsService.copyTextToClipboard(text) },
+      ],
+    })
+  shown.delete(groupId)
+  if (isLost() && !hasLeft()) messageDrafts.drop(groupId) // they have seen it
 }
 
 export const lostDrafts = {
-  start: () => void appEvents.on('group:clearcache', ({ groupId }) => giveBack(groupId)),
+  start: () => void appEvents.on('group:clearcache', ({ groupId }) => void giveBack(groupId)),
 }
