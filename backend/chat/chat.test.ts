@@ -290,6 +290,15 @@ test('whoever leaves a group to a deactivated owner leaves it to a member, too',
   })
 })
 
+test('an owner who steps down before the next one has registered stays, and nobody else gets the role', async () => {
+  const restriction = (...userIds: string[]) => ({ userIds, userGroupIds: [] })
+  const roles = { ownerRestriction: restriction('u30', 'u8'), readerRestriction: restriction('u41', 'u42') }
+  const { id } = (await call('u30', 'POST', 'group/v1', { name: 'Choir', ...roles })).body as Group
+  const wanted = { ownerRestriction: restriction('u8'), readerRestriction: restriction('u41', 'u42', 'u30') }
+  const { body } = await call('u30', 'PUT', `group/v1/${id}/member/restriction`, wanted)
+  expect((body as Group).ownerRestriction.userIds).toEqual(['u8', 'u30'])
+})
+
 test('a group outlives the account of its last owner, deactivated or deleted, and everybody can leave it', async () => {
   const restriction = (...userIds: string[]) => ({ userIds, userGroupIds: [] })
   const roles = { readerRestriction: restriction('u8', 'u31'), authorRestriction: restriction('u32') }

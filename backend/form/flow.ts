@@ -109,7 +109,9 @@ export function passOn(tenant: Tenant, { id, recipients }: StoredTemplate) {
       userGroupIds: [...before.userGroupIds, ...userGroupIds],
     }
     replaceForm(tenant, { ...form, receivers: { ...receivers, [flowState]: after } })
-    announce(tenant, { ...form, receivers: { [flowState]: { userIds, userGroupIds } } }, 'INIT', undefined)
+    const had = userIdsOf(tenant, before)
+    const others = [...userIdsOf(tenant, { userIds, userGroupIds })].filter((userId) => !had.has(userId))
+    announce(tenant, { ...form, receivers: { [flowState]: { userIds: others, userGroupIds: [] } } }, 'INIT', undefined)
   }
 }
 

@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { afterAll, beforeAll, expect, it, test } from 'vitest'
 import type { FormAction, FormExportData, FormInstance, FormTemplate, MultipleIdValue } from '@/form/data/Form'
+import { userIdsOf } from '../frame/rights'
 import { issueToken } from '../frame/tokens'
 import { raiseGroupBadge } from '../notification/badges'
 import { startTestServer } from '../testClient'
@@ -491,3 +492,15 @@ it.each(Object.entries(leavings))(
     )
   },
 )
+
+it('who has a waiting form by a user group isn’t told of it again when their name comes on the list, too', async () => {
+  const processedBy = (...userIds: string[]) => ({
+    ...formsOf(server.tenant()).templates.get('t2'),
+    recipients: { L1: [{ id: 'shop', title: { en: 'Shop' }, restriction: { userIds, userGroupIds: ['ug1'] } }] },
+  })
+  const [member] = userIdsOf(server.tenant(), { userIds: [], userGroupIds: ['ug1'] })
+  const { id } = (await flow<FormTemplate>('u1', 'template', 'POST', processedBy())).data
+  await step('u5', await start('u5', id), { actionType: 'FORWARD', recipientIds: ['shop'] })
+  await flow('u1', `template/${id}`, 'PUT', processedBy(member!))
+  expect((await badges(member!, id)).templateFormAssignment!.values).toHaveLength(1)
+})

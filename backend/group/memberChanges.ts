@@ -52,7 +52,8 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
   const namedBefore = namedIn(group)
   const wanted = { ...group, ...oneRoleEach({ ...group, ...roles }) }
   if (!group.managed && !userIdsOf(tenant, wanted.ownerRestriction).size) refuse(400, 'a group needs an owner')
-  const changed = oneRoleEach({ ...wanted, ownerRestriction: withHeir(tenant, wanted, wanted.ownerRestriction) })
+  const ownerRestriction = withHeir(tenant, wanted, wanted.ownerRestriction, ownersBefore)
+  const changed = oneRoleEach({ ...wanted, ownerRestriction })
   Object.assign(group, changed, { lastModifiedBy: by.id })
   noteEdit(group)
 
@@ -161,12 +162,16 @@ export function startGroups(tenant: Tenant) {
   })
 }
 
-/** The owners with a member who takes over when none of them can sign in. */
-function withHeir(tenant: Tenant, group: Group, owners: Restriction): Restriction {
+/**
+ * The owners with a member who takes over when none of them can sign in: one of the last owners, who may have stepped down for
+ * somebody who is still to register, before others.
+ */
+function withHeir(tenant: Tenant, group: Group, owners: Restriction, ownersBefore?: ReadonlySet<Id>): Restriction {
   const canRun = (userId: Id) => canSignIn(tenant.users.get(userId)!)
   if (group.managed || [...userIdsOf(tenant, owners)].some(canRun)) return owners
   const others = [...userIdsOf(tenant, group.authorRestriction), ...userIdsOf(tenant, group.readerRestriction)]
-  const heir = others.find(canRun)
+  const able = others.filter(canRun)
+  const heir = able.find((userId) => ownersBefore?.has(userId)) ?? able[0]
   return heir ? { ...owners, userIds: [...owners.userIds, heir] } : owners
 }
 
