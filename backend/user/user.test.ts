@@ -115,7 +115,9 @@ test('addresses and protected fields are seen and written only with the right to
 test('people don’t get their own protected values, but for those by which other fields show', async () => {
   const { properties, users } = server.tenant()
   const fields = properties.tenantConfigProfileFieldResponseList!
-  for (const id of [2, 9]) fields.find(({ customFieldId }) => customFieldId === id)!.readProtection = ['ADMIN']
+  const fieldOf = (id: number) => fields.find(({ customFieldId }) => customFieldId === id)!
+  for (const id of [2, 7, 9]) fieldOf(id).readProtection = ['ADMIN']
+  fieldOf(7).visibility = { 9: ['not for them'] } // a field that they don't see either
   users.get('u4')!.custom9 = users.get('u9')!.custom9 = 'not for them'
   const { data: own } = await call('GET', 'user/v1/u4', undefined, await server.signIn('tom'))
   const { data: invited } = await call('POST', 'registration/v1/confirmation/code', { code: 'ABC123' })

@@ -89,9 +89,9 @@ export function setPhone(user: User, number: string) {
   Object.assign(user, { mobilePhoneNumber: phone, mobilePhoneNumberExists: Boolean(phone) })
 }
 
-/** Whether other fields show by the value of this one: the app must know it to show people their own. */
-const decidesOthers = (fields: UserProfileCustomField[], { customFieldId }: UserProfileCustomField) =>
-  fields.some(({ visibility }) => visibility?.[customFieldId])
+/** Whether fields that the viewer may see show by the value of this one: the app must know it to show people their own. */
+const decidesOthers = (fields: UserProfileCustomField[], { customFieldId }: UserProfileCustomField, viewer: User) =>
+  fields.some(({ visibility, readProtection }) => visibility?.[customFieldId]?.length && mayUse(readProtection, viewer))
 
 /**
  * What a user gets to see of somebody: addresses of others and protected fields, also the own ones, only with the right to,
@@ -108,7 +108,7 @@ export function userFor(tenant: Tenant, viewer: User, user: User): User {
   }
   const fields = tenant.properties.tenantConfigProfileFieldResponseList ?? []
   for (const field of fields)
-    if (!mayUse(field.readProtection, viewer) && !(isOwn && decidesOthers(fields, field)))
+    if (!mayUse(field.readProtection, viewer) && !(isOwn && decidesOthers(fields, field, viewer)))
       delete seen[slotOf(field.customFieldId)]
   return seen
 }
