@@ -36,10 +36,11 @@ test('a sending to nobody has no share', () => {
 })
 
 test.each([
-  [undefined, /not possible/],
-  [1, /again 1 day later/],
-  [7, /again 7 days later/],
-])('whoever has to wait for %s days reads when they can send the next form', (days, expected) => {
-  const config = { waitSecondsBeforeNextRunPerUser: days && days * 86_400 }
+  [undefined, false, /not possible/],
+  [1, false, /again 1 day later/],
+  [7, false, /again 7 days later/],
+  [7, true, /not possible/],
+])('whoever has to wait for %s days reads when they can send the next form', (days, oncePerUser, expected) => {
+  const config = { oncePerUser, waitSecondsBeforeNextRunPerUser: days && days * 86_400 }
   expect(sentText(config as FormTemplate['config'])).toMatch(expected)
 })

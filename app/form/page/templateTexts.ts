@@ -29,8 +29,8 @@ export function templateTexts({ type, config, currentUserHasPermissionToStartPro
 const DAY = 24 * 60 * 60
 
 /** Says that the user can't send another form: never again, or not until some days have passed. */
-export function sentText({ waitSecondsBeforeNextRunPerUser = 0 }: FormTemplate['config']) {
-  if (!waitSecondsBeforeNextRunPerUser) return t('form-template-view.label.form_already_sent')
+export function sentText({ oncePerUser, waitSecondsBeforeNextRunPerUser = 0 }: FormTemplate['config']) {
+  if (oncePerUser || !waitSecondsBeforeNextRunPerUser) return t('form-template-view.label.form_already_sent')
   const days = new Intl.NumberFormat(ZvLanguageService.getLanguage(), {
     style: 'unit',
     unit: 'day',
