@@ -3,7 +3,7 @@ import type { Id, Restriction } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { refuse } from '../frame/call'
 import { send } from '../frame/outbox'
-import { userIdsOf } from '../frame/rights'
+import { isIn, userIdsOf } from '../frame/rights'
 import { newId, now, secretId, type Tenant } from '../frame/tenant'
 import { onlyDayOf } from '../frame/wallClock'
 import { raiseBadge, takeBack } from '../notification/badges'
@@ -109,8 +109,8 @@ export function passOn(tenant: Tenant, { id, recipients }: StoredTemplate) {
       userGroupIds: [...before.userGroupIds, ...userGroupIds],
     }
     replaceForm(tenant, { ...form, receivers: { ...receivers, [flowState]: after } })
-    const had = userIdsOf(tenant, before)
-    const others = [...userIdsOf(tenant, { userIds, userGroupIds })].filter((userId) => !had.has(userId))
+    const reached = [...userIdsOf(tenant, { userIds, userGroupIds })]
+    const others = reached.filter((userId) => !isIn(tenant, before, tenant.users.get(userId)!))
     announce(tenant, { ...form, receivers: { [flowState]: { userIds: others, userGroupIds: [] } } }, 'INIT', undefined)
   }
 }
