@@ -11,6 +11,8 @@ type Answers = Record<Id, FormAnswer>
 type Steps = [to: FlowState, by: Id, when: string][]
 
 const only = (...userIds: Id[]): Restriction => ({ userIds, userGroupIds: [] })
+/** The people on one of the template's lists. Whoever is put there gets the form, too. */
+const sentTo = (listId: Id, ...userIds: Id[]) => ({ L1: { ...only(...userIds), listId } })
 
 /** A form as it stands after some steps. */
 function formAfter(tenant: Tenant, id: Id, templateId: Id, by: Id, answers: Answers, steps: Steps): StoredForm {
@@ -47,20 +49,20 @@ function addSingleForms(tenant: Tenant) {
     t2what: { values: ['t2what1', null, 't2what3'] },
     t2urgent: { value: 4 },
   }
-  const lead = { L1: only('u1', 'u4') } // u4 has stood in for the team lead
+  const lead = sentTo('t1lead', 'u1', 'u4') // u4 has stood in for the team lead
   add(lead, 'f11', 't1', 'u2', holiday(20, 27, 't1kind1'), [['L1', 'u2', '200']])
   add(lead, 'f12', 't1', 'u5', holiday(-20, -18, 't1kind2'), [
     ['L1', 'u5', '40 09:10'],
     ['CONFIRM', 'u4', '39 08:20'],
   ])
-  add({ L1: only('u2') }, 'f13', 't1', 'u4', holiday(40, 54, 't1kind1'), [['L1', 'u4', '2 16:30']])
+  add(sentTo('t1office', 'u2'), 'f13', 't1', 'u4', holiday(40, 54, 't1kind1'), [['L1', 'u4', '2 16:30']])
   add({ L1: only('u2'), L2: only('u1') }, 'f21', 't2', 'u4', { ...damage, t2cost: { value: '450 EUR' } }, [
     ['L1', 'u4', '16 07:50'],
     ['L2', 'u2', '15 10:00'],
     ['CONFIRM', 'u1', '14 11:20'],
   ])
   add({}, 'f22', 't2', 'u4', { t2place: { value: 'Halle 2' } }, [])
-  add({ L1: only('u1') }, 'f41', 't4', 'u5', { t4text: { value: 'Mehr Licht am Kai, bitte!' } }, [
+  add(sentTo('t4desk', 'u1'), 'f41', 't4', 'u5', { t4text: { value: 'Mehr Licht am Kai, bitte!' } }, [
     ['L1', 'u5', '3 12:00'],
   ])
   add({ L1: only('u2') }, 'f51', 't5', 'u4', { t5what: { value: 't5what3' }, t5size: { value: 'L' } }, [
