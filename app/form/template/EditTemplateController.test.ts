@@ -129,10 +129,14 @@ test('what was changed in a draft reaches nobody unasked when another administra
   expect([stored(id).published, stored(id).title.en]).toEqual([true, stored('t7').title.en])
 })
 
-test('nothing that others use is taken from them unasked', async () => {
+test('nothing that others use is taken from them unasked, and the question says what goes with it', async () => {
   const editor = await editStored('t7')
+  const bodies = () => askFirst.mock.calls.map(([, , , body]) => body)
+  askFirst.mockReturnValueOnce(Promise.resolve(false) as never)
+  await editor.save()
   askFirst.mockReturnValueOnce(Promise.resolve(false) as never)
   await editor.unpublish()
+  expect(bodies()).toEqual([undefined, 'add-or-edit-form-template.popup.body.unpublish-form-template'])
   expect(stored('t7').published).toBe(true)
   await editor.unpublish()
   expect(stored('t7').published).toBe(false)

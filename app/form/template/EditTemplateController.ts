@@ -76,11 +76,13 @@ export function useEditTemplateController(
     if (edited) Object.assign(template, edited)
   }
 
-  const askFirst = ({ selectRestriction, config }: EditedTemplate) =>
+  const askFirst = ({ selectRestriction, config, published }: EditedTemplate) =>
     PermissionService.showReallySaveDialogWithRestrictionWarningFormCampaignSurvey(
       selectRestriction,
       () => void openSettings(),
       config,
+      // People lose sight of more than the template.
+      published ? undefined : 'add-or-edit-form-template.popup.body.unpublish-form-template',
     )
 
   const save = async (published: boolean) => {

@@ -1,5 +1,5 @@
 import { h } from 'vue'
-import { t, tHtml } from '@/shell/languages/texts'
+import { t, tHtml, type TextKey } from '@/shell/languages/texts'
 import type { Restriction } from '@/shell/records'
 import { markupText, type PopupText } from '@/ui/modal/markupText'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -17,8 +17,8 @@ const VERY_LIMITED = 'common.popup.body.visibility_very_limited'
 
 const ask = (title: string, body: PopupText) => ZvPopupService.confirm(title, body, t('common.button.yes_save_changes'))
 
-const askPlainly = () =>
-  ask(t('common.notification.title.really_save_changes'), markupText('common.notification.body.really_save_changes'))
+const askPlainly = (body: TextKey = 'common.notification.body.really_save_changes') =>
+  ask(t('common.notification.title.really_save_changes'), markupText(body))
 
 /** Whether nobody would see the record, or a single person. */
 export function isVeryLimited(restrictions: Restrictions, { activeInInternalArea, activeInPublicArea }: Areas = {}) {
@@ -39,8 +39,9 @@ function showReallySaveDialogWithRestrictionWarningFormCampaignSurvey(
   restriction: Partial<Restriction> | null | undefined,
   openSettings: () => void,
   areas: Areas = {},
+  plainBody?: TextKey,
 ) {
-  if (!restriction || !isVeryLimited([restriction], areas)) return askPlainly()
+  if (!restriction || !isVeryLimited([restriction], areas)) return askPlainly(plainBody)
   // Only with an address can the link be reached by keyboard.
   const innerHTML = tHtml(`${VERY_LIMITED}.form_campaign_survey`).replace('<a>', '<a href="#">')
   const popup = ask(t('common.label.visibility_very_limited'), () => h('span', { innerHTML, onClick: follow }))
