@@ -251,7 +251,8 @@ test('roles decide who changes members, and one owner always stays', async () =>
   const { body } = await change('u3', { ...roles, ownerRestriction: restriction('u3', 'u4') })
   expect(body).toMatchObject({ readerRestriction: restriction('u27', 'u5'), ownerRestriction: restriction('u3', 'u4') })
   const { badges } = (await call('u5', 'GET', 'badge/v1/user/u5')).body
-  expect(badges.g10.groupSeen).toBe(false)
+  expect(badges.g10).toMatchObject({ groupSeen: false })
+  expect(badges.g10).not.toHaveProperty('memberNew') // whoever comes isn't told of having come
   const newMembers = async () =>
     (await call('u27', 'GET', 'badge/v1/user/u27')).body.badges.g10.memberNew.values.map(({ id }: { id: string }) => id)
   expect(await newMembers()).toEqual(['u5'])

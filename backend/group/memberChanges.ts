@@ -63,11 +63,11 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
   const promoted = group.rapid ? [] : [...owners].filter((id) => !ownersBefore.has(id))
   const named = new Set([...namedBefore, ...namedIn(group)])
   for (const id of added) noteOpened(tenant, id, group.id, false)
-  const news = announced(added, named).map((id) => announceMember(tenant, group, id, by.id))
+  const news = announced(added, named).map((id) => announceMember(tenant, group, id, by.id, added))
   for (const id of announced(promoted, named)) {
     const value = { memberId: id, lastModifiedBy: by.id }
     postSystemMessage(tenant, group.id, { type: 'GROUP_ADMIN_ADDED', value })
-    news.push(() => raiseGroupBadge(tenant, group.id, 'memberAdminNew', id, by.id))
+    news.push(() => raiseGroupBadge(tenant, group.id, 'memberAdminNew', id, by.id, added))
   }
   for (const id of announced(removed, named)) {
     const value = { memberId: id, lastModifiedBy: by.id }
@@ -101,8 +101,8 @@ function announced(ids: Id[], named: Set<Id>) {
   return chosen.length && chosen.length <= MOST_LINES ? chosen : ids.slice(0, 1)
 }
 
-/** Writes the line about a new member. What it returns tells everybody by badges. */
-function announceMember(tenant: Tenant, group: Group, userId: Id, by: Id) {
+/** Writes the line about a new member. What it returns tells those by badges who haven't come along. */
+function announceMember(tenant: Tenant, group: Group, userId: Id, by: Id, newcomers: Id[]) {
   const isRegistered = tenant.users.get(userId)?.state === 'CONFIRMED'
   if (isRegistered) {
     const value = { memberId: userId, lastModifiedBy: by }
@@ -113,14 +113,14 @@ function announceMember(tenant: Tenant, group: Group, userId: Id, by: Id) {
   }
   return () => {
     // In a chat nobody is new: it has had its people from the start.
-    if (!group.rapid) raiseGroupBadge(tenant, group.id, 'memberNew', userId, by)
+    if (!group.rapid) raiseGroupBadge(tenant, group.id, 'memberNew', userId, by, newcomers)
   }
 }
 
 /** To be called when an invited person has registered: tells the groups that have waited. */
 export function announceRegistered(tenant: Tenant, user: User) {
   for (const group of tenant.groups.values())
-    if (namedIn(group).includes(user.id)) announceMember(tenant, group, user.id, user.id)()
+    if (namedIn(group).includes(user.id)) announceMember(tenant, group, user.id, user.id, [user.id])()
 }
 
 /** Keeps the people of a deleted user group where they were by it: whoever deletes it sees only managed groups. */

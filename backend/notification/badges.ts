@@ -172,11 +172,17 @@ export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
   return number
 }
 
-/** Tells everybody else in a group of news. Who had hidden the chat sees it again, or the news would reach nobody. */
-export function raiseGroupBadge(tenant: Tenant, groupId: Id, key: BadgeKey, id: Id, by: Id) {
+/**
+ * Tells everybody else in a group of news, but for those to whom all of it is new. Who had hidden the chat sees it again,
+ * or the news would reach nobody.
+ */
+export function raiseGroupBadge(tenant: Tenant, groupId: Id, key: BadgeKey, id: Id, by: Id, newcomers: Id[] = []) {
   showToAll(tenant, groupId)
   const group = tenant.groups.get(groupId)
-  if (group) raiseBadge(tenant, membersOf(tenant, group), { topType: 'group', topId: groupId, key, id, by })
+  if (!group) return
+  const told = new Set(membersOf(tenant, group))
+  for (const newcomer of newcomers) told.delete(newcomer)
+  raiseBadge(tenant, told, { topType: 'group', topId: groupId, key, id, by })
 }
 
 /** One of the news as one user has it. */
