@@ -57,7 +57,14 @@ test('after a session that ended by itself the same user goes on, and nobody els
   await expect.poll(() => files(page).count()).toBe(2)
 
   await endSession(page)
-  await app.signIn(page, 'mara')
+  const arrives = app.signIn(page, 'mara')
+  const question = page.getByRole('alertdialog', { name: 'Sign in anyway?' })
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await question.waitFor({ state: 'detached' })
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).toContain('harbour')
+  await page.locator('input[name=password]').press('Enter')
+  await question.getByRole('button', { name: 'Log in' }).click()
+  await arrives
   await page.waitForURL(/dashboard/)
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(/harbour|Too late/)
   await page.goto(`${app.origin}/#/group/messages?groupId=g1`)

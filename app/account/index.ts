@@ -1,6 +1,7 @@
 import type { Subject } from '@/shell/Subject'
 import { ActiveDirectoryService } from './company/ActiveDirectoryService'
 import { dialogs } from './dialogs'
+import { lossesThroughSignIn } from './registration/lossesThroughSignIn'
 
 const legalText = () => import('./legal/ShowContent.vue')
 
@@ -13,5 +14,5 @@ export const account: Subject = {
     show_legal_notice: legalText,
   },
   dialogs,
-  services: [ActiveDirectoryService],
+  services: [ActiveDirectoryService, lossesThroughSignIn],
 }

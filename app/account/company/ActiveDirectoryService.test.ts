@@ -14,7 +14,7 @@ import { NavigationService } from '@/navigation/NavigationService'
 
 const idToken = (nonce: string) => `h.${ZvBase64UrlService.encode(JSON.stringify({ nonce }))}.s`
 const exchange = vi.spyOn(AuthDataService, 'signInWithOauthAccessToken')
-const signIn = vi.spyOn(UserService, 'signIn').mockReturnValue(undefined)
+const signIn = vi.spyOn(UserService, 'accept').mockResolvedValue(undefined)
 const error = vi.spyOn(NotificationFactory, 'error').mockResolvedValue(undefined)
 vi.spyOn(router, 'replace').mockResolvedValue(undefined)
 vi.spyOn(NavigationService, 'navigateToHome').mockReturnValue(undefined)

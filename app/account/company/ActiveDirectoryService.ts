@@ -90,7 +90,8 @@ async function handleOauth2Callback(url: string) {
   try {
     const exchange = async () => AuthDataService.signInWithOauthAccessToken(accessToken(values, flow))
     const { token, firstLogin } = await withSpinner(exchange)
-    UserService.signIn(token)
+    await UserService.accept(token)
+    if (!UserService.signedIn()) return void (await router.replace('/'))
     UserService.markAsOutboundAuthenticationUser() // who leaves at once does so before the own record is here
     NavigationService.navigateToHome()
     if (firstLogin) await keepLanguage()

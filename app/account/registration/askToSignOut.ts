@@ -4,16 +4,19 @@ import { writtenWords } from '@/shell/session/writtenWords'
 import type { PopupText } from '@/ui/modal/markupText'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { listLosses } from './listLosses'
+import { lossesThroughSignIn } from './lossesThroughSignIn'
 
 /**
  * For what can only go on with nobody signed in, such as a code for somebody else. Ask when it is known to be right.
  * False when the user would rather stay.
  */
-export async function askToSignOut(reason = reasonOfCode()) {
+export async function askToSignOut(reason?: PopupText) {
   if (!UserService.signedIn()) return true
   const title = t('signin.question.title.sign_out')
-  const agreed = await ZvPopupService.confirm(title, reason, t('common.button.sign_out'))
-  if (agreed && UserService.signedIn()) await UserService.signOutAndStay()
+  const agreed = await ZvPopupService.confirm(title, reason ?? reasonOfCode(), t('common.button.sign_out'))
+  if (!agreed || !UserService.signedIn()) return agreed
+  await UserService.signOutAndStay()
+  if (!reason) lossesThroughSignIn.areAgreed()
   return agreed
 }
 

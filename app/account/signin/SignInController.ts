@@ -58,8 +58,9 @@ export function useSignInController(closeModal: CloseModal<'cancel'>, focusPassw
   async function send() {
     const identifier = useremailOrPhoneNumber.value
     const phone = await ZvPhoneNumberService.getFormattedPhoneNumberE164(identifier)
-    await AuthDataService.signIn(phone ? undefined : identifier, phone, password.value, true)
+    const { headers } = await AuthDataService.signIn(phone ? undefined : identifier, phone, password.value, true)
     if (!UserService.signedIn()) {
+      if (headers['x-auth-token']) return // would rather leave there what somebody else has written
       zvRemoteLogger.error('SignInController: Missing token in header!')
       return NotificationFactory.unexpectedError()
     }

@@ -28,6 +28,8 @@ import {
 import { writtenWords } from './writtenWords'
 
 let afterSignIn: (() => void) | undefined
+type Losses = ReturnType<typeof writtenWords.losses>
+let askBeforeLosses: ((losses: Losses) => Promise<boolean>) | undefined
 
 /** Looks into the lasting stores too, which may hold the token when the browser has lost its own copy. */
 async function signedInNonVolatile() {
@@ -68,7 +70,8 @@ function signIn(token: string) {
 
 /**
  * Takes a token that has just come: a refreshed one, or a sign-in. When somebody else is signed in, that user leaves
- * completely before, so that token and name are never of two people.
+ * completely before, so that token and name are never of two people. Nobody is signed in who would rather leave there what
+ * the last user has written.
  */
 async function accept(token: string) {
   const { userId } = read(token)
@@ -76,7 +79,8 @@ async function accept(token: string) {
   const takesOver = signedIn()
   if (takesOver) await signOutAndStay()
   else await lastSignOut()
-  signIn(token)
+  const losses = writtenWords.lossesThrough(userId)
+  if (!losses.length || !askBeforeLosses || (await askBeforeLosses(losses))) signIn(token)
   if (takesOver) redirectToStartScreen() // which leads a signed-in user home
 }
 
@@ -84,6 +88,8 @@ function doAfterSignIn(callback: () => void) {
   afterSignIn = callback
   if (signedIn()) callback()
 }
+
+const doBeforeLosses = (callback: typeof askBeforeLosses) => void (askBeforeLosses = callback)
 
 /**
  * Another tab shares our storage: who signs out there is signed out here, and a new user finds nothing of the last. A tab that
@@ -134,5 +140,6 @@ export const UserService = {
   redirectToStartScreen,
   doAfterSignIn,
   doBeforeSignOut,
+  doBeforeLosses,
   markAsOutboundAuthenticationUser,
 }

@@ -89,6 +89,16 @@ function belongTo(userId: Id) {
   if (read(PLACE) !== place) zvStorage.set(PLACE, place)
 }
 
+/** What `belongTo` will remove of somebody else's: the words of another organisation still wait beside those of this one. */
+function lossesThrough(userId?: Id) {
+  const place = present()
+  const elsewhere = (zvStorage.p[ELSEWHERE] ?? {}) as Record<string, string>
+  const isHere = !read(PLACE) || read(PLACE) === place
+  const entries = isHere ? writtenHere() : Object.entries(parse(elsewhere[place!]))
+  const owner = entries.find(([key]) => key === OWNER)?.[1]
+  return owner && owner !== userId ? lossesAmong(entries) : []
+}
+
 /** What a user has written and not sent. It outlives a session that has ended by itself. */
 export const writtenWords = {
   returnToPlace,
@@ -96,6 +106,7 @@ export const writtenWords = {
   losses,
   /** What the user would lose as soon as somebody else signs in. */
   lossesToOthers: () => lossesAmong(writtenHere()),
+  lossesThrough,
   forget,
   /** The organisation of the session, whichever a tab without a user has looked at since. */
   place: () => read(PLACE),
