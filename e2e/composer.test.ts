@@ -408,6 +408,14 @@ test('where only owners write, everybody else is told so', async () => {
   await page.getByRole('alertdialog').getByText('This is no longer possible').waitFor()
   expect(await message.isDisabled()).toBe(true)
   await page.locator('.zv-message', { hasText: 'I bring the cake' }).getByText('Message not sent').waitFor()
+
+  await page.getByRole('alertdialog').getByRole('button').click()
+  await app.cause('act', { userId: 'u1', action: 'call', method: 'DELETE', path: 'group/v1/g1/member/u4' })
+  const popup = page.getByRole('alertdialog', { name: 'This message can no longer be sent' })
+  await popup.getByText('I bring the cake').waitFor()
+  await popup.getByRole('button', { name: 'Close' }).click()
+  await popup.waitFor({ state: 'detached' })
+  await app.signOut(page) // nothing more would be lost
 })
 
 test('whoever is put out of a group gets back what they were writing there', async () => {

@@ -1,0 +1,15 @@
+import type { Id } from '@/shell/records'
+import { unsentMessages } from '../data/unsentMessages'
+import { messageDrafts } from './messageDrafts'
+
+/** Makes what was never sent in a chat a part of its draft again: no screen shows these messages once the chat is gone. */
+export function returnToDraft(groupId: Id) {
+  const messages = unsentMessages.of(groupId).filter(({ messageType }) => messageType === 'TEXT')
+  if (!messages.length) return
+  const draft = messageDrafts.draftOf(groupId)
+  const texts = [...messages.map(({ content }) => content), draft.messageContent]
+  draft.messageContent = texts.filter(Boolean).join('<br>')
+  draft.addedDocuments.unshift(...messages.flatMap(({ addedDocuments = [] }) => addedDocuments))
+  messageDrafts.save()
+  messages.forEach(unsentMessages.remove)
+}
