@@ -2,18 +2,21 @@ import { t } from '@/shell/languages/texts'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { EditedEvent } from '../data/Event'
 import { EventService } from '../data/EventService'
+import { editedFields } from './editedEvent'
 
 /** Whether nothing of the event lies ahead. */
 export function isOver(event: EditedEvent) {
-  const dated = { ...event }
+  const dated = { ...event, ...editedFields(event) } // screens go on showing the dates of the event itself
   EventService.initDates(dated)
   return Date.parse(dated.latestDate!) < Date.now()
 }
 
 /**
  * Asks before an event gets a time that has passed, mostly by a slip: 7:00 for the evening of today. It moves to the archive at
- * once then, where nobody can answer or change it. True when it may be saved.
+ * once then, where nobody can answer or change it. One that seemed over `before` is still open: the server has other clocks.
+ * True when it may be saved.
  */
-export const confirmPast = async (event: EditedEvent) =>
+export const confirmPast = async (event: EditedEvent, before?: EditedEvent) =>
   !isOver(event) ||
+  (before && isOver(before)) ||
   ZvPopupService.confirm(t('events.popup.title.event_over'), t('events.popup.body.event_over'), t('common.button.save'))

@@ -1,8 +1,9 @@
 import { is } from 'quasar'
-import { expect, it, test } from 'vitest'
+import { expect, it, test, vi } from 'vitest'
 import { initPossibleEventDates } from '@/ui/date-choice/possibleEventDates'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { EditedEvent } from '../data/Event'
-import { isOver } from './confirmPast'
+import { confirmPast, isOver } from './confirmPast'
 import { editedFields, firstPeriod, missingIn, newEvent, readyToSend } from './editedEvent'
 
 const date = { year: 2027, month: 4, day: 3 }
@@ -52,4 +53,15 @@ it('takes nothing that the app derives for a change, and sends neither an end be
 test.each([2001, 2999])('a poll is over with its last date: %i', (year) => {
   const options = [2000, year].map((each) => ({ date: { ...date, year: each }, end: { ...date, year: each } }))
   expect(isOver({ ...newEvent('g1', 'VOTE'), possibleEventDates: options })).toBe(year === 2001)
+})
+
+it('asks only before an event gets a time that has passed, and leaves the dates on screen alone', async () => {
+  const ask = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(false)
+  const on = (year: number) => ({ ...newEvent('g1', 'FINALIZED'), selectedDate: { ...date, year } })
+  expect(await confirmPast(on(2001), on(2999))).toBe(false)
+  expect(await confirmPast(on(2001), on(2001))).toBe(true)
+  expect(ask).toHaveBeenCalledOnce()
+  const possibleEventDates = [{ date: { ...date } }]
+  isOver({ ...newEvent('g1', 'VOTE'), possibleEventDates })
+  expect(possibleEventDates).toEqual([{ date }])
 })
