@@ -80,12 +80,13 @@ const isInChat = ({ group }: GroupWrapper) => Boolean(group.rapid && UserService
 
 /** Takes a group off this device, with all that is stored of it. */
 function removeGroupLocally(groupId: Id) {
+  const gone = groupStore.find(groupId)?.group
   groupStore.remove(groupId)
-  clearContent(groupId)
+  clearContent(groupId, gone)
 }
 
-function clearContent(groupId: Id) {
-  appEvents.send('group:clearcache', { groupId })
+function clearContent(groupId: Id, gone?: Group) {
+  appEvents.send('group:clearcache', { groupId, gone })
   const files = caches.ZvFileCacheService
   void Promise.allSettled([files?.clearGroupCacheForDocuments(groupId), files?.clearGroupCacheForImages(groupId)])
 }
