@@ -424,6 +424,8 @@ test('whoever is put out of a group gets back what they were writing there', asy
   await app.cause('act', { userId: 'u1', action: 'call', method: 'DELETE', path: 'group/v1/g1/member/u4' })
   const popup = page.getByRole('alertdialog', { name: 'This message can no longer be sent' })
   await popup.getByText('I bring the cake').waitFor()
+  await page.reload() // nobody has seen it yet
+  await popup.getByText('I bring the cake').waitFor()
   await popup.getByRole('button', { name: 'Copy Text' }).click()
   await popup.waitFor({ state: 'detached' })
   await app.signOut(page) // nothing more would be lost

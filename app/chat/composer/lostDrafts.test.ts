@@ -1,5 +1,6 @@
 import { flushPromises } from '@vue/test-utils'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { Group } from '@/group/Group'
 import { appEvents } from '@/shell/events'
 import { writtenWords } from '@/shell/session/writtenWords'
@@ -28,4 +29,14 @@ test.each([
   appEvents.send('group:clearcache', { groupId: 'g1', gone: { id: 'g1', rapid: false } as Group })
   await flushPromises()
   expect([show.mock.calls.length, messageDrafts.isWritten('g1')]).toEqual([isShown ? 1 : 0, !isShown])
+})
+
+test('the list of groups can have come before this service', async () => {
+  const settings = { tenantKey: 'tellimora', groupEnabled: true }
+  vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue(settings)
+  vi.spyOn(GroupCacheService, 'goneGroups').mockReturnValue([{ id: 'g2' } as Group])
+  Object.assign(messageDrafts.draftOf('g2'), words)
+  lostDrafts.start()
+  await flushPromises()
+  expect(show).toHaveBeenCalledOnce()
 })

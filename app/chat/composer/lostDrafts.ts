@@ -1,17 +1,19 @@
 import { GroupCacheService } from '@/group/data/GroupCacheService'
-import type { Group } from '@/group/Group'
-import { appEvents, type AppEvents } from '@/shell/events'
+import { appEvents } from '@/shell/events'
 import { quoted } from '@/shell/languages/quoted'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { watchSession } from '@/shell/session/sameSession'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { isSwitchedOff } from '@/tenant/inUse'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { shortened } from '@/ui/utilities/shortened'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { plainTextOf } from './draftText'
-import { messageDrafts } from './messageDrafts'
+import { messageDrafts, type MessageDraft } from './messageDrafts'
+
+type LostGroup = NonNullable<MessageDraft['goneGroup']>
 
 /** More than a popup shows without scrolling. */
 const LONGEST = 300
@@ -20,7 +22,7 @@ const LONGEST = 300
 const shown = new Set<Id>()
 
 /** Whether the organisation has switched such groups off: they are there again with the switch, and so are the words. */
-async function isOff({ rapid }: Group) {
+async function isOff({ rapid }: LostGroup) {
   await TenantConfigurationService.refreshTenantProperties().catch(() => undefined) // has been logged
   return isSwitchedOff(rapid ? 'rapidGroups' : 'groups')
 }
@@ -29,23 +31,42 @@ async function isOff({ rapid }: Group) {
  * Gives back what somebody was writing in a group that is gone for them: no screen shows it any more. Files alone wait, in case
  * the group comes back.
  */
-async function giveBack({ groupId, gone }: AppEvents['group:clearcache']) {
-  const isLost = () => !GroupCacheService.existsCachedGroup(groupId)
-  if (!isLost() || shown.has(groupId) || !messageDrafts.isWritten(groupId)) return
+async function giveBack({ id, rapid }: LostGroup) {
+  const draft = messageDrafts.draftOf(id)
+  const text = plainTextOf(draft.messageContent).trim()
   const hasLeft = watchSession()
-  const text = plainTextOf(messageDrafts.draftOf(groupId).messageContent).trim()
-  if (!text || (gone && (await isOff(gone))) || !isLost() || hasLeft() || shown.has(groupId)) return
-  shown.add(groupId)
+  const isLost = () => !GroupCacheService.existsCachedGroup(id) && !hasLeft()
+  if (!text || !isLost()) return
+  draft.goneGroup = { id, rapid }
+  messageDrafts.save()
+  if ((await isOff({ id, rapid })) || !isLost() || shown.has(id)) return
+  shown.add(id)
   await ZvPopupService.show(t('messages.popup.title.lost_draft'), quoted(shortened(text, LONGEST)), {
     buttons: [
       { text: t('common.button.close') },
       { text: t('messages.asbutton.copy_text'), isMain: true, onTap: () => ZvUtilsService.copyTextToClipboard(text) },
     ],
   })
-  shown.delete(groupId)
-  if (isLost() && !hasLeft()) messageDrafts.drop(groupId) // they have seen it
+  shown.delete(id)
+  if (isLost()) messageDrafts.drop(id) // they have seen it
 }
 
+/** Looks after words that nobody had seen when the app or the session ended. Their group can be there again. */
+async function lookAgain() {
+  for (const draft of messageDrafts.all()) {
+    const { goneGroup } = draft
+    if (!goneGroup) continue
+    if (await GroupCacheService.getOrLoadGroupWrapper(goneGroup.id)) draft.goneGroup = undefined
+    else void giveBack(goneGroup)
+  }
+}
+const look = () => lookAgain().catch(() => undefined) // the load has told; the next start looks again
+
 export const lostDrafts = {
-  start: () => void appEvents.on('group:clearcache', (lost) => void giveBack(lost)),
+  start() {
+    for (const group of GroupCacheService.goneGroups()) void giveBack(group)
+    appEvents.on('group:clearcache', ({ gone }) => void (gone && giveBack(gone)))
+    ZvUpdateService.afterStartup('lost-drafts', look)
+    ZvUpdateService.onSignInAndSignOut('lost-drafts', look)
+  },
 }

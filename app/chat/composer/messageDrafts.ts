@@ -3,7 +3,7 @@ import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { attachedFiles } from '@/document/upload/attachedFiles'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { latePhoto } from '@/document/upload/latePhoto'
-import { emptyQuote } from '@/group/Group'
+import { emptyQuote, type Group } from '@/group/Group'
 import { appEvents, type AppEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
@@ -27,6 +27,8 @@ export interface MessageDraft {
   recording?: { filename: string; keptAs: string }
   /** The number of its message. The server takes what two tabs send of one draft for one message. */
   cmId?: string
+  /** Its group has gone: no screen shows the draft any more. */
+  goneGroup?: Pick<Group, 'id' | 'rapid'>
 }
 
 /** Each draft is stored by itself: what is written in another tab of the browser stays untouched. */
@@ -60,13 +62,14 @@ const isLasting = ({ galleryId, keptAs }: DocumentMetadata) => Boolean(galleryId
 /** What is stored of a draft. Its words and files don't get lost for a part beside them that is damaged. */
 function read(id: Id): MessageDraft {
   const stored = (zvStorage.p[KEY + id] ?? {}) as Partial<MessageDraft>
-  const { messageContent, quoteMessage, addedDocuments, recording, cmId } = stored
+  const { messageContent, quoteMessage, addedDocuments, recording, cmId, goneGroup } = stored
   return {
     messageContent: typeof messageContent === 'string' ? messageContent : '',
     quoteMessage: quoteMessage?.id ? quoteMessage : undefined,
     addedDocuments: [addedDocuments].flat().filter((file) => file && isLasting(file)) as DocumentMetadata[],
     recording: recording?.keptAs ? recording : undefined,
     cmId,
+    goneGroup: goneGroup?.id ? goneGroup : undefined,
   }
 }
 
@@ -131,4 +134,4 @@ function start() {
 /** Whether somebody has begun to write there. */
 const isWritten = (id: Id) => Boolean(drafts[id] && !isEmpty(drafts[id]))
 
-export const messageDrafts = { start, draftOf, isWritten, save, drop }
+export const messageDrafts = { start, draftOf, all: () => Object.values(drafts), isWritten, save, drop }

@@ -72,6 +72,7 @@ export const GroupCacheService = {
   getGroupWrappers,
   isOff,
   existsCachedGroup: (groupId: Id) => Boolean(groupStore.find(groupId)),
+  goneGroups: groupLoading.goneGroups,
   getGroupsMetaData,
   getBadgeCountSum: () => badgeCountSum(getGroupWrappers()),
   getDefaultTab,
