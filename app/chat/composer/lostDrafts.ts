@@ -10,8 +10,10 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { shortened } from '@/ui/utilities/shortened'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
+import { unsentMessages } from '../data/unsentMessages'
 import { plainTextOf } from './draftText'
 import { messageDrafts, type MessageDraft } from './messageDrafts'
+import { returnToDraft } from './returnToDraft'
 
 type LostGroup = NonNullable<MessageDraft['goneGroup']>
 
@@ -28,18 +30,20 @@ async function isOff({ rapid }: LostGroup) {
 }
 
 /**
- * Gives back what somebody was writing in a group that is gone for them: no screen shows it any more. Files alone wait, in case
- * the group comes back.
+ * Gives back what somebody was writing in a group that is gone for them, or couldn't send there: no screen shows it any more.
+ * Files alone wait, in case the group comes back.
  */
 async function giveBack({ id, rapid }: LostGroup) {
   const draft = messageDrafts.draftOf(id)
-  const text = plainTextOf(draft.messageContent).trim()
   const hasLeft = watchSession()
   const isLost = () => !GroupCacheService.existsCachedGroup(id) && !hasLeft()
-  if (!text || !isLost()) return
+  if (!isLost() || !(messageDrafts.isWritten(id) || unsentMessages.of(id).length)) return
   draft.goneGroup = { id, rapid }
   messageDrafts.save()
   if ((await isOff({ id, rapid })) || !isLost() || shown.has(id)) return
+  returnToDraft(id)
+  const text = plainTextOf(draft.messageContent).trim()
+  if (!text) return
   shown.add(id)
   await ZvPopupService.show(t('messages.popup.title.lost_draft'), quoted(shortened(text, LONGEST)), {
     buttons: [

@@ -4,7 +4,6 @@ import { appEvents, type PushMessage } from '@/shell/events'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { ChangedGroup, GroupWrapper } from '@/group/GroupWrapper'
-import { returnToDraft } from '../composer/returnToDraft'
 import type { CachedMessage } from './CachedMessage'
 import { deletedMessages } from './deletedMessages'
 import { deleteMessage } from './messageDeletion'
@@ -167,7 +166,6 @@ function start() {
     if (groupId === activeId) MessagesWebsocketService.close()
     const isLost = !GroupCacheService.existsCachedGroup(groupId) // otherwise the group was only unopened for long
     if (isLost || (activeId && groupId !== activeId)) messageStore.forget(groupId)
-    if (isLost) returnToDraft(groupId)
   })
   appEvents.on('documents:refreshed', messageDisplay.documentsRefreshed)
   deletedMessages.start()
