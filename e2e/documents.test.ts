@@ -117,3 +117,17 @@ test('the sign of a document that has to be read goes when it was opened, and fo
   await choose('Download file')
   await sign.waitFor({ state: 'detached' })
 })
+
+test('an important film counts as opened once it was played, not when it is only there', async () => {
+  const opened = () => fileOf(app.tenant(), 'gd4')!.reads
+  changeFile(app.tenant(), fileOf(app.tenant(), 'gd4')!, { reads: [], details: { important: true } })
+  const page = await app.openLink('/group/documents?groupId=g1')
+  const entry = page.locator('.documents .file', { hasText: 'Einfahrt der Barge' })
+  const duty = entry.getByText('Please open')
+  await duty.waitFor()
+  await entry.getByText('0:02').waitFor()
+  expect(opened()).toEqual([])
+  await entry.locator('.video__start').click()
+  await duty.waitFor({ state: 'detached' })
+  expect(opened()).toEqual([{ userId: 'u4' }])
+})
