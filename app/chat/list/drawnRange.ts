@@ -19,10 +19,17 @@ const MOST = 150
 /** How many messages are seen above the one that a chat opens on. */
 const BEFORE = 5
 
+/** A long message fills as much of a window as several others, and takes as long to draw. */
+const weightOf = ({ content }: Partial<CachedMessage>) => Math.min(5, Math.max(1, (content?.length ?? 0) / 1000))
+
 /** The end of the list; or, with `message`, the place of that one with what follows it. */
-export function opening({ length }: Messages, message = length): Range {
-  const from = Math.max(0, Math.min(length - FIRST, message - BEFORE))
-  return { from, to: Math.min(length, from + STEP) }
+export function opening(list: Messages, message = list.length): Range {
+  let end = list.length
+  for (let weight = 0; end > 0 && weight < FIRST;) weight += weightOf(list[--end]!)
+  const from = Math.max(0, Math.min(end, message - BEFORE))
+  let to = from
+  for (let weight = 0; to < list.length && weight < STEP;) weight += weightOf(list[to++]!)
+  return { from, to }
 }
 
 export function withOlder({ from, to }: Range): Range {

@@ -21,6 +21,9 @@ test('a chat opens at its end, or a little above its first new message', () => {
   expect(opening(thousand, 995)).toEqual({ from: 980, to: 1000 })
   expect(opening(thousand, 500)).toEqual({ from: 495, to: 525 })
   expect(opening(list(0, 3))).toEqual({ from: 0, to: 3 })
+  const long = thousand.map((message) => ({ ...message, content: 'a'.repeat(100_000) }))
+  expect(opening(long)).toEqual({ from: 995, to: 1000 })
+  expect(opening(long, 500)).toEqual({ from: 495, to: 501 })
 })
 
 test('what is drawn moves with the reader and never grows beyond measure', () => {
