@@ -180,7 +180,7 @@ export function raiseGroupBadge(tenant: Tenant, groupId: Id, key: BadgeKey, id: 
   showToAll(tenant, groupId)
   const group = tenant.groups.get(groupId)
   if (!group) return
-  const told = new Set(membersOf(tenant, group))
+  const told = membersOf(tenant, group)
   for (const newcomer of newcomers) told.delete(newcomer)
   raiseBadge(tenant, told, { topType: 'group', topId: groupId, key, id, by })
 }
