@@ -56,9 +56,10 @@ interface SaveResult {
 /* Questions */
 
 function notificationLine({ notificationTypes }: Article) {
-  const ways = (['EMAIL', 'PUSH'] as const).filter((type) => notificationTypes.includes(type))
-  const name = ways.length ? `with_${ways.join('_and_').toLowerCase()}` : 'without_email_and_push'
-  return t(`channel.popup.body.publish_post.${name}` as TextKey)
+  const byPush = notificationTypes.includes('PUSH')
+  if (notificationTypes.includes('EMAIL'))
+    return t(`channel.popup.body.publish_post.${byPush ? 'with_email_and_push' : 'with_email'}`)
+  return t(`channel.popup.body.publish_post.${byPush ? 'with_push' : 'without_email_and_push'}`)
 }
 
 /** Asks before a post comes out. One whose date has passed comes out at once, like one without a date. */

@@ -1,4 +1,4 @@
-import { t, type TextKey } from '@/shell/languages/texts'
+import { t } from '@/shell/languages/texts'
 import type { Id, Restriction } from '@/shell/records'
 import { markupText } from '@/ui/modal/markupText'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -9,6 +9,10 @@ import { PermissionService, type Areas } from '@/user/roles/PermissionService'
 
 /** The keys of the editor's texts begin with this name, and so do its results. */
 type Kind = 'calendar' | 'map' | 'link'
+/** A key that names the kind at both ends, as in `add-or-edit-map.popup.title.delete_map`. */
+export type KeyWithKind<Middle extends string, K extends Kind = Kind> = K extends Kind
+  ? `add-or-edit-${K}.${Middle}${K}`
+  : never
 
 export interface Unsaved {
   id?: Id
@@ -52,8 +56,8 @@ export function recordSaving<T extends Areas & Unsaved, Result>(options: Options
   const remove = () =>
     work.finish(async (form) => {
       const isWanted = await ZvPopupService.confirm(
-        t(`add-or-edit-${kind}.popup.title.delete_${kind}` as TextKey),
-        markupText(`add-or-edit-${kind}.popup.body.delete_${kind}` as TextKey),
+        t(`add-or-edit-${kind}.popup.title.delete_${kind}` as KeyWithKind<'popup.title.delete_'>),
+        markupText(`add-or-edit-${kind}.popup.body.delete_${kind}` as KeyWithKind<'popup.body.delete_'>),
         t('common.button.yes_delete'),
       )
       const remove = () => options.remove({ ...form, id: form.id! }).then(() => true)

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import type { DocumentMetadata, FileCategory } from '@/document/data/DocumentMetadata'
 import { MimeTypeService } from '@/document/data/MimeTypeService'
 import { quoted } from '@/shell/languages/quoted'
-import { t, type KeyUnder, type TextKey } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -54,7 +54,7 @@ export function rowOf(entry: DocumentDispatchMappingEntry, batch: DocumentDispat
       (userId ? t('common.label.deleted_user_name') : nobody),
     identifierValue: customFieldValue || userId || '',
     deliveredDate: delivered ? ZvDateFormatService.formatDateSortable(delivered) : '',
-    stateFormatted: t(`common.label.status.${state.toLowerCase()}` as TextKey),
+    stateFormatted: t(`common.label.status.${state.toLowerCase() as Lowercase<typeof state>}`),
     file: reactive({ type, firstLevelKey: id, galleryId: documentGalleryId, mimeType, filename: documentName }),
   }
 }

@@ -1,12 +1,15 @@
-import { t, type TextKey } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 
 /** What stands in place of the events of a group when there are none. */
 export function emptyTexts(isPast: boolean, isOwner: boolean, isChat: boolean) {
-  const who = isOwner ? 'owner' : 'member'
   const what = isPast ? 'no_past_events' : 'no_events'
-  const text = (part: 'header' | 'paragraph_one' | 'paragraph_two', forChat = false) =>
-    t(`events.emptystate.text.${part}.${who}.${what}${forChat && isChat ? '.rapid' : ''}` as TextKey)
-  const paragraphs = [text('paragraph_one', isOwner && isPast)]
-  if (isOwner || !isPast) paragraphs.push(text('paragraph_two', isOwner))
-  return { title: text('header'), paragraphs }
+  const text = (key: KeyUnder<'events.emptystate.text'>) => t(`events.emptystate.text.${key}`)
+  const title = text(`header.${isOwner ? 'owner' : 'member'}.${what}`)
+  if (!isOwner) {
+    const first = text(`paragraph_one.member.${what}`)
+    return { title, paragraphs: isPast ? [first] : [first, text('paragraph_two.member.no_events')] }
+  }
+  const place = isChat ? '.rapid' : ''
+  const first = isPast ? (`no_past_events${place}` as const) : 'no_events'
+  return { title, paragraphs: [text(`paragraph_one.owner.${first}`), text(`paragraph_two.owner.${what}${place}`)] }
 }

@@ -1,9 +1,9 @@
-import { t, type TextKey } from '@/shell/languages/texts'
+import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
 import { isSwitchedOff } from '@/tenant/inUse'
 import { nameOf } from '@/user/custom-fields/customFields'
-import type { FlowState, FormTemplate, FormWrapper } from './Form'
+import type { FlowState, FormTemplate, FormType, FormWrapper } from './Form'
 import { formAssignments } from './formAssignments'
 import { formDefaults } from './formDefaults'
 import { formDialogs } from './formDialogs'
@@ -16,6 +16,9 @@ import { formTemplateUpdates } from './formTemplateUpdates'
 import { formWrappers } from './formWrappers'
 import { pastForms } from './pastForms'
 
+/** States that nothing is sent to: only forms are passed on, and nobody rejects a campaign. */
+type Unreachable = `${FormType}.INIT` | 'survey.L2' | 'campaign.L2' | 'campaign.CANCEL'
+
 /** What is told when a form reaches a state. One that goes out by e-mail is completed at once, with the text for its sending. */
 function getStateMessage(
   flowState: FlowState,
@@ -23,11 +26,8 @@ function getStateMessage(
 ) {
   const sent = flowType === 'LEVEL_ZERO' && nameOf(stateMessages.L1)
   const own = flowState === 'INIT' ? undefined : stateMessages[flowState]
-  return (
-    sent ||
-    nameOf(own ?? {}) ||
-    t(`form-template-settings.default.confirmation_messages.${type}.${flowState}` as TextKey)
-  )
+  const usual = `${type}.${flowState}` as Exclude<`${FormType}.${FlowState}`, Unreachable>
+  return sent || nameOf(own ?? {}) || t(`form-template-settings.default.confirmation_messages.${usual}`)
 }
 
 function start() {

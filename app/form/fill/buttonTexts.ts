@@ -1,4 +1,4 @@
-import type { TextKey } from '@/shell/languages/texts'
+import type { KeyUnder } from '@/shell/languages/texts'
 import type { FormInstance } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 
@@ -8,10 +8,12 @@ export function sendButton(form: FormInstance) {
   const isFirst = flowState === 'INIT'
   const isAnonymous = isFirst ? anonymous.INIT : anonymous.L1
   const asks = FormCacheService.asksForRecipients(form)
-  const goesOn = type === 'form' && flowType === 'LEVEL_TWO' && flowState === 'L1' && !isAnonymous
-  const step = asks ? 'next' : isFirst ? 'send' : goesOn ? 'complete_next_step' : 'complete'
-  const text = `form-view-questions.label.${type}.${step}${isAnonymous ? '_anonymous' : ''}` as TextKey
-  return { text, isAnonymous, asks }
+  const goesOn = type === 'form' && flowType === 'LEVEL_TWO' && flowState === 'L1' && !isAnonymous && !asks
+  const step = asks ? 'next' : isFirst ? 'send' : 'complete'
+  const text: KeyUnder<'form-view-questions.label'> = goesOn
+    ? 'form.complete_next_step'
+    : `${type}.${step}${isAnonymous ? '_anonymous' : ''}`
+  return { text: `form-view-questions.label.${text}` as const, isAnonymous, asks }
 }
 
 /** Nobody rejects a campaign: there is nothing to answer. */

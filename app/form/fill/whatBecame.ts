@@ -1,4 +1,4 @@
-import { t, type TextKey } from '@/shell/languages/texts'
+import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { tellImpossible, tellOnce } from '@/ui/modal/tellIfImpossible'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -28,9 +28,11 @@ async function nameOfOther(form: FormInstance) {
 export async function tellWhatBecame(form: FormInstance | undefined, rest: 'as_it_is_now' | 'last_words_left') {
   if (!form) return tellImpossible()
   const userDisplayName = await nameOfOther(form)
-  const step = `${steps[form.flowState]}${userDisplayName ? '_by' : ''}` as const
+  const step = steps[form.flowState]
   const sentences = [
-    t(`form-view-answers.popup.body.${step}` as TextKey, { userDisplayName }),
+    t(`form-view-answers.popup.body.${userDisplayName && step !== 'sent' ? (`${step}_by` as const) : step}`, {
+      userDisplayName,
+    }),
     t(`form-view-answers.popup.body.${rest}`),
   ]
   tellOnce(t('common.popup.title.not_possible_anymore'), sentences.join(' '))

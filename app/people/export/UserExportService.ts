@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
 import { XlsxService, type SheetRow } from '@/document/spreadsheet/XlsxService'
-import { t, type TextKey } from '@/shell/languages/texts'
+import { t, textOfWord, type TextKey } from '@/shell/languages/texts'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { nameOf, splitIds } from '@/user/custom-fields/customFields'
 import {
@@ -95,11 +95,7 @@ const ofExport = (): FurtherColumn[] => [
   },
 ]
 
-function reasonOf({ value, about }: ImportError) {
-  const key = `users.import_error.${value}` as TextKey
-  const text = t(key, { about })
-  return text === key ? value : text
-}
+const reasonOf = ({ value, about }: ImportError) => textOfWord('users.import_error', value, { about })
 
 const errorText = ({ errors = [] }: UserImportRecord) =>
   errors

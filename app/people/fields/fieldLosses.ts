@@ -2,7 +2,7 @@ import { DocumentDispatchCacheService } from '@/dispatch/data/DocumentDispatchCa
 import type { MapView } from '@/place/data/Map'
 import { MapCacheService } from '@/place/data/MapCacheService'
 import { quoted } from '@/shell/languages/quoted'
-import { t, type TextKey } from '@/shell/languages/texts'
+import { t } from '@/shell/languages/texts'
 import type { Id, Multilingual } from '@/shell/records'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
@@ -82,9 +82,10 @@ async function lossesWith(field: UserProfileCustomField, deleted?: Id[]) {
     ),
     ...(await lossesOutsideOfProfiles(field, deleted)),
   }
-  return Object.entries(losses)
-    .filter(([, names]) => names.length)
-    .map(([key, names]) => t(`add-or-edit-custom-field.popup.body.${key}` as TextKey, { names: names.join(', ') }))
+  const kinds = Object.keys(losses) as (keyof typeof losses)[]
+  return kinds
+    .filter((kind) => losses[kind].length)
+    .map((kind) => t(`add-or-edit-custom-field.popup.body.${kind}`, { names: losses[kind].join(', ') }))
 }
 
 /** The question before a change, followed by what people lose with it. */

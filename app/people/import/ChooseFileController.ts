@@ -1,6 +1,6 @@
 import type { SheetReadFailure } from '@/document/spreadsheet/sheet'
 import { XlsxService } from '@/document/spreadsheet/XlsxService'
-import { t, type TextKey } from '@/shell/languages/texts'
+import { t, type PopupUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -11,18 +11,16 @@ import { importMoves } from './importMoves'
 
 /** Says what is wrong with a file. Nothing of it is logged: it is full of people's data. */
 function refuse({ fileIsPasswordProtectedError, fileIsEmptyError, brokenLine }: Partial<SheetReadFailure>) {
-  const reason = fileIsPasswordProtectedError
+  if (brokenLine) {
+    const title = t('users.popup.title.error_import_file_line', { ...brokenLine })
+    return void NotificationFactory.error(t(`users.popup.body.error_import_file_line_${brokenLine.fault}`), title)
+  }
+  const reason: PopupUnder<'users.popup'> = fileIsPasswordProtectedError
     ? 'error_import_file_is_password_protected'
     : fileIsEmptyError
       ? 'error_import_file_is_empty'
-      : brokenLine
-        ? 'error_import_file_line'
-        : 'error_reading_import_file'
-  const detail = brokenLine ? (`${reason}_${brokenLine.fault}` as const) : reason
-  void NotificationFactory.error(
-    t(`users.popup.body.${detail}` as TextKey),
-    t(`users.popup.title.${reason}`, { ...brokenLine }),
-  )
+      : 'error_reading_import_file'
+  return void NotificationFactory.error(t(`users.popup.body.${reason}`), t(`users.popup.title.${reason}`))
 }
 
 async function read(file: File) {

@@ -1,4 +1,4 @@
-import { t, type TextKey } from '@/shell/languages/texts'
+import { t } from '@/shell/languages/texts'
 import type { UserImportColumn, UserImportRow, UserImportTable } from './importTable'
 import { plainTitle } from './possibleFields'
 
@@ -32,8 +32,6 @@ export function checkColumns(table: UserImportTable) {
   const id = cols.find(({ matched }) => matched?.type === 'ID')?.fieldId
   const taken = new Set(cols.map(({ matched }) => matched?.value))
   const actionTitles = possibleFields.find(({ type }) => type === 'ACTION')!.searchValues
-  const says = (kind: 'mapping_errors' | 'mapping_warnings', reason: string) =>
-    `${t(`users.label.${kind}`)}: ${t(`users.label.${kind}.${reason}` as TextKey)}`
   for (const column of cols) {
     const { fieldId, matched, multiSelectAttributesFromImportFile: values = [] } = column
     const restrictions = possibleFields.find(({ value }) => value === matched?.value)?.restrictions ?? []
@@ -56,9 +54,12 @@ export function checkColumns(table: UserImportTable) {
       } else if (restriction === 'RESTRICTION_NO_EMPTY_VALUES') {
         // Somebody who is there already keeps what the file doesn't say: an export can hold people without a surname.
         const isMissing = data.some((row) => !row[fieldId] && !(id !== undefined && row[id]))
-        if (isMissing) errors.push(says('mapping_errors', 'no_empty_values'))
+        if (isMissing)
+          errors.push(`${t('users.label.mapping_errors')}: ${t('users.label.mapping_errors.no_empty_values')}`)
       } else if (data.some((row) => !row[fieldId])) {
-        warnings.push(says('mapping_warnings', 'no_empty_values_recommend'))
+        warnings.push(
+          `${t('users.label.mapping_warnings')}: ${t('users.label.mapping_warnings.no_empty_values_recommend')}`,
+        )
       }
     }
     // A column of actions has found no field by its title: people who should be deleted would stay without a word.

@@ -1,4 +1,4 @@
-import { t, type TextKey } from './texts'
+import { textOfWord } from './texts'
 
 /** The name of a language, in the language in use. */
-export const languageName = (code: string) => t(`common.language.${code}` as TextKey)
+export const languageName = (code: string) => textOfWord('common.language', code)

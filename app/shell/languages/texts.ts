@@ -71,5 +71,12 @@ const escaped = (value: string) => value.replace(/[&<>"']/g, (sign) => `&#${sign
  */
 export const t = (key: TextKey, values: Record<string, unknown> = {}) => textOf(key, values)
 
+/** The text for a word that comes with data. One that the app doesn't know is shown itself. */
+export function textOfWord(beginning: 'common.language' | 'users.import_error', word: string, values?: object) {
+  const key = `${beginning}.${word}`
+  const text = textOf(key, { ...values })
+  return text === key ? word : text
+}
+
 /** As `t`, for a text that is shown as markup: what users wrote stays text in it. */
 export const tHtml = (key: TextKey, values: Record<string, unknown> = {}) => textOf(key, values, escaped)
