@@ -279,7 +279,10 @@ it('the entry in the calendar of the device follows its event', async () => {
   calendar.service = service as unknown as Service
   const wrapper = find('e11')
   const { startAsRealDate: before } = wrapper.event.selectedDateInfos!
+  const { zvStorage } = await import('@/shell/storage/zvStorage')
+  const stored = vi.spyOn(zvStorage, 'changed')
   expect(await events.createUpdateOrDeleteCalendarEntry(wrapper)).toBe(true)
+  expect(stored).toHaveBeenCalledWith('cachedEventsMap') // with the entry, which the next run has to know
   await events.saveUserParticipation(group, 'e11', 'JOIN', '', 0)
   expect(service.createOrModifyEntry).toHaveBeenCalledOnce() // else notes of the user would be gone with each answer
   const selectedDate = { ...wrapper.event.selectedDate!, hour: 8 }

@@ -4,6 +4,7 @@ import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { Event, EventWrapper } from './Event'
 import { EventService } from './EventService'
+import { eventStore } from './eventStore'
 
 const periodOf = ({ selectedDateInfos: infos }: Event) =>
   infos && { start: infos.startAsRealDate, end: infos.endAsRealDate }
@@ -16,12 +17,18 @@ const contentOf = (event: Event) => {
   return period && { id, name, description, location, ...period }
 }
 
+/** The next run has to know the entry, too: once the event has moved, it couldn't be found again. */
+function keepEntry(wrapper: EventWrapper, id?: string) {
+  wrapper.calendarEntryId = id
+  eventStore.changed()
+}
+
 /** Looks for an entry that an earlier installation has made. */
 async function findEntry(wrapper: EventWrapper) {
   const period = periodOf(wrapper.event)
   if (!deviceCalendar.service || !period) return
   try {
-    wrapper.calendarEntryId = await deviceCalendar.service.findEntry(wrapper.event.id, period)
+    keepEntry(wrapper, await deviceCalendar.service.findEntry(wrapper.event.id, period))
   } catch {
     // The service has logged that. The entry stays unknown.
   }
@@ -34,11 +41,8 @@ async function findEntry(wrapper: EventWrapper) {
 async function save(wrapper: EventWrapper, before?: Event) {
   const content = contentOf(wrapper.event)
   if (!deviceCalendar.service || !content) return false
-  wrapper.calendarEntryId = await deviceCalendar.service.createOrModifyEntry(
-    content,
-    wrapper.calendarEntryId,
-    before && periodOf(before),
-  )
+  const { createOrModifyEntry } = deviceCalendar.service
+  keepEntry(wrapper, await createOrModifyEntry(content, wrapper.calendarEntryId, before && periodOf(before)))
   return Boolean(wrapper.calendarEntryId)
 }
 
