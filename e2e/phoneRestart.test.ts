@@ -98,7 +98,7 @@ test.each([
   await expect.poll(() => namesOf(waitingPhotos(page))).toEqual(found)
 })
 
-test('Android: a portrait that is chosen while the system ends the app stays out of the chat for which a photo never came', async () => {
+test('Android: a portrait that is chosen while the system ends the app is told as lost, and stays out of the chat for which a photo never came', async () => {
   const { page, phone, openCamera, shoot } = await openWithCamera('/group/messages?groupId=g1')
   await openCamera(/Attach files/)
   await phone.end()
@@ -110,6 +110,8 @@ test('Android: a portrait that is chosen while the system ends the app stays out
   await phone.end()
   shoot()
   await phone.start()
+  const loss = page.getByRole('alertdialog').filter({ hasText: 'Image.png' })
+  await loss.getByRole('button', { name: 'Close' }).click()
   await openChat(page)
   await openCamera(/Attach files/)
   shoot('jpeg')

@@ -2,7 +2,7 @@ import { deviceCamera, type CameraOptions } from '@/device/camera'
 import { latePhoto, pictureFrom, type PhotoPlace } from './latePhoto'
 
 /** One without a place is noted, too: else it could go where an earlier one was meant for that never came. */
-async function getPhoto(options: CameraOptions, place?: PhotoPlace) {
+async function getPhoto(options: CameraOptions, place: PhotoPlace = {}) {
   latePhoto.note(place)
   try {
     const picture = await deviceCamera.getPhoto(options)

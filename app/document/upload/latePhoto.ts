@@ -8,8 +8,9 @@ import { userServices } from '@/shell/subjects'
 import type { FormDocumentRef } from '../data/DocumentMetadata'
 import { MimeTypeService } from '../data/MimeTypeService'
 import type { DocumentForUploadResult } from './DocumentForUploadResult'
+import { showUnknownFailure } from './uploadFailures'
 
-/** What outlives the app: a photo for anything else is gone with its dialog. */
+/** What outlives the app: a photo for anything else is gone with its dialog, which its user is told. */
 export interface PhotoPlaces {
   /** The draft of a message or comment. */
   draft: Id
@@ -36,9 +37,12 @@ async function bring({ draft, form }: PhotoPlace, photo: DocumentForUploadResult
 }
 
 function arrived(picture: DevicePicture) {
-  const place = (zvStorage.p[PHOTO_UNDER_WAY] ?? {}) as PhotoPlace
+  const place = zvStorage.p[PHOTO_UNDER_WAY] as PhotoPlace | undefined
+  if (!place) return // somebody else has taken it
   note()
-  void bring(place, pictureFrom(picture))
+  const photo = pictureFrom(picture)
+  if (place.draft || place.form) void bring(place, photo)
+  else void showUnknownFailure(photo.fileInfo.filename)
 }
 
 async function listen() {
