@@ -10,6 +10,7 @@ import {
   mdiShieldOffOutline,
 } from '@quasar/extras/mdi-v7'
 import { invitationText } from '@/account/invitation/invitationText'
+import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -53,7 +54,12 @@ export function profileActions({ wrapper, rights, administer, ...profile }: Prof
     may.maySendCodeAgain && { icon: mdiSend, text: invitationText(), run: profile.sendCode },
     may.mayEdit && { icon: mdiPencilOutline, text: t('common.label.edit_profile'), run: profile.edit },
     { icon: mdiLinkVariant, text: t('userprofile.button.copy_user_profile_link'), run: profile.copyLink },
-    { icon: mdiPrinterOutline, text: t('userprofile.button.print_user_profile'), run: ZvUtilsService.printModal },
+    // The web view of a device can't print.
+    Config.IsBuildTargetBrowser && {
+      icon: mdiPrinterOutline,
+      text: t('userprofile.button.print_user_profile'),
+      run: ZvUtilsService.printModal,
+    },
   ]
   const roles = [
     may.mayChangeAdmin && role('app_admin', admin, 'addRoleAppAdmin', 'removeRoleAppAdmin'),
