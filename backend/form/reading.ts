@@ -27,19 +27,6 @@ type Sent = Record<string, unknown>
 
 const flowStates = ['INIT', 'L1', 'L2', 'CONFIRM', 'CANCEL'] as const
 const laterStates = ['L1', 'L2', 'CONFIRM', 'CANCEL'] as const
-const itemTypes: readonly FormItemType[] = [
-  'TEXT',
-  'PARAGRAPH_TEXT',
-  'MULTIPLE_CHOICE',
-  'CHECKBOXES',
-  'DROP_DOWN',
-  'UPLOAD_DOCUMENT',
-  'UPLOAD_IMAGE',
-  'SCALE',
-  'GRID',
-  'DATE',
-  'TIME',
-]
 
 const recordsOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
 const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined)
@@ -68,7 +55,7 @@ function itemOf(sent: Sent, index: number): Part<FormItem> {
   return {
     id: textOf(sent.id) || newId('i'),
     index,
-    type: oneOf(sent.type, itemTypes),
+    type: oneOf(sent.type, Object.keys(answerReaders) as FormItemType[]),
     title: textsByLanguage(sent.title),
     helpText: textsByLanguage(sent.helpText),
     required: sent.required === true,
@@ -139,33 +126,34 @@ const gridAnswerOf = (entry: unknown): GridAnswer | null => {
   return rowId && columnId ? { rowId: textOf(rowId), columnId: textOf(columnId) } : null
 }
 
-/** Reads an answer into the fields that its type has; all others are empty. */
-function answerOf({ type }: FormItem, sent: Sent): FormAnswer {
-  // "Other" counts without a text too.
-  const otherValue = typeof sent.otherValue === 'string' ? sent.otherValue : undefined
-  const number = (field: string) => numberOf(sent[field])
-  const none: FormAnswer = { value: undefined, values: undefined, otherValue: undefined }
-  switch (type) {
-    case 'TEXT':
-    case 'PARAGRAPH_TEXT':
-      return { ...none, value: visibleText(textOf(sent.value)) ? textOf(sent.value) : undefined }
-    case 'MULTIPLE_CHOICE':
-    case 'DROP_DOWN':
-      return { ...none, value: textOf(sent.value) || undefined, otherValue }
-    case 'CHECKBOXES':
-      return { ...none, values: placesOf(sent.values, idOrNull), otherValue }
-    case 'SCALE':
-      return { ...none, value: number('value') }
-    case 'GRID':
-      return { ...none, values: placesOf(sent.values, gridAnswerOf) }
-    case 'DATE':
-      return { ...none, year: number('year'), month: number('month'), day: number('day') }
-    case 'TIME':
-      return { ...none, hour: number('hour'), minute: number('minute') }
-    default:
-      return { ...none, values: textsOf(sent.values) }
-  }
+const typedText = ({ value }: Sent) => ({ value: visibleText(textOf(value)) ? textOf(value) : undefined })
+// "Other" counts without a text too.
+const otherOf = ({ otherValue }: Sent) => (typeof otherValue === 'string' ? otherValue : undefined)
+const chosen = (sent: Sent) => ({ value: textOf(sent.value) || undefined, otherValue: otherOf(sent) })
+const files = ({ values }: Sent) => ({ values: textsOf(values) })
+
+/** Every type of question, with the fields that its answer has. */
+const answerReaders: Record<FormItemType, (sent: Sent) => FormAnswer> = {
+  TEXT: typedText,
+  PARAGRAPH_TEXT: typedText,
+  MULTIPLE_CHOICE: chosen,
+  CHECKBOXES: (sent) => ({ values: placesOf(sent.values, idOrNull), otherValue: otherOf(sent) }),
+  DROP_DOWN: chosen,
+  UPLOAD_DOCUMENT: files,
+  UPLOAD_IMAGE: files,
+  SCALE: ({ value }) => ({ value: numberOf(value) }),
+  GRID: ({ values }) => ({ values: placesOf(values, gridAnswerOf) }),
+  DATE: ({ year, month, day }) => ({ year: numberOf(year), month: numberOf(month), day: numberOf(day) }),
+  TIME: ({ hour, minute }) => ({ hour: numberOf(hour), minute: numberOf(minute) }),
 }
+
+/** Reads an answer into the fields that its type has; all others are empty. */
+const answerOf = ({ type }: FormItem, sent: Sent): FormAnswer => ({
+  value: undefined,
+  values: undefined,
+  otherValue: undefined,
+  ...answerReaders[type](sent),
+})
 
 /** Takes over what may be written in the form's state: answers, and of a campaign or survey its text. */
 export function writtenIn(form: StoredForm, sent: Sent): StoredForm {
