@@ -1,7 +1,8 @@
 // @vitest-environment node
 import { expect, test } from 'vitest'
-import { describedCalls, each } from './describedCalls'
+import { describedCalls, each, shapeOf } from './describedCalls'
 import { subjects } from './subjects'
+import { editable } from './tenant/tenantRecord'
 
 /** Parameters have names that help the reader of the page. */
 const unnamed = (call: string) => call.replace(/:\w+/g, ':')
@@ -25,4 +26,9 @@ test('the page for whoever provides a back end names every call, and no other', 
     unknown: described.filter((call) => !answered.includes(call)),
     twice: described.filter((call, index) => described.indexOf(call) < index),
   }).toEqual({ missing: [], unknown: [], twice: [] })
+})
+
+test('it names every setting of the organisation', () => {
+  const described = Object.keys(shapeOf('Organisation').fields ?? {})
+  expect(Object.keys(editable).filter((name) => !described.includes(name))).toEqual([])
 })

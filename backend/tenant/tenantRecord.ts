@@ -67,7 +67,7 @@ type Kept =
   | `${string}${'Default' | 'Merge'}`
 
 /** What they edit: each other field of the record has its check here. */
-const editable: Record<Exclude<keyof TenantProperties, Kept>, Check> = {
+export const editable: Record<Exclude<keyof TenantProperties, Kept>, Check> = {
   ...checked(
     flag,
     'deactivateUserSuperiorEnabled',
