@@ -4,7 +4,7 @@ import type { User } from '@/user/data/User'
 import { NEVER } from '../frame/edits'
 import { isMember, isOwner, mayMakeEvents } from '../frame/membership'
 import { ownParts, type Tenant } from '../frame/tenant'
-import { onlyDayOf } from '../frame/wallClock'
+import { shownDayOf } from '../frame/wallClock'
 import { remindMembers, remindOf, withdrawReminder } from '../notification/reminders'
 import { bytesOf } from './content'
 import { allFiles, type FileOwner, type StoredFile } from './files'
@@ -127,7 +127,7 @@ export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredF
     mimeType,
     contentSize: bytesOf(file).length,
     uploadBy: user && hidesPeople ? 'unknown' : uploadBy,
-    uploadAt: user && hidesPeople ? onlyDayOf(tenant, uploadAt) : uploadAt,
+    uploadAt: user && hidesPeople ? shownDayOf(tenant, uploadAt) : uploadAt,
     comment,
     important,
     active,

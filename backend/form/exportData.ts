@@ -2,7 +2,7 @@ import type { ExportCell, ExportColumnType, FormExportData, FormItem, GridAnswer
 import type { Id, Iso } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Tenant } from '../frame/tenant'
-import { onlyDayOf } from '../frame/wallClock'
+import { shownDayOf } from '../frame/wallClock'
 import { displayName, userFor } from '../user/users'
 import { asShown, isAnonymous, type Sending, type StoredForm, type StoredTemplate } from './forms'
 import { countedIn, recipientOf } from './sendings'
@@ -87,7 +87,7 @@ function answerColumns(template: StoredTemplate, forms: StoredForm[]) {
 
 type Entry = StoredForm['histories'][number]
 const timeOf = (tenant: Tenant, form: StoredForm, entry: Entry | undefined) =>
-  entry && isAnonymous(form, entry.from) ? onlyDayOf(tenant, entry.createdAt) : entry?.createdAt
+  entry && isAnonymous(form, entry.from) ? shownDayOf(tenant, entry.createdAt) : entry?.createdAt
 
 /** Exports all forms of a template that the user sees. */
 export function exportForms(tenant: Tenant, me: User, template: StoredTemplate, stored: StoredForm[]) {
@@ -127,7 +127,7 @@ export function exportSending(tenant: Tenant, me: User, sending: Sending) {
     type,
     read(form) {
       const at = dateOf(form)
-      return { value: at && isHidden ? onlyDayOf(tenant, at) : at }
+      return { value: at && isHidden ? shownDayOf(tenant, at) : at }
     },
   })
   const reached = (state: string) => (form: StoredForm) => form.histories.find(({ to }) => to === state)?.createdAt

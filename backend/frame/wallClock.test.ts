@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { Tenant } from './tenant'
-import { momentOf, onlyDayOf } from './wallClock'
+import { momentOf, onlyDayOf, shownDayOf } from './wallClock'
 
 const organisationIn = (...timezones: (string | undefined)[]) =>
   ({ users: new Map(timezones.map((timezone, index) => [String(index), { timezone }])) }) as unknown as Tenant
@@ -29,4 +29,11 @@ it.each([
   ['Auckland', organisationIn('Pacific/Auckland'), '2026-03-07T11:00:00.000Z'],
 ])('the day of a moment is the one that people in %s read', (_where, tenant, day, at = '2026-03-08T02:00:00.000Z') => {
   expect(onlyDayOf(tenant, at)).toBe(day)
+})
+
+it('a date that is shown alone is the same one in offices to the west and to the east', () => {
+  const day = new Date(shownDayOf(organisationIn('Europe/Berlin'), '2026-03-08T08:00:00.000Z'))
+  const zones = ['America/Los_Angeles', 'Europe/London', 'Europe/Berlin', 'Asia/Tokyo']
+  const dates = zones.map((timeZone) => new Intl.DateTimeFormat('sv-SE', { timeZone }).format(day))
+  expect(dates).toEqual(zones.map(() => '2026-03-08'))
 })

@@ -48,6 +48,10 @@ export function dateAt(tenant: Tenant, moment: Ms) {
 export const onlyDayOf = (tenant: Tenant, at: Iso): Iso =>
   new Date(momentOf(tenant, dateAt(tenant, Date.parse(at)))).toISOString()
 
+/** The same for what is shown as a date alone: at noon nearly all the world reads the same one, at midnight half of it doesn't. */
+export const shownDayOf = (tenant: Tenant, at: Iso): Iso =>
+  new Date(momentOf(tenant, { ...dateAt(tenant, Date.parse(at)), hour: 12 })).toISOString()
+
 /** The zone's name if there is such a zone. */
 export function knownZone(name: string) {
   try {

@@ -10,6 +10,7 @@ import { zvStorage } from '@/shell/storage/zvStorage'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { setFlags } from '@/document/data/documentFlags'
 import { UploadService } from '@/document/upload/UploadService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { PopupPromise } from '@/ui/modal/popups'
@@ -224,6 +225,18 @@ it('asks again for an attached file that could not be loaded, and keeps one that
   expect(names()).toEqual([undefined])
   await channels.refreshChannelArticles(find())
   await vi.waitFor(() => expect(names()).toEqual([name]))
+})
+
+it('whoever opens a file that was taken out of its post gets the present post', async () => {
+  await channels.loadAllArticles(find())
+  const wrapper = articleStore.find('c1a25')!
+  await vi.waitFor(() => expect(wrapper.languagesArticleDocuments.en).toHaveLength(1))
+  const [file] = wrapper.languagesArticleDocuments.en!
+  const others = { ...wrapper.article.languagesDocumentGalleryIds, en: [] }
+  await ContentDataService.updateArticle('c1', { ...wrapper.article, languagesDocumentGalleryIds: others })
+
+  setFlags(file!, 'gone')
+  await vi.waitFor(() => expect(wrapper.languagesArticleDocuments.en).toEqual([]))
 })
 
 it('makes one post of a publication that failed, or of a picture that could not be sent, and is tried again', async () => {

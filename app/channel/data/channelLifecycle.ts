@@ -1,5 +1,5 @@
 import { toRaw } from 'vue'
-import { appEvents } from '@/shell/events'
+import { appEvents, type AppEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
@@ -69,6 +69,17 @@ async function loadNews(channelId: Id) {
   appEvents.send('channel:newarticles', { channelWrapper: wrapper })
 }
 
+/** A file that its reader finds gone was taken out of the post, and often another has taken its place. */
+function loadChangedPost({
+  fileAlreadyDeleted,
+  firstLevelKey = '',
+  secondLevelKey,
+}: AppEvents['update:document-updated']) {
+  const wrapper = channelStore.find(firstLevelKey)
+  if (fileAlreadyDeleted && wrapper && secondLevelKey)
+    void articlePages.loadArticle(wrapper, secondLevelKey).catch(() => undefined) // logged there
+}
+
 function changedLanguage() {
   if (!channelStore.list().length || !UserService.signedIn()) return
   deriveAll()
@@ -100,6 +111,7 @@ function listen() {
   ] as const)
     appEvents.on(name, () => void channelLoading.reload())
   appEvents.on('menu:refresh', () => void refreshChannels())
+  appEvents.on('update:document-updated', loadChangedPost)
   appEvents.on('badges:channels', ({ channelWrapper, type }) => {
     void newestPosts.refresh()
     if (type === 'set_channel_badges') void loadNews(channelWrapper.channel.id)

@@ -74,7 +74,7 @@ function choose(title: string | undefined, actions: Actions, event: Event) {
 const signOf = (actions: Actions) => (offered(actions).length > 1 ? 'menu' : 'opens')
 
 export function useRoleSectionController(props: RoleSectionProps, tellChange: () => void) {
-  const { holders, state, loadUserGroups } = useRoleHolders(() => props.restriction)
+  const { holders, unseenGroupIds, state, loadUserGroups } = useRoleHolders(() => props.restriction)
   /** What was opened from a list must not change another one that has taken its place. */
   const gone = new AbortController()
   onScopeDispose(() => gone.abort())
@@ -157,12 +157,14 @@ export function useRoleSectionController(props: RoleSectionProps, tellChange: ()
 
   return {
     holders,
+    unseenGroupIds,
     state,
     loadUserGroups,
     add: () => add(),
+    /** Nobody removes what isn't in sight. */
     removeAll() {
       props.restriction.userIds.splice(0)
-      props.restriction.userGroupIds.splice(0)
+      props.restriction.userGroupIds.splice(0, Infinity, ...unseenGroupIds.value)
       void changed()
     },
     showUserActions: (id: Id, profile: SmallProfile | undefined, event: Event) =>

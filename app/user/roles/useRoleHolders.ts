@@ -1,6 +1,7 @@
 import { computed, ref, shallowReactive, shallowRef, watch } from 'vue'
 import type { Id, Restriction } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserService } from '@/shell/session/UserService'
 import { listState } from '@/ui/blocks/listState'
 import { nameOf } from '../custom-fields/customFields'
 import type { SmallProfile, UserGroup } from '../data/User'
@@ -57,10 +58,16 @@ export function useRoleHolders(restriction: () => Restriction) {
       ...people.toSorted((a, b) => bySortName(a.profile, b.profile)),
     ]
   })
+  /** User groups that only others may select. Administrators see all of them: what they lack was deleted. */
+  const unseenGroupIds = computed(() => {
+    const seen = userGroups.value
+    if (!seen || UserService.hasRoleAdmin()) return []
+    return restriction().userGroupIds.filter((id) => !seen.some((group) => group.id === id))
+  })
   /** As long as the user groups aren't known, there can be more holders than are listed. */
   const state = computed(() => {
     if (userGroups.value || !restriction().userGroupIds.length) return listState('loaded')
     return listState(hasFailed.value ? 'error' : 'loading')
   })
-  return { holders, state, loadUserGroups }
+  return { holders, unseenGroupIds, state, loadUserGroups }
 }

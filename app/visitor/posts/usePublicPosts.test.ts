@@ -4,6 +4,7 @@ import { effectScope } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { openPost } from '@/channel/post/openPost'
 import { router } from '@/shell/router'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { postsOf } from '../../../backend/channel/posts'
 import { PublicOverviewCacheService } from './PublicOverviewCacheService'
 import { usePublicPosts } from './usePublicPosts'
@@ -15,7 +16,7 @@ const opened = vi.mocked(openPost)
 
 const backend = useBackend()
 
-test('links open posts of the page that is open, also those that are newer than its list', async () => {
+test('links open posts of the page that is open, also those that are newer than its list, and say of others that they are not public', async () => {
   router.addRoute({ path: '/public/overview/c1', component: {} })
   await router.replace('/public/overview/c1')
   const scope = effectScope()
@@ -29,5 +30,10 @@ test('links open posts of the page that is open, also those that are newer than 
     expect(opened.mock.lastCall![0].articleWrapper.article.id).toBe(id)
     expect(router.currentRoute.value.query).toEqual({})
   }
+
+  const said = vi.spyOn(NotificationFactory, 'error').mockResolvedValue(undefined as never)
+  await router.replace('/public/overview/c1?articleId=c1a25')
+  await vi.waitFor(() => expect(said).toHaveBeenCalledOnce())
+  expect(said.mock.lastCall![0]).toMatch(/isn’t public/)
   scope.stop()
 })

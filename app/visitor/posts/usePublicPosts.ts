@@ -1,6 +1,6 @@
 import { computed, onScopeDispose } from 'vue'
 import { openPost } from '@/channel/post/openPost'
-import { sayNotSignedIn } from '@/navigation/signedOut'
+import { sayPostNotPublic } from '@/navigation/signedOut'
 import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { StartService } from '@/shell/session/StartService'
@@ -32,7 +32,7 @@ async function openLinked() {
   if (router.currentRoute.value.query.articleId !== articleId) return // the visitor has gone on
   await router.replace({ query })
   if (articleWrapper) await openPost({ articleWrapper, showForPublicArea: true })
-  else sayNotSignedIn()
+  else sayPostNotPublic()
 }
 const followLink = () => void openLinked().catch(() => undefined) // the state tells
 
