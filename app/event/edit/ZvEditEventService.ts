@@ -1,10 +1,12 @@
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { t, type TextKey, type PopupUnder } from '@/shell/languages/texts'
+import { isSameDay } from '@/ui/date-choice/serverDates'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { saveMerged, type Merging } from '@/ui/modal/saveMerged'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import type { EditedEvent, Event, EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
+import { findMovedDates } from '../vote/pollNews'
 import { askAndNotify, type MemberNotice } from './askAndNotify'
 import {
   attempt,
@@ -16,8 +18,21 @@ import {
   type StoredEvent,
 } from './sendEvent'
 
-const ask = (question: PopupUnder<'events.popup'>, okKey: TextKey, notice?: MemberNotice) =>
-  askAndNotify(t(`events.popup.title.${question}`), t(`events.popup.body.${question}`), t(okKey), notice)
+const ask = (
+  question: PopupUnder<'events.popup'>,
+  okKey: TextKey,
+  notice?: MemberNotice,
+  body = t(`events.popup.body.${question}`),
+) => askAndNotify(t(`events.popup.title.${question}`), body, t(okKey), notice)
+
+/** Whether people have answered for another day than the one that is saved now. */
+function isMoved({ id }: GroupRecord, event: EditedEvent) {
+  const before = event.id && EventCacheService.getEventWrapper(id, event.id)?.event
+  if (!before) return false
+  const { selectedDate, possibleEventDates = [] } = event
+  if (isPoll(event)) return findMovedDates(before, { possibleEventDates }).length > 0
+  return Boolean(selectedDate && before.selectedDate && !isSameDay(before.selectedDate, selectedDate))
+}
 
 const askPublish = (event: EditedEvent, notice: MemberNotice) =>
   ask(`publish_event_${isPoll(event) ? 'poll' : 'scheduled'}`, 'events.button.confirm_publishing_event', notice)
@@ -62,9 +77,11 @@ const saveEvent: Save = (group, event, image, written, merging) =>
   saveAfterAsking(
     event,
     merging,
-    ({ published }) => {
+    (merged) => {
+      if (!merged.published) return undefined
       const question = `update_published_event_${isPoll(event) ? 'voting' : 'scheduled'}` as const
-      return published ? ask(question, 'common.button.yes_save_changes', written) : undefined
+      const body = isMoved(group, merged) ? t('events.popup.body.other_day') : undefined
+      return ask(question, 'common.button.yes_save_changes', written, body)
     },
     async (merged, notice) => {
       const outcome = await save(group, merged, image, notice)

@@ -1,8 +1,10 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
 import { expect, it, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, type VNode } from 'vue'
+import { t } from '@/shell/languages/texts'
 import { popups } from '@/ui/modal/popups'
+import type { EditedEvent } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { EventDataService } from '../data/EventDataService'
 import { newNotice } from './askAndNotify'
@@ -57,4 +59,25 @@ it('two who switch different options of an event both find theirs, and nobody is
   const options = { generateTicket: true, participationStateMaybeAllowed: true }
   expect(others.merge(opened, own, newest as typeof opened)).toMatchObject({ options })
   scope.stop()
+})
+
+it('who moves an event or a date of a poll to another day is told that people have answered for the old one', async () => {
+  await backend.signInHere('lea')
+  const group = { id: 'g1' }
+  /** What stands in the question before the event is saved. */
+  async function ask(event: EditedEvent) {
+    const saving = ZvEditEventService.savePublishedEvent(group, event, undefined, newNotice(), {})
+    const { body, answer } = await vi.waitUntil(() => popups[0])
+    answer(false)
+    await saving
+    return (body as () => VNode[])()[0]!.props!.text as string
+  }
+  const told = t('events.popup.body.other_day')
+  const visit = (await EventCacheService.load(group, 'e3'))!
+  const date = visit.selectedDate!
+  expect(await ask({ ...visit, selectedDate: { ...date, hour: 7 } })).toBe('')
+  expect(await ask({ ...visit, selectedDate: { ...date, year: date.year + 1 } })).toBe(told)
+  const poll = (await EventCacheService.load(group, 'e1'))!
+  const moved = poll.possibleEventDates.map((option) => ({ ...option, date: { ...option.date, year: date.year + 1 } }))
+  expect([await ask(poll), await ask({ ...poll, possibleEventDates: moved })]).toEqual(['', told])
 })

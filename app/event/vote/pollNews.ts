@@ -21,7 +21,7 @@ const choicesIn = ({ possibleEventDates, possibleLocations }: Event) =>
 export const hasOtherOptions = (shown: Event, now: Event) => now.state === 'VOTE' && choicesIn(now) !== choicesIn(shown)
 
 /** The dates that are on another day now: who can come on one hasn't said so of the other. */
-export const findMovedDates = (shown: Event, now: Event) =>
+export const findMovedDates = (shown: Event, now: Pick<Event, 'possibleEventDates'>) =>
   now.possibleEventDates
     .filter(({ id, date }) => shown.possibleEventDates.some((seen) => seen.id === id && !isSameDay(seen.date, date)))
     .map(({ id }) => id!)
