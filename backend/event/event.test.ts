@@ -179,22 +179,6 @@ it('a scheduled event asks who comes, and lets people in by their tickets', asyn
   expect(file.split('\r\n')).toEqual(expect.arrayContaining(lines))
 })
 
-it('who comes on one day is asked again for another, and finds the own note there', async () => {
-  const body = { name: 'Tour', date: { date: date(5, 9) }, options }
-  const { id } = (await call('u1', 'event/v1/group/g1/final', 'POST', body)).data as EventRecord
-  const path = `${id}/group/g1`
-  const published = await put('u1', `${path}/publication`, {})
-  const note = { personalNote: 'Vegan', additionalParticipants: 2 }
-  await put('u4', `${path}/userparticipation`, { ...note, participationState: 'JOIN' })
-  const move = async (selectedDate: object) => {
-    const moved = await put('u1', `${path}/finalization/selection`, { ...published, selectedDate, lastModified: '' })
-    return [moved.userParticipation, ...moved.otherUserParticipation].map((answer) => answer?.participationState)
-  }
-  expect(await move({ date: date(5, 11) })).toEqual(['JOIN', 'JOIN'])
-  expect(await move({ date: date(6, 11) })).toEqual(['JOIN', undefined]) // its author still says yes by default
-  expect((await call('u4', `event/v1/${path}`)).data).toMatchObject({ userParticipation: note })
-})
-
 const cases: [why: string, userId: string, path: string, body: object, status: number][] = [
   ['no event of the group', 'u4', 'e1/group/g3/voting', {}, 404],
   ['not a member', 'u20', 'e1/group/g1/voting', {}, 404],

@@ -1,6 +1,5 @@
 import { Hono } from 'hono'
 import type { EventRecord } from '@/event/data/Event'
-import { isSameDay } from '@/ui/date-choice/serverDates'
 import { answerFile, calendarFile } from '../calendar/calendarFile'
 import { feedFor } from '../document/feeds'
 import { noteAct } from '../frame/acts'
@@ -17,7 +16,7 @@ import { eventOfCall, ownEventOfCall } from './eventOfCall'
 import { choicesFrom, detailsFrom, scheduleFrom } from './eventFields'
 import { addEvent, allEvents, eventFor, findEvent, maySee, touchEvent, type StoredEvent } from './events'
 import { replyCalls } from './replyCalls'
-import { askAgain, presumeReplies } from './replies'
+import { presumeReplies } from './replies'
 
 export const eventService = new Hono<CallEnv>().route('/', replyCalls)
 
@@ -111,9 +110,7 @@ function saveRoute(
     const changes = { ...detailsFrom(body), ...read(body, event), documentGalleryIds }
     edit(event, body, () => {
       trashDocuments(tenant, event, documentGalleryIds)
-      const { published, selectedDate: before } = event
       Object.assign(event, changes)
-      if (published && before && !isSameDay(before, event.selectedDate!)) askAgain(tenant, event)
     })
     labelDocuments(tenant, event)
     touchEvent(tenant, event)

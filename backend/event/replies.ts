@@ -40,12 +40,6 @@ export function answer(tenant: Tenant, event: StoredEvent, { userId, ...reply }:
   announceReply(tenant, event, userId, `EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_${type}`)
 }
 
-/** Who comes on one day hasn't said so of another: asks again, and keeps the note and the guests for the new answer. */
-export function askAgain(tenant: Tenant, event: StoredEvent) {
-  for (const [userId, answer] of event.answers) event.answers.set(userId, { ...answer, participationState: undefined })
-  presumeReplies(tenant, event)
-}
-
 /** The replies that an event presumes of its author and of all others until they give their own. */
 export function presumeReplies(tenant: Tenant, event: StoredEvent) {
   const members = membersOf(tenant, tenant.groups.get(event.groupId)!)
@@ -53,9 +47,8 @@ export function presumeReplies(tenant: Tenant, event: StoredEvent) {
   for (const userId of members) {
     if (!(userId === event.createdBy ? yesAsDefaultCreator : yesAsDefaultAllOthers)) continue
     if (event.state === 'FINALIZED') {
-      const before = event.answers.get(userId)
-      if (!before?.participationState)
-        event.answers.set(userId, { additionalParticipants: 0, ...before, participationState: 'JOIN' })
+      if (!event.answers.has(userId))
+        event.answers.set(userId, { participationState: 'JOIN', additionalParticipants: 0 })
     } else for (const { votes } of [...event.dates, ...event.places]) if (!votes.has(userId)) votes.set(userId, true)
   }
 }
