@@ -3,7 +3,7 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { FlowType, FormRecipientList } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import { isReadyForVisitors } from './publicArea'
-import { closeSettings, openSettings, prepareFlow, removeMailList } from './settings'
+import { closeSettings, isHiddenFrom, openSettings, prepareFlow, removeMailList } from './settings'
 
 const people = (...userIds: string[]): FormRecipientList => ({
   title: { en: 'Team' },
@@ -47,6 +47,19 @@ test('who sees all answers still does when the first address is taken off', () =
   removeMailList(settings.recipients.CONFIRM!, 0)
   const restriction = { userIds: ['u1'], emails: ['b@b.example'] }
   expect(closeSettings(settings).recipients!.CONFIRM).toMatchObject([{ restriction }])
+})
+
+const those = (userIds: string[], ...userGroupIds: string[]) => ({ userIds, userGroupIds })
+
+test.each([
+  ['somebody else may send it', those(['u1', 'u2']), those(['u1']), true],
+  ['a user group may send it', those([], 'ug1'), those(['u1']), true],
+  ['the same people see it', those(['u1']), those(['u1', 'u2']), false],
+  ['everybody who sees it may send it', those([]), those(['u1']), false],
+  ['everybody sees it', those(['u2']), those([]), false],
+  ['a user group sees it, perhaps with them', those(['u2']), those(['u1'], 'ug1'), false],
+])('whether a template is hidden from those who are to send it: %s', (_, senders, seeing, hidden) => {
+  expect(isHiddenFrom(senders, seeing)).toBe(hidden)
 })
 
 test('in a second step people see the questions', () => {

@@ -71,6 +71,16 @@ export function openSettings(template: EditedTemplate): EditedSettings {
 }
 
 export const isNobody = ({ userIds, userGroupIds }: Restriction) => !userIds.length && !userGroupIds.length
+
+/**
+ * Whether people who are to do something with the template don't see it: at first only its maker does. Who is in the user
+ * groups that see it isn't known here.
+ */
+export const isHiddenFrom = (doing: Restriction, { userIds: seeing, userGroupIds }: Restriction) =>
+  seeing.length > 0 &&
+  !userGroupIds.length &&
+  (doing.userGroupIds.length > 0 || doing.userIds.some((id) => !seeing.includes(id)))
+
 const orNull = (restriction: Restriction) => (isNobody(restriction) ? null : restriction)
 
 /** The template without the lists that nobody has filled, and without those of other flows. */
