@@ -1,6 +1,7 @@
 import { watch } from 'vue'
 import { appEvents, rootEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { createSavedMarks } from '@/shell/savedMarks'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
@@ -12,6 +13,7 @@ import { isInUse, isSwitchedOff, type Part } from '@/tenant/inUse'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { saveMerged } from '@/ui/modal/saveMerged'
 import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
+import { showToast } from '@/ui/notices/toasts'
 import type { ContentRecord } from './ContentRecord'
 import { hasReader, isOfOthers, reader } from './readers'
 import type { RecordCalls } from './recordCalls'
@@ -27,6 +29,7 @@ interface Kind<Entity extends Entry, Wrapper> extends Wrapping<Entity, Wrapper> 
   calls: Omit<RecordCalls<Entity>, 'reorder' | `${string}Entry`>
   /** The part of the app that they are, if the organisation can do without. */
   part?: Part
+  displayNameOf(wrapper: Wrapper): string
   /** Whether a record is on screen: when it is gone, its reader is led home. */
   isOpen(id: Id): boolean
   /** Whether the user owns a record. Some kinds have owners, who change them as administrators do. */
@@ -38,11 +41,17 @@ interface Kind<Entity extends Entry, Wrapper> extends Wrapping<Entity, Wrapper> 
  * something that they asked for has failed.
  */
 export function recordCache<Entity extends Entry, Wrapper extends object>(kind: Kind<Entity, Wrapper>) {
-  const { name, calls, recordOf, part, isOpen, isOwner = () => false } = kind
+  const { name, calls, recordOf, displayNameOf, part, isOpen, isOwner = () => false } = kind
   const isEnabled = () => !part || isInUse(part)
   const store = createRecordStore(kind)
   const log = (failure: string) => `Cache of ${name}: Error ${failure}`
   const leadHome = (lostId: Id) => isOpen(lostId) && appEvents.send('navigate-request:home', { lostId })
+  /** For what others have deleted or closed: without a word the last press of a button would seem to have led home. */
+  function leaveLost(wrapper: Wrapper) {
+    const { id } = recordOf(wrapper)
+    if (isOpen(id)) showToast('warning', t('in-app-notification.group_gone', { groupName: displayNameOf(wrapper) }))
+    leadHome(id)
+  }
 
   const loads = singleFlight(async (isOver) => {
     const progress = store.list().length ? 'refreshing' : 'loading'
@@ -50,7 +59,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     const asked = store.order.ask()
     try {
       const answer = await sameSession(UserService.signedIn() ? calls.load() : calls.loadPublic())
-      store.take(answer, asked).forEach(leadHome)
+      store.take(answer, asked).forEach(leaveLost)
       store.setProgress('loaded')
     } catch (error) {
       if (isOver()) throw error

@@ -75,12 +75,12 @@ export function createRecordStore<Entity extends Pick<ContentRecord, 'id'>, Wrap
     changed()
   }
 
-  /** Takes the complete list; what has changed since it was asked for is newer. Gives the ids of those that are gone. */
+  /** Takes the complete list; what has changed since it was asked for is newer. Gives those that are gone. */
   function take(records: Entity[], asked: number) {
     if (!Array.isArray(records)) throw new Error('The answer is no list') // else all of them would be gone
     const ids = new Set(records.map(({ id }) => id))
     const others = metaData.wrappers.filter((wrapper) => !ids.has(idOf(wrapper)))
-    const gone = others.map(idOf).filter((id) => order.isNews(id, asked))
+    const gone = others.filter((wrapper) => order.isNews(idOf(wrapper), asked))
     const added = others.filter((wrapper) => !order.isNews(idOf(wrapper), asked))
     const held = byId.value // each record that is put makes the next value a new one
     const inOrder = records.map((record) => {

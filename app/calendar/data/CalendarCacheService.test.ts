@@ -9,6 +9,7 @@ import { subjects } from '@/shell/subjects'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { toasts } from '@/ui/notices/toasts'
 import { calendarsOf } from '../../../backend/calendar/calendarService'
 import type { CalendarEntry, EditedCalendarEntry } from './Calendar'
 import { CalendarCacheService as calendars } from './CalendarCacheService'
@@ -182,7 +183,7 @@ it('a favourite shows at once, keeps its place, and goes back when the server re
   expect([isFavorite(), linkIds()]).toEqual([true, ['l1', 'l2', 'l3', 'l4']])
 })
 
-it('leads home when the link on screen is gone, and for no other', async () => {
+it('leads home when the link on screen is gone, and says so, and for no other', async () => {
   const home = vi.fn<() => void>()
   const stop = appEvents.on('navigate-request:home', home)
   subjects.link!.setActive('l4')
@@ -191,9 +192,11 @@ it('leads home when the link on screen is gone, and for no other', async () => {
   await remove('l3')
   await links.refreshLinks()
   expect(home).not.toHaveBeenCalled()
+  expect(toasts).toEqual([])
   await remove('l4')
   await links.refreshLinks()
   expect(home).toHaveBeenCalledOnce()
+  expect(toasts.map(({ text }) => text)).toEqual([expect.stringMatching('You no longer have access to .+')])
   stop()
 })
 

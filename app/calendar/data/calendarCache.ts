@@ -27,6 +27,7 @@ export const calendarCache = recordCache<Calendar, CalendarWrapper>({
   calls: CalendarDataService,
   wrap: wrapCalendar,
   recordOf: ({ calendar }) => calendar,
+  displayNameOf: ({ calendarDisplayName }) => calendarDisplayName,
   part: 'calendars',
   isOpen: (id) => openCalendarId() === id,
   isOwner: UserService.isCalendarOwner,

@@ -24,6 +24,7 @@ const cache = recordCache<DocumentDispatchDefinition, DocumentDispatchDefinition
     documentDispatchDefinitionDisplayName: nameOf(definition.title),
   }),
   recordOf: ({ documentDispatchDefinition }) => documentDispatchDefinition,
+  displayNameOf: ({ documentDispatchDefinitionDisplayName }) => documentDispatchDefinitionDisplayName,
   part: 'dispatch',
   isOpen: (id) => openDefinitionId() === id,
 })

@@ -27,6 +27,7 @@ const cache = recordCache<QuickLink, LinkWrapper>({
   calls: LinkDataService,
   wrap: wrapLink,
   recordOf: ({ link }) => link,
+  displayNameOf: ({ linkDisplayName }) => linkDisplayName,
   isOpen: (id) => activeLinkId.value === id,
 })
 

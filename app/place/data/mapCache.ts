@@ -27,6 +27,7 @@ export const mapCache = recordCache<MapView, MapWrapper>({
   calls: MapDataService,
   wrap: wrapMap,
   recordOf: ({ map }) => map,
+  displayNameOf: ({ mapDisplayName }) => mapDisplayName,
   part: 'maps',
   isOpen: (id) => openMapId() === id,
   isOwner: UserService.isMapOwner,
