@@ -46,8 +46,15 @@ async function reload(address: string) {
     () => false,
   )
   if (!isThere) return ask(address, true)
+  await forgetFailures()
   history.replaceState(history.state, '', address)
   reloadPage()
 }
+
+/** Safari remembers over the reload that a script didn't come, and gives up on it again, until somebody else fetches it. */
+const forgetFailures = () =>
+  Promise.allSettled(
+    [...document.querySelectorAll<HTMLLinkElement>('link[rel=modulepreload]')].map(({ href }) => fetch(href)),
+  )
 
 export const lostCode = { start, offerReload }
