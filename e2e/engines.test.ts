@@ -128,6 +128,19 @@ describe.each(engines)('%s', (name) => {
     await browser.see('[role=dialog] h1', 'Select Date')
   })
 
+  test('texts that were lost with the connection are there at the next visit', async () => {
+    const newcomersFolder = await mkdtemp(join(tmpdir(), 'engine-'))
+    const newcomer = await startEngine(name, newcomersFolder)
+    await app.cause('fail', { match: '/assets/en', times: 99 })
+    await newcomer.open(app.origin)
+    await newcomer.see('button', 'common.button.sign_in')
+    await app.cause('reset')
+    await newcomer.open(app.origin)
+    await newcomer.see('button', 'Sign In')
+    await newcomer.close()
+    await rm(newcomersFolder, { recursive: true, maxRetries: 9 })
+  })
+
   test('what was written is there when the browser has been closed', async () => {
     await open('/group/messages?groupId=g1')
     await browser.press('[contenteditable=true]', 'Send a message')

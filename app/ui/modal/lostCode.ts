@@ -1,4 +1,5 @@
 import { t } from '@/shell/languages/texts'
+import { forgetLostScripts } from '@/shell/lostScripts'
 import { router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { reloadPage, wouldReloadLose } from '../utilities/leaveWarning'
@@ -46,15 +47,9 @@ async function reload(address: string) {
     () => false,
   )
   if (!isThere) return ask(address, true)
-  await forgetFailures()
+  await forgetLostScripts()
   history.replaceState(history.state, '', address)
   reloadPage()
 }
-
-/** Safari remembers over the reload that a script didn't come, and gives up on it again, until somebody else fetches it. */
-const forgetFailures = () =>
-  Promise.allSettled(
-    [...document.querySelectorAll<HTMLLinkElement>('link[rel=modulepreload]')].map(({ href }) => fetch(href)),
-  )
 
 export const lostCode = { start, offerReload }
