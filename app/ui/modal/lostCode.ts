@@ -1,5 +1,5 @@
 import { t } from '@/shell/languages/texts'
-import { forgetLostScripts } from '@/shell/lostScripts'
+import { forgetLostFiles } from '@/shell/lostFiles'
 import { router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { reloadPage, wouldReloadLose } from '../utilities/leaveWarning'
@@ -47,7 +47,7 @@ async function reload(address: string) {
     () => false,
   )
   if (!isThere) return ask(address, true)
-  await forgetLostScripts()
+  await forgetLostFiles()
   history.replaceState(history.state, '', address)
   reloadPage()
 }
