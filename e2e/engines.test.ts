@@ -112,6 +112,35 @@ describe.each(engines)('%s', (name) => {
     await expect.poll(() => post()?.languages.en?.contentText ?? '').toContain('<p>Stay <strong>away</strong></p>')
   })
 
+  test('a dialog whose code was lost with the connection opens after the reload that the app offers', async () => {
+    const chooseDay = async () => {
+      await browser.press('main button', 'Send new form')
+      await browser.press('main button', 'Select date')
+    }
+    await open('/instance/t1/list')
+    await app.cause('fail', { match: '/assets/EventAddDate', times: 99 })
+    await chooseDay()
+    await browser.see('[role=alertdialog]', 'Part of the app is missing')
+    await app.cause('reset')
+    speakEnglish()
+    await browser.press('[role=alertdialog] button', 'Reload app')
+    await chooseDay()
+    await browser.see('[role=dialog] h1', 'Select Date')
+  })
+
+  test('texts that were lost with the connection are there at the next visit', async () => {
+    const newcomersFolder = await mkdtemp(join(tmpdir(), 'engine-'))
+    const newcomer = await startEngine(name, newcomersFolder)
+    await app.cause('fail', { match: '/assets/en', times: 99 })
+    await newcomer.open(app.origin)
+    await newcomer.see('button', 'common.button.sign_in')
+    await app.cause('reset')
+    await newcomer.open(app.origin)
+    await newcomer.see('button', 'Sign In')
+    await newcomer.close()
+    await rm(newcomersFolder, { recursive: true, maxRetries: 9 })
+  })
+
   test('what was written is there when the browser has been closed', async () => {
     await open('/group/messages?groupId=g1')
     await browser.press('[contenteditable=true]', 'Send a message')

@@ -1,4 +1,5 @@
 import { shallowRef, triggerRef } from 'vue'
+import { forgetLostFiles } from '../lostFiles'
 import { zvRemoteLogger } from '../remoteLogger'
 import { isolated } from './isolated'
 import type english from '../../../i18n/json/en.json'
@@ -24,7 +25,7 @@ const chain = shallowRef<string[]>([])
 async function load(table: string) {
   const file = files[`../../../i18n/json/${table}.json`]
   if (!file) throw new Error(`There is no table "${table}"`)
-  loaded.set(table, await file())
+  loaded.set(table, await file().catch(() => forgetLostFiles().then(file)))
 }
 
 /** Loads a table once; one that didn't arrive is asked for again at the next call. */

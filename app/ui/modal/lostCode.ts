@@ -1,4 +1,5 @@
 import { t } from '@/shell/languages/texts'
+import { forgetLostFiles } from '@/shell/lostFiles'
 import { router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { reloadPage, wouldReloadLose } from '../utilities/leaveWarning'
@@ -46,6 +47,7 @@ async function reload(address: string) {
     () => false,
   )
   if (!isThere) return ask(address, true)
+  await forgetLostFiles()
   history.replaceState(history.state, '', address)
   reloadPage()
 }
