@@ -72,6 +72,19 @@ test('after a session that ended by itself the same user goes on, and nobody els
   await seeDraft(page, '')
 })
 
+test('whoever was put out of a group while nobody was signed in gets back what was written there', async () => {
+  const page = await app.openGroup('g1')
+  await write(page, 'For the harbour')
+  await page.evaluate((id) => void (location.hash = `#/group/messages?groupId=${id}`), KITCHEN)
+  await seeDraft(page, '')
+  await write(page, 'Too late')
+  await endSession(page)
+  await app.cause('act', { userId: 'u1', action: 'call', method: 'DELETE', path: 'group/v1/g1/member/u4' })
+  await app.signIn(page)
+  const popup = page.getByRole('alertdialog', { name: 'This message can no longer be sent' })
+  await popup.getByText('For the harbour').waitFor()
+})
+
 test('a message that is sent after its session has ended, but before the chat has gone, stays a draft', async () => {
   const page = await app.openGroup('g1')
   await write(page, 'Good morning')

@@ -1,7 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
-import type { Group } from '@/group/Group'
+import type { GroupWrapper } from '@/group/GroupWrapper'
 import { appEvents } from '@/shell/events'
 import { writtenWords } from '@/shell/session/writtenWords'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -12,6 +12,7 @@ import { messageDrafts } from './messageDrafts'
 beforeAll(lostDrafts.start)
 const show = vi.spyOn(ZvPopupService, 'show').mockResolvedValue(undefined)
 vi.spyOn(TenantConfigurationService, 'refreshTenantProperties').mockResolvedValue(undefined)
+vi.spyOn(GroupCacheService, 'getGroupsMetaData').mockReturnValue({ groupsLoadingState: 'groups_loaded' })
 vi.spyOn(writtenWords, 'areKept').mockReturnValue(true)
 beforeEach(() => void show.mockClear())
 
@@ -21,22 +22,27 @@ test.each([
   { name: 'words of a group that is gone are shown, and go then', draft: words, on: true, isShown: true },
   { name: 'words wait while such groups are switched off', draft: words, on: false, isShown: false },
   { name: 'a recording, which nobody is shown, stays', draft: sound, on: true, isShown: false },
+  { name: 'a comment belongs to no group', draft: { ...words, rapid: undefined }, on: true, isShown: false },
 ])('$name', async ({ draft, on, isShown }) => {
   const settings = { tenantKey: 'tellimora', rapidGroupEnabled: true, groupEnabled: on }
   vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue(settings)
-  Object.assign(messageDrafts.draftOf('g1'), { messageContent: '', recording: undefined }, draft)
+  Object.assign(messageDrafts.draftOf('g1'), { messageContent: '', recording: undefined, rapid: false }, draft)
   messageDrafts.save()
-  appEvents.send('group:clearcache', { groupId: 'g1', gone: { id: 'g1', rapid: false } as Group })
+  appEvents.send('group:clearcache', { groupId: 'g1' })
   await flushPromises()
   expect([show.mock.calls.length, messageDrafts.isWritten('g1')]).toEqual([isShown ? 1 : 0, !isShown])
 })
 
-test('the list of groups can have come before this service', async () => {
-  const settings = { tenantKey: 'tellimora', groupEnabled: true }
+test('words stay where groups are on again, though this device takes them for off', async () => {
+  const settings = { tenantKey: 'tellimora', groupEnabled: false }
   vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue(settings)
-  vi.spyOn(GroupCacheService, 'goneGroups').mockReturnValue([{ id: 'g2' } as Group])
-  Object.assign(messageDrafts.draftOf('g2'), words)
-  lostDrafts.start()
+  vi.mocked(TenantConfigurationService.refreshTenantProperties).mockImplementationOnce(
+    async () => void (settings.groupEnabled = true),
+  )
+  const found = vi.spyOn(GroupCacheService, 'getOrLoadGroupWrapper')
+  found.mockImplementation(async () => (settings.groupEnabled ? ({} as GroupWrapper) : undefined))
+  Object.assign(messageDrafts.draftOf('g2'), { ...words, rapid: false })
+  appEvents.send('group:clearcache', { groupId: 'g2' })
   await flushPromises()
-  expect(show).toHaveBeenCalledOnce()
+  expect(show).not.toHaveBeenCalled()
 })

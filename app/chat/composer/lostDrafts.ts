@@ -1,10 +1,10 @@
+import { watch } from 'vue'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { appEvents } from '@/shell/events'
 import { quoted } from '@/shell/languages/quoted'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { watchSession } from '@/shell/session/sameSession'
-import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { isSwitchedOff } from '@/tenant/inUse'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -12,10 +12,8 @@ import { shortened } from '@/ui/utilities/shortened'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { unsentMessages } from '../data/unsentMessages'
 import { plainTextOf } from './draftText'
-import { messageDrafts, type MessageDraft } from './messageDrafts'
+import { messageDrafts } from './messageDrafts'
 import { returnToDraft } from './returnToDraft'
-
-type LostGroup = NonNullable<MessageDraft['goneGroup']>
 
 /** More than a popup shows without scrolling. */
 const LONGEST = 300
@@ -23,26 +21,21 @@ const LONGEST = 300
 /** The groups whose words are being shown. */
 const shown = new Set<Id>()
 
-/** Whether the organisation has switched such groups off: they are there again with the switch, and so are the words. */
-async function isOff({ rapid }: LostGroup) {
-  await TenantConfigurationService.refreshTenantProperties().catch(() => undefined) // has been logged
-  return isSwitchedOff(rapid ? 'rapidGroups' : 'groups')
+/** Whether the user still has a group, perhaps hidden, or will have it again: the organisation can switch groups off and on. */
+async function isThere(id: Id, rapid?: boolean) {
+  await TenantConfigurationService.refreshTenantProperties() // first: a group of a kind that seems to be off isn't found
+  return isSwitchedOff(rapid ? 'rapidGroups' : 'groups') || (await GroupCacheService.getOrLoadGroupWrapper(id))
 }
 
 /**
  * Gives back what somebody was writing in a group that is gone for them, or couldn't send there: no screen shows it any more.
  * Files alone wait, in case the group comes back.
  */
-async function giveBack({ id, rapid }: LostGroup) {
-  const draft = messageDrafts.draftOf(id)
+async function giveBack(id: Id, rapid?: boolean) {
   const hasLeft = watchSession()
-  const isLost = () => !GroupCacheService.existsCachedGroup(id) && !hasLeft()
-  if (!isLost() || !(messageDrafts.isWritten(id) || unsentMessages.of(id).length)) return
-  draft.goneGroup = { id, rapid }
-  messageDrafts.save()
-  if ((await isOff({ id, rapid })) || !isLost() || shown.has(id)) return
-  returnToDraft(id)
-  const text = plainTextOf(draft.messageContent).trim()
+  if ((await isThere(id, rapid)) || hasLeft() || shown.has(id)) return
+  returnToDraft(id, rapid)
+  const text = plainTextOf(messageDrafts.draftOf(id).messageContent).trim()
   if (!text) return
   shown.add(id)
   await ZvPopupService.show(t('messages.popup.title.lost_draft'), quoted(shortened(text, LONGEST)), {
@@ -52,25 +45,22 @@ async function giveBack({ id, rapid }: LostGroup) {
     ],
   })
   shown.delete(id)
-  if (isLost()) messageDrafts.drop(id) // they have seen it
+  if (!GroupCacheService.existsCachedGroup(id) && !hasLeft()) messageDrafts.drop(id) // they have seen it
 }
 
-/** Looks after words that nobody had seen when the app or the session ended. Their group can be there again. */
-async function lookAgain() {
-  for (const draft of messageDrafts.all()) {
-    const { goneGroup } = draft
-    if (!goneGroup) continue
-    if (await GroupCacheService.getOrLoadGroupWrapper(goneGroup.id)) draft.goneGroup = undefined
-    else void giveBack(goneGroup)
-  }
+const areGroupsLoaded = () => GroupCacheService.getGroupsMetaData().groupsLoadingState === 'groups_loaded'
+
+function look() {
+  if (!areGroupsLoaded()) return
+  for (const [id, rapid] of new Map([...unsentMessages.groups(), ...messageDrafts.groups()]))
+    // A failure has been logged, and the next load looks again.
+    if (!GroupCacheService.existsCachedGroup(id)) void giveBack(id, rapid).catch(() => undefined)
 }
-const look = () => lookAgain().catch(() => undefined) // the load has told; the next start looks again
 
 export const lostDrafts = {
   start() {
-    for (const group of GroupCacheService.goneGroups()) void giveBack(group)
-    appEvents.on('group:clearcache', ({ gone }) => void (gone && giveBack(gone)))
-    ZvUpdateService.afterStartup('lost-drafts', look)
-    ZvUpdateService.onSignInAndSignOut('lost-drafts', look)
+    appEvents.on('group:clearcache', look)
+    // Groups can have gone while the app was closed, or nobody was signed in.
+    watch(areGroupsLoaded, look, { immediate: true })
   },
 }

@@ -3,7 +3,8 @@ import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { attachedFiles } from '@/document/upload/attachedFiles'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { latePhoto } from '@/document/upload/latePhoto'
-import { emptyQuote, type Group } from '@/group/Group'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { emptyQuote } from '@/group/Group'
 import { appEvents, type AppEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
@@ -27,8 +28,8 @@ export interface MessageDraft {
   recording?: { filename: string; keptAs: string }
   /** The number of its message. The server takes what two tabs send of one draft for one message. */
   cmId?: string
-  /** Its group has gone: no screen shows the draft any more. */
-  goneGroup?: Pick<Group, 'id' | 'rapid'>
+  /** Whether its group is a chat; the comment on a post has no group. */
+  rapid?: boolean
 }
 
 /** Each draft is stored by itself: what is written in another tab of the browser stays untouched. */
@@ -51,6 +52,7 @@ function save() {
   for (const [id, draft] of Object.entries(toRaw(drafts))) {
     const key = KEY + id
     if (!isEmpty(draft)) {
+      draft.rapid ??= GroupCacheService.getGroupWrapper(id)?.group.rapid
       draft.cmId ??= drawNumber(messageStore.listOf(id), UserService.getUserId())
       zvStorage.set(key, draft)
     } else if (key in zvStorage.p) zvStorage.set(key, undefined)
@@ -62,14 +64,14 @@ const isLasting = ({ galleryId, keptAs }: DocumentMetadata) => Boolean(galleryId
 /** What is stored of a draft. Its words and files don't get lost for a part beside them that is damaged. */
 function read(id: Id): MessageDraft {
   const stored = (zvStorage.p[KEY + id] ?? {}) as Partial<MessageDraft>
-  const { messageContent, quoteMessage, addedDocuments, recording, cmId, goneGroup } = stored
+  const { messageContent, quoteMessage, addedDocuments, recording, cmId, rapid } = stored
   return {
     messageContent: typeof messageContent === 'string' ? messageContent : '',
     quoteMessage: quoteMessage?.id ? quoteMessage : undefined,
     addedDocuments: [addedDocuments].flat().filter((file) => file && isLasting(file)) as DocumentMetadata[],
     recording: recording?.keptAs ? recording : undefined,
     cmId,
-    goneGroup: goneGroup?.id ? goneGroup : undefined,
+    rapid,
   }
 }
 
@@ -134,4 +136,8 @@ function start() {
 /** Whether somebody has begun to write there. */
 const isWritten = (id: Id) => Boolean(drafts[id] && !isEmpty(drafts[id]))
 
-export const messageDrafts = { start, draftOf, all: () => Object.values(drafts), isWritten, save, drop }
+/** The groups with a draft, and whether each is a chat. */
+const groups = () =>
+  Object.entries(drafts).flatMap(([id, { rapid }]) => (rapid === undefined ? [] : [[id, rapid] as const]))
+
+export const messageDrafts = { start, draftOf, groups, isWritten, save, drop }

@@ -49,7 +49,7 @@ function add(groupWrapper: GroupWrapper, message: CachedMessage) {
   stillMeantIn(groupId).forEach(wait)
   message.selfSubmitted = true
   ownMessages.enter(message, 'SENDING')
-  unsentMessages.add(groupId, message)
+  unsentMessages.add(groupWrapper.group, message)
   messageStore.setList(groupId, [...messageStore.listOf(groupId), message])
   messageDisplay.initMessage(groupId, message)
   appEvents.send('update:new-message-entry', { groupWrapper })
@@ -147,7 +147,7 @@ async function retrySendMessage(wanted: CachedMessage) {
  */
 function goOn() {
   const hasLine = navigator.onLine !== false
-  for (const groupId of unsentMessages.groupIds()) {
+  for (const groupId of unsentMessages.groups().keys()) {
     const failed = stillMeantIn(groupId).filter(unsentMessages.isOwn)
     if (hasLine && failed.some(({ isCutOff }) => isCutOff)) failed.forEach(wait)
     if (!unsentMessages.of(groupId).some(isWaiting)) continue

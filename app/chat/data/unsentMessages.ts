@@ -1,4 +1,5 @@
 import { reactive, shallowRef, watch } from 'vue'
+import type { Group } from '@/group/Group'
 import type { Id, Ms } from '@/shell/records'
 import { isOutdated } from '@/shell/session/isOutdated'
 import { openPages } from '@/shell/session/openPages'
@@ -11,6 +12,8 @@ import { isWaiting } from './messageRules'
 
 interface Unsent {
   groupId: Id
+  /** Whether the group is a chat. */
+  rapid?: boolean
   message: CachedMessage
   /** The tab that sends it; the others take it over when that one is closed. */
   page?: string
@@ -119,15 +122,16 @@ function take(isMeant: (entry: Unsent) => boolean) {
 }
 
 /** Stores a message before it returns: the page may close at any time. */
-function put(key: string, { groupId, message }: Unsent) {
-  const entry = { groupId, message, page: openPages.own(), toldAt: Date.now() }
+function put(key: string, unsentOne: Unsent) {
+  const entry = { ...unsentOne, page: openPages.own(), toldAt: Date.now() }
   unsent.set(key, entry)
   zvStorage.set(key, copyOf(entry))
   findFailed()
 }
 
 const keyOf = (groupId: Id, cmId: CachedMessage['cmId']) => `${KEY}${groupId}/${cmId}`
-const add = (groupId: Id, message: CachedMessage) => put(keyOf(groupId, message.cmId), { groupId, message })
+const add = ({ id, rapid }: Group, message: CachedMessage) =>
+  put(keyOf(id, message.cmId), { groupId: id, rapid, message })
 
 /** Stores what has changed about a message, if it is one of these. */
 function changed(message: CachedMessage) {
@@ -171,7 +175,8 @@ export const unsentMessages = {
   cameFrom: (groupId: Id, cmId: string | undefined, content: string) =>
     (zvStorage.p[keyOf(groupId, cmId)] as Unsent | undefined)?.message.content === content,
   hasFailedIn: (groupId: Id) => failedIn.value.has(groupId),
-  groupIds: () => new Set([...unsent.values()].map(({ groupId }) => groupId)),
+  /** The groups with such messages, and whether each is a chat. */
+  groups: () => new Map([...unsent.values()].map(({ groupId, rapid }) => [groupId, rapid])),
   /** In the order in which they were written. */
   of: (groupId: Id) =>
     [...unsent.values()]

@@ -167,8 +167,11 @@ async function upload(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
         if (!waitsHere || !isPassing(error)) throw error
         record.uploadProgressInPercent = 0
         if (await hasWaitedForLine()) continue
-        if (wasRefused) void showFailedAnswer(ServerErrorService.getStatusCode(error), record.filename)
-        if (wasRefused) throw error
+        if (wasRefused && ServerErrorService.unanswered(error)) {
+          void showFailedAnswer(ServerErrorService.getStatusCode(error), record.filename)
+          throw error
+        }
+        if (wasRefused) await unfinishedUploads.nextTry() // only what takes the files is out of order
         wasRefused = true
       }
     }

@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { unfinishedUploads } from './unfinishedUploads'
 import { UploadDocumentService } from './UploadDocumentService'
 
 const backend = useBackend(undefined, { plain: true })
@@ -16,9 +17,13 @@ test.each([
   expect((await upload(film).done)?.galleryId).toMatch(/\w/)
 })
 
-test('a file that meets the server in maintenance is sent again', async () => {
+test.each([
+  [521, 1],
+  [503, 3],
+])('a file that meets an answer %i goes out all the same, also when it comes %i times', async (status, times) => {
   await backend.signInHere('mara')
-  await backend.cause('fail', { match: '/multipart', status: 521 })
+  vi.spyOn(unfinishedUploads, 'nextTry').mockResolvedValue()
+  await backend.cause('fail', { match: '/multipart', status, times })
   const film = new File(['Harbour'], 'harbour.mp4', { type: 'video/mp4' })
   expect((await UploadDocumentService.addGroupEventDocumentOnBrowser('g1', film).done)?.galleryId).toMatch(/\w/)
 })

@@ -72,7 +72,6 @@ export const GroupCacheService = {
   getGroupWrappers,
   isOff,
   existsCachedGroup: (groupId: Id) => Boolean(groupStore.find(groupId)),
-  goneGroups: groupLoading.goneGroups,
   getGroupsMetaData,
   getBadgeCountSum: () => badgeCountSum(getGroupWrappers()),
   getDefaultTab,

@@ -1,14 +1,14 @@
 import type { GroupBadgeChange } from '@/shell/Badge'
 import type { Id } from '@/shell/records'
-import type { ChatMessage, Group } from '../Group'
+import type { ChatMessage } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
 
 declare module '@/shell/events' {
   interface AppEvents {
     /** The server no longer speaks of a group that is held here, or knows nothing of the chat of this one. */
     'group:lost': { groupId: Id } | undefined
-    /** What is stored of the group's content isn't needed any more. `gone` is the group when it has left this device, too. */
-    'group:clearcache': { groupId: Id; gone?: Group }
+    /** What is stored of the group's content isn't needed any more. */
+    'group:clearcache': { groupId: Id }
     /** What was on screen has gone. */
     'navigate-request:home': { lostId: Id } | undefined
     /** The list of the group's documents was on screen. */

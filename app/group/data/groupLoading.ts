@@ -78,19 +78,14 @@ async function complete(isOver: () => boolean, askedBefore: number) {
 /** Tells a chat that is only hidden from one that is gone: everybody in a chat owns it. */
 const isInChat = ({ group }: GroupWrapper) => Boolean(group.rapid && UserService.isGroupOwner(group.id))
 
-/** The groups that have left this device since the page was opened, for services that start later. */
-const goneGroups: Group[] = []
-
 /** Takes a group off this device, with all that is stored of it. */
 function removeGroupLocally(groupId: Id) {
-  const gone = groupStore.find(groupId)?.group
-  if (gone) goneGroups.push(gone)
   groupStore.remove(groupId)
-  clearContent(groupId, gone)
+  clearContent(groupId)
 }
 
-function clearContent(groupId: Id, gone?: Group) {
-  appEvents.send('group:clearcache', { groupId, gone })
+function clearContent(groupId: Id) {
+  appEvents.send('group:clearcache', { groupId })
   const files = caches.ZvFileCacheService
   void Promise.allSettled([files?.clearGroupCacheForDocuments(groupId), files?.clearGroupCacheForImages(groupId)])
 }
@@ -138,7 +133,6 @@ export const groupLoading = {
   /** Resolves when no load runs; never fails. */
   settled: () => loads.settled(),
   removeGroupLocally,
-  goneGroups: (): readonly Group[] => goneGroups,
   whileLeaving: unwanted.during,
   hideHere,
   dropGroup(groupId: Id, reload: boolean) {

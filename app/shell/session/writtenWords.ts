@@ -22,7 +22,7 @@ const remove = (names: string[]) => names.forEach((key) => zvStorage.set(key, un
 
 /** Whether something stands in it: of a draft, a chosen quote alone says nothing. */
 const hasWords = (entry: unknown) => {
-  const { quoteMessage: _quote, cmId: _number, goneGroup: _place, ...words } = Object(entry) as Record<string, unknown>
+  const { quoteMessage: _quote, cmId: _number, rapid: _kind, ...words } = Object(entry) as Record<string, unknown>
   return Object.values(words).some((word) => word && (!Array.isArray(word) || word.length))
 }
 
