@@ -382,6 +382,35 @@ test('a chat of 10,000 messages is there at once, and scrolls without a gap', as
   expect(seen.drawn).toBeLessThanOrEqual(150)
 })
 
+test('whoever reads on from long messages to short ones is never thrown back', async () => {
+  for (let n = 0; n < 200; n++)
+    writeMessage(app.tenant(), 'g6', {
+      userId: 'u1',
+      content: `<p>Line ${n} ${'and so on '.repeat(n < 30 ? 250 : 1)}</p>`,
+      messageType: 'TEXT',
+    })
+  const page = await app.openGroup('g6')
+  await message(page, 'Line 0 ').locator('#first-new-message').waitFor()
+  const seen = await scroller(page).evaluate(async (box) => {
+    const frame = () => new Promise((done) => requestAnimationFrame(done))
+    const lines: number[] = []
+    while (lines.at(-1) !== 199 && lines.length < 300) {
+      box.dispatchEvent(new WheelEvent('wheel'))
+      box.scrollTop += 500
+      await frame()
+      await frame()
+      const { bottom } = box.getBoundingClientRect()
+      const last = [...box.querySelectorAll('.zv-message')].findLast(
+        (each) => each.getBoundingClientRect().top < bottom,
+      )
+      lines.push(Number(/Line (\d+)/.exec(last!.textContent)![1]))
+    }
+    return lines
+  })
+  expect(seen.at(-1)).toBe(199)
+  expect(seen).toEqual(seen.toSorted((a, b) => a - b))
+})
+
 test('the name of an event that is over or gone does not lead out of the chat', async () => {
   for (const [id, name] of Object.entries({ e10: 'Summer party', e99: 'Regatta' }))
     postSystemMessage(app.tenant(), 'g1', {

@@ -76,7 +76,8 @@ export function useChatScroll(
     if (line && isAtBottom.value && box.value!.clientHeight < lastHeight) hold.value = 'bottom'
     if (line && hold.value === 'new') scrollTo(Math.min(room(), placeOf(line) - AIR))
     else if (hold.value) scrollTo(room())
-    else if (anchor) scrollTo(box.value!.scrollTop + placeOf(anchor.element) - anchor.place)
+    // What went above can be higher than all that is left: the browser has moved the view to the end then.
+    else if (anchor) scrollTo((isMoved ? box.value!.scrollTop : lastTop) + placeOf(anchor.element) - anchor.place)
     // Messages that have come into sight above the reader's one can still grow.
     look(isMoved || hold.value ? undefined : anchor?.element)
     if (isEntered) setTimeout(tell)
