@@ -333,6 +333,8 @@ test.each([
   expect(owners()).toEqual(['u44'])
   await come()
   expect(owners()).toEqual(['u44', 'u43'])
+  const { badges } = (await call('u43', 'GET', 'badge/v1/user/u43')).body
+  expect(badges[id].memberAdminNew.values).toMatchObject([{ id: 'u43', originatorUserId: 'u44' }])
   await call('u1', 'PUT', 'user/v1/u44/lock', { enabled: false })
 })
 

@@ -122,7 +122,7 @@ export function announceRegistered(tenant: Tenant, user: User) {
   for (const group of tenant.groups.values())
     if (namedIn(group).includes(user.id)) {
       announceMember(tenant, group, user.id, user.id, [user.id])()
-      addOwner(tenant, group, user)
+      addOwner(tenant, group)
     }
 }
 
@@ -165,7 +165,7 @@ export function startGroups(tenant: Tenant) {
   })
   // There may have been nobody to take over until now.
   onActivatedUser(tenant, (user) => {
-    for (const group of tenant.groups.values()) if (namedIn(group).includes(user.id)) addOwner(tenant, group, user)
+    for (const group of tenant.groups.values()) if (namedIn(group).includes(user.id)) addOwner(tenant, group)
   })
 }
 
@@ -182,7 +182,8 @@ function withHeir(tenant: Tenant, group: Group, owners: Restriction, ownersBefor
   return heir ? { ...owners, userIds: [...owners.userIds, heir] } : owners
 }
 
-function addOwner(tenant: Tenant, group: Group, by: User) {
+/** Tells a new owner of that in the name of a former one. */
+function addOwner(tenant: Tenant, group: Group, by = tenant.users.get(group.ownerRestriction.userIds[0]!)!) {
   const ownerRestriction = group.rapid ? group.ownerRestriction : withHeir(tenant, group, group.ownerRestriction)
   if (ownerRestriction !== group.ownerRestriction) changeMembers(tenant, group, { ownerRestriction }, by)
 }
