@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { messagesOf, writeMessage } from '../backend/chat/messages'
+import { messagesOf, quoteOf, writeMessage } from '../backend/chat/messages'
 import { postSystemMessage } from '../backend/chat/systemMessages'
 import { clearAllBadges, newsOf } from '../backend/notification/badges'
 import { PHONE, rendered, seeStored, useApp } from './support'
@@ -380,6 +380,41 @@ test('a chat of 10,000 messages is there at once, and scrolls without a gap', as
   })
   expect(seen.gaps).toBe(0)
   expect(seen.drawn).toBeLessThanOrEqual(150)
+})
+
+test('whoever reads on from long messages to short ones is never thrown back, and a quote leads to its message', async () => {
+  for (let n = 0; n < 200; n++)
+    writeMessage(app.tenant(), 'g6', {
+      userId: 'u1',
+      content: `<p>Line ${n} ${'and so on '.repeat(n < 30 ? 250 : 1)}</p>`,
+      messageType: 'TEXT',
+    })
+  const quote = quoteOf(messagesOf(app.tenant(), 'g6').find(({ content }) => content.includes('Line 10 '))!)
+  writeMessage(app.tenant(), 'g6', { userId: 'u1', content: 'Line 200 answers', messageType: 'TEXT', quote })
+  const page = await app.openGroup('g6')
+  await message(page, 'Line 0 ').locator('#first-new-message').waitFor()
+  const seen = await scroller(page).evaluate(async (box) => {
+    const frame = () => new Promise((done) => requestAnimationFrame(done))
+    const lines: number[] = []
+    while (lines.at(-1) !== 200 && lines.length < 300) {
+      box.dispatchEvent(new WheelEvent('wheel'))
+      box.scrollTop += 500
+      await frame()
+      await frame()
+      const { bottom } = box.getBoundingClientRect()
+      const last = [...box.querySelectorAll('.zv-message')].findLast(
+        (each) => each.getBoundingClientRect().top < bottom,
+      )
+      lines.push(Number(/.*Line (\d+)/s.exec(last!.textContent)![1]))
+    }
+    return lines
+  })
+  expect(seen.at(-1)).toBe(200)
+  expect(seen).toEqual(seen.toSorted((a, b) => a - b))
+
+  await message(page, 'Line 200 answers').locator('.zv-quote').click()
+  const quoted = page.locator(`#message_id_${quote.id}`)
+  await expect.poll(() => quoted.evaluate((each) => each.getBoundingClientRect().top)).toBeGreaterThan(0)
 })
 
 test('the name of an event that is over or gone does not lead out of the chat', async () => {

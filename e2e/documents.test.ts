@@ -1,6 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { writeMessage } from '../backend/chat/messages'
 import { allFiles, changeFile, fileOf } from '../backend/document/files'
 import { issueToken } from '../backend/frame/tokens'
 import { PHONE, useApp } from './support'
@@ -130,4 +131,12 @@ test('an important film counts as opened once it was played, not when it is only
   await entry.locator('.video__start').click()
   await duty.waitFor({ state: 'detached' })
   expect(opened()).toEqual([{ userId: 'u4' }])
+})
+
+test('so does one that was sent as a message of its own, when it is played there', async () => {
+  changeFile(app.tenant(), fileOf(app.tenant(), 'gd4')!, { reads: [] })
+  const page = await app.openGroup()
+  writeMessage(app.tenant(), 'g1', { cmId: 1, userId: 'u5', content: 'gd4', messageType: 'DOCUMENT' })
+  await page.locator('.message-file .video__start').last().click()
+  await expect.poll(() => fileOf(app.tenant(), 'gd4')!.reads).toEqual([{ userId: 'u4' }])
 })

@@ -317,6 +317,27 @@ test('a group outlives the account of its last owner, deactivated or deleted, an
   expect(group()).toBeUndefined()
 })
 
+test.each([
+  [
+    'registers',
+    'INVITED',
+    () => announceRegistered(tenant(), Object.assign(tenant().users.get('u43')!, { state: 'CONFIRMED' })),
+  ],
+  ['is activated again', 'CONFIRMED', () => call('u1', 'PUT', 'user/v1/u43/lock', { enabled: false })],
+] as const)('a group with nobody left who can sign in belongs to the first member who %s', async (_, state, come) => {
+  const readerRestriction = { userIds: ['u43'], userGroupIds: [] }
+  const { id } = (await call('u44', 'POST', 'group/v1', { name: 'Choir', readerRestriction })).body as Group
+  const owners = () => tenant().groups.get(id)!.ownerRestriction.userIds
+  Object.assign(tenant().users.get('u43')!, { state, enabled: state === 'INVITED' })
+  await call('u1', 'PUT', 'user/v1/u44/lock', { enabled: true })
+  expect(owners()).toEqual(['u44'])
+  await come()
+  expect(owners()).toEqual(['u44', 'u43'])
+  const { badges } = (await call('u43', 'GET', 'badge/v1/user/u43')).body
+  expect(badges[id].memberAdminNew.values).toMatchObject([{ id: 'u43', originatorUserId: 'u44' }])
+  await call('u1', 'PUT', 'user/v1/u44/lock', { enabled: false })
+})
+
 test('pictures: drawn ones, uploads by their content, and a new date for the owner', async () => {
   const drawn = await fetch(
     `http://127.0.0.1:${server.port}/service/image/v1/user/u1/avatar?last_modified=1&X-TENANT-KEY=tellimora&X-AUTH-TOKEN=${tokenOf('u4')}`,

@@ -14,7 +14,7 @@ import { ownFollowers, type Tenant } from '../frame/tenant'
 import { changedByItself } from '../frame/unattended'
 import { forgetTop, raiseGroupBadge, noteOpened } from '../notification/badges'
 import { onDeletedUserGroup } from '../user/userGroups'
-import { canSignIn, onDeactivatedUser, onDeletedUser } from '../user/users'
+import { canSignIn, onActivatedUser, onDeactivatedUser, onDeletedUser } from '../user/users'
 import { endInvitations } from './invitations'
 
 export type Roles = Pick<Group, 'readerRestriction' | 'authorRestriction' | 'ownerRestriction'>
@@ -120,7 +120,10 @@ function announceMember(tenant: Tenant, group: Group, userId: Id, by: Id, newcom
 /** To be called when an invited person has registered: tells the groups that have waited. */
 export function announceRegistered(tenant: Tenant, user: User) {
   for (const group of tenant.groups.values())
-    if (namedIn(group).includes(user.id)) announceMember(tenant, group, user.id, user.id, [user.id])()
+    if (namedIn(group).includes(user.id)) {
+      announceMember(tenant, group, user.id, user.id, [user.id])()
+      addOwner(tenant, group)
+    }
 }
 
 /** Keeps the people of a deleted user group where they were by it: whoever deletes it sees only managed groups. */
@@ -158,7 +161,11 @@ export function startGroups(tenant: Tenant) {
   })
   onDeactivatedUser(tenant, (user) => {
     for (const group of tenant.groups.values())
-      if (!group.rapid && userIdsOf(tenant, group.ownerRestriction).has(user.id)) addOwner(tenant, group, user)
+      if (userIdsOf(tenant, group.ownerRestriction).has(user.id)) addOwner(tenant, group, user)
+  })
+  // There may have been nobody to take over until now.
+  onActivatedUser(tenant, (user) => {
+    for (const group of tenant.groups.values()) if (namedIn(group).includes(user.id)) addOwner(tenant, group)
   })
 }
 
@@ -175,9 +182,10 @@ function withHeir(tenant: Tenant, group: Group, owners: Restriction, ownersBefor
   return heir ? { ...owners, userIds: [...owners.userIds, heir] } : owners
 }
 
-function addOwner(tenant: Tenant, group: Group, owner: User) {
-  const ownerRestriction = withHeir(tenant, group, group.ownerRestriction)
-  if (ownerRestriction !== group.ownerRestriction) changeMembers(tenant, group, { ownerRestriction }, owner)
+/** Tells a new owner of that in the name of a former one. */
+function addOwner(tenant: Tenant, group: Group, by = tenant.users.get(group.ownerRestriction.userIds[0]!)!) {
+  const ownerRestriction = group.rapid ? group.ownerRestriction : withHeir(tenant, group, group.ownerRestriction)
+  if (ownerRestriction !== group.ownerRestriction) changeMembers(tenant, group, { ownerRestriction }, by)
 }
 
 function replaceOwner(tenant: Tenant, group: Group, owner: User) {

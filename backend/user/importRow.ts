@@ -10,6 +10,7 @@ import { conflictOf, fieldsOf, writeValues } from './profile'
 import { addRegistration, invitationAddress, registrationOf, remind } from './registrations'
 import type { ImportColumn, ImportRow } from './userImport'
 import {
+  activateUser,
   deactivateUser,
   deleteUser,
   displayName,
@@ -61,7 +62,7 @@ export function applyRow(run: Run, row: ImportRow): Result {
   if (user === admin && ['DEACTIVATE', 'DELETE'].includes(action)) return failed('own_account')
   if (action === 'INVITE') return inviteUser(tenant, user)
   if (action === 'UPDATE') return update(run, user, sent)
-  if (action === 'ACTIVATE') user.enabled = true
+  if (action === 'ACTIVATE') activateUser(tenant, user)
   else if (action === 'DEACTIVATE') deactivateUser(tenant, user)
   else if (action === 'DELETE') deleteUser(tenant, user)
   else return failed('unknown_action', { about: wanted })

@@ -6,7 +6,7 @@ import { mayUse } from '../frame/rights'
 import { endLostSubscriptions } from '../frame/socket'
 import { touch, type Tenant } from '../frame/tenant'
 import { fieldsOf, holderOf, writeProfile } from './profile'
-import { deactivateUser, deleteUser, findByAddress, findByPhone, userFor } from './users'
+import { activateUser, deactivateUser, deleteUser, findByAddress, findByPhone, userFor } from './users'
 
 export const profiles = new Hono<CallEnv>()
 
@@ -83,7 +83,7 @@ profiles.delete('/:userId/profile', (call) => {
 profiles.put('/:userId/lock', async (call) => {
   const { tenant, user } = changeable(call, 'deactivateUserSuperiorEnabled')
   if ((await bodyOf(call)).enabled === true) deactivateUser(tenant, user)
-  else user.enabled = true
+  else activateUser(tenant, user)
   return changed(call, tenant, user)
 })
 

@@ -61,6 +61,15 @@ export function deactivateUser(tenant: Tenant, user: User) {
   deactivations.tell(tenant, user)
 }
 
+const activations = ownFollowers<[User]>()
+/** Tells of one who can sign in again. */
+export const onActivatedUser = activations.add
+
+export function activateUser(tenant: Tenant, user: User) {
+  user.enabled = true
+  activations.tell(tenant, user)
+}
+
 /** Somebody who has registered, and wasn't locked out or deleted since. */
 export const canSignIn = ({ state, enabled }: User) => state === 'CONFIRMED' && enabled
 

@@ -172,6 +172,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     const isDrawn = place >= range.value.from && place < range.value.to
     if (!isDrawn) range.value = around(place, list.value)
     await nextTick()
+    scroll.settle() // the end lies where it now is: the way to the message is no way there
     const element = document.getElementById(`message_id_${id}`)
     element?.scrollIntoView({ block: 'center', behavior: isDrawn ? 'smooth' : 'instant' })
     return true

@@ -63,6 +63,8 @@ export function useChatScroll(
   function settle() {
     if (!canScroll()) return
     const isMoved = hasMoved()
+    // What went above was higher than all that is left: the browser has moved the view to the end.
+    const isPushed = !isMoved && lastTop > room()
     // Who opens a text reads on there, also at the end of the chat.
     if (more && !more.control.isConnected) {
       hold.value = undefined
@@ -76,7 +78,7 @@ export function useChatScroll(
     if (line && isAtBottom.value && box.value!.clientHeight < lastHeight) hold.value = 'bottom'
     if (line && hold.value === 'new') scrollTo(Math.min(room(), placeOf(line) - AIR))
     else if (hold.value) scrollTo(room())
-    else if (anchor) scrollTo(box.value!.scrollTop + placeOf(anchor.element) - anchor.place)
+    else if (anchor) scrollTo((isPushed ? lastTop : box.value!.scrollTop) + placeOf(anchor.element) - anchor.place)
     // Messages that have come into sight above the reader's one can still grow.
     look(isMoved || hold.value ? undefined : anchor?.element)
     if (isEntered) setTimeout(tell)

@@ -8,7 +8,7 @@ import { getDocumentUrl } from './documentUrls'
 import { readAgain } from './readAgain'
 
 /**
- * Lets a film count as opened that is played here: the server takes what the player loads for a preview. Another player asks
+ * Lets a film or sound count as opened that is played here: the server takes what the player loads for a preview. Another player asks
  * for the file itself, of which it loads only the beginning.
  */
 export function notePlayed(document: DocumentMetadata) {
