@@ -128,11 +128,15 @@ describe.each(engines)('%s', (name) => {
     await browser.see('[role=dialog] h1', 'Select Date')
   })
 
-  test('texts that were lost with the connection are there at the next visit', async () => {
+  test('the app and its texts come at the next try when they were lost with the connection', async () => {
     const newcomersFolder = await mkdtemp(join(tmpdir(), 'engine-'))
     const newcomer = await startEngine(name, newcomersFolder)
-    await app.cause('fail', { match: '/assets/en', times: 99 })
+    await app.cause('fail', { match: '/assets/', times: 999 })
     await newcomer.open(app.origin)
+    await newcomer.see('button', 'Try again')
+    await app.cause('reset')
+    await app.cause('fail', { match: '/assets/en', times: 99 })
+    await newcomer.press('button', 'Try again')
     await newcomer.see('button', 'common.button.sign_in')
     await app.cause('reset')
     await newcomer.open(app.origin)
