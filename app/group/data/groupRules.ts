@@ -44,22 +44,12 @@ export function usersAbove(role: Role, { ownerRestriction, authorRestriction }: 
     : [...ownerRestriction.userIds, ...authorRestriction.userIds]
 }
 
-/** How many others are in the group; a user group counts as many. */
-const countOthers = (group: Roles, userId: Id) =>
-  getAllMemberUserGroupIdsFlatted(group).length
-    ? Infinity
-    : new Set(getAllMemberUserIdsFlatted(group).filter((id) => id !== userId)).size
-
 /** Whoever leaves may leave one other person alone, but no group without an owner. */
-export function mustFindOwner(group: Roles, userId: Id) {
-  const { userIds: owners, userGroupIds } = group.ownerRestriction
+export function mustFindOwner({ ownerRestriction }: Roles, userId: Id, others: number) {
+  const { userIds: owners, userGroupIds } = ownerRestriction
   const isLastOwner = owners.length > 0 && !userGroupIds.length && owners.every((id) => id === userId)
-  return isLastOwner && countOthers(group, userId) > 1
+  return isLastOwner && others > 1
 }
-
-/** Whether the group is lost with its last member. Administrators look after managed ones without being in them. */
-export const endsWith = (group: Roles & Pick<Group, 'managed'>, userId: Id) =>
-  !group.managed && countOthers(group, userId) === 0
 
 export const isOlderThanMidnight = ({ createdAt, creationDate }: Group, now = Date.now()) =>
   Date.parse(createdAt) < new Date(now).setHours(0, 0, 0, 0) || creationDate > now

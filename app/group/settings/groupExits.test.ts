@@ -89,7 +89,9 @@ it('the last owner may leave one person, who takes over, and learns that a group
   expect(await groupExits.leave(wrapper!)).toBe(true)
   expect(ideas.ownerRestriction.userIds).toEqual(['u15'])
 
-  const own = await GroupCacheService.create({ name: 'Only me' })
+  const readerRestriction = { userIds: ['u5', 'u6'], userGroupIds: [] }
+  const own = await GroupCacheService.create({ name: 'Only me', readerRestriction })
+  for (const id of ['u5', 'u6']) backend.tenant().users.get(id)!.state = 'DELETED' // the group goes on naming them
   expect(await groupExits.leave(own)).toBe(true)
   const asked = vi.mocked(ZvPopupService.confirm).mock.calls.map(([, body]) => body)
   expect(asked).toEqual((['leave_group', 'leave_last'] as const).map((name) => t(`groupsettings.popup.body.${name}`)))

@@ -8,7 +8,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { GroupCacheService } from '../data/GroupCacheService'
-import { endsWith, mustFindOwner } from '../data/groupRules'
+import { mustFindOwner } from '../data/groupRules'
 import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
 
@@ -36,7 +36,12 @@ async function isDeleted({ id, managed }: Group, error: unknown) {
 }
 
 const myId = () => UserService.getUserId() ?? ''
-const isLastOwner = ({ group }: GroupWrapper) => mustFindOwner(group, myId())
+
+/** How many others are left in a group, which goes on naming deleted users. */
+async function countOthers(wrapper: GroupWrapper) {
+  const members = await GroupCacheService.loadAllGroupMembers(wrapper)
+  return members.filter(({ userId, smallProfile }) => userId !== myId() && !smallProfile.deleted).length
+}
 
 async function sendToMembers({ group }: GroupWrapper) {
   const key = 'last_owner_cant_leave'
@@ -48,8 +53,17 @@ async function sendToMembers({ group }: GroupWrapper) {
 /** True when the user is through with it here: they have left, have to find a new owner, or can't leave. */
 async function leave(wrapper: GroupWrapper): Promise<boolean> {
   const { group } = wrapper
-  if (isLastOwner(wrapper)) return sendToMembers(wrapper)
-  if (!(await really('leave_group', endsWith(group, myId()) ? 'leave_last' : 'leave_group'))) return false
+  let others = 0
+  try {
+    others = await withSpinner(() => countOthers(wrapper))
+  } catch (error) {
+    failed('leave_group', error)
+    return false
+  }
+  if (mustFindOwner(group, myId(), others)) return sendToMembers(wrapper)
+  // Administrators look after managed groups without being in them.
+  const isLost = !group.managed && !others
+  if (!(await really('leave_group', isLost ? 'leave_last' : 'leave_group'))) return false
   try {
     const hasLeft = await withSpinner(
       () => GroupCacheService.leaveGroup(wrapper),
@@ -59,7 +73,7 @@ async function leave(wrapper: GroupWrapper): Promise<boolean> {
   } catch (error) {
     // The other owners can have gone since the group was loaded.
     const now = ServerErrorService.badRequest(error) && (await reload(group.id))
-    if (now && isLastOwner(now)) return sendToMembers(now)
+    if (now && mustFindOwner(now.group, myId(), others)) return sendToMembers(now)
     if (!(await isGone(group.id, error))) {
       failed('leave_group', error)
       return false
