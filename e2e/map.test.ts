@@ -90,11 +90,13 @@ test('on a phone the thumb moves the map and a key or a tap reaches each pin', a
 
 test('the first type of its own that a map of users gets is saved before locations are added', async () => {
   const map = mapsOf(app.tenant()).get('m2')!
-  Object.assign(map, { types: map.types.filter((type) => type.multiSelectAttributeId), entries: [] })
+  const [berlin, hamburg] = map.types
+  Object.assign(map, { types: [berlin, hamburg], entries: [] })
   const page = await app.openLink('/map/m2', { as: 'mara' })
   await page.getByRole('heading', { name: 'Colleagues' }).getByRole('button').click()
   const add = dialog(page).getByRole('button', { name: 'Add location' })
   expect(await add.isEnabled()).toBe(true)
+  await dialog(page).getByRole('heading', { name: 'Vienna' }).waitFor() // the field has got it since
   await press(page, 'Add type')
   await expect.poll(() => add.isEnabled()).toBe(false)
   await dialog(page).getByText('Save the map to be able to add locations.').waitFor()
