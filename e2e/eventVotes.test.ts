@@ -58,6 +58,14 @@ test('two people vote, by thumb and by keyboard, an owner closes the poll, and a
   for (const page of [mara, tom, jonas]) await dialog(page).getByText('Strandbar, Hamburg').waitFor()
   const events = allEvents(app.tenant()).filter(({ name }) => name === 'Team evening')
   expect(events).toMatchObject([{ state: 'FINALIZED', selectedLocation: 'Strandbar, Hamburg' }])
+  await press(mara, 'Edit')
+  await press(mara, 'Event settings')
+  const settings = mara.getByRole('dialog', { name: 'Event settings' })
+  await settings.getByText('Creator votes "Yes" by default').waitFor() // which says nothing of who comes
+  await press(mara, 'Cancel')
+  await settings.waitFor({ state: 'detached' })
+  await press(mara, 'Close')
+  await isBack(mara)
   for (const page of [mara, tom, jonas]) {
     await press(page, 'Close')
     await expect.poll(() => page.getByRole('button', { name: 'Team evening', exact: true }).count()).toBe(1)

@@ -38,6 +38,7 @@ export interface RootEvents {
   'user:session-ended': { userId: string; isExpected: boolean }
   'update:event-new': EventNotice
   'update:event-updated': EventNotice
+  'update:event-canceled': EventNotice
   'update:event-finalized': EventNotice
   'update:event-deleted': EventNotice
   'update:event-user-has-voted': EventNotice

@@ -163,7 +163,7 @@ it('what the server tells in a chat follows the language of the reader', async (
   await tom.languages.setLanguageAndNotify('en')
   expect(told().join()).toContain('has chosen a date')
   await tom.languages.setLanguageAndNotify('de')
-  expect(told().join()).toContain('hat Zeit und Ort')
+  expect(told().join()).toContain('hat das Datum')
 })
 
 it('1,000 messages of four users arrive complete, once each and in order everywhere', async () => {

@@ -16,6 +16,7 @@ const { handleSystemMessage, readLine } = ZvSystemMessageService
 const NOTICES: (keyof RootEvents)[] = [
   'update:event-new',
   'update:event-updated',
+  'update:event-canceled',
   'update:event-finalized',
   'update:event-deleted',
   'update:event-user-has-voted',
@@ -66,7 +67,7 @@ it.each([
   ['EVENT_UPDATED_VOTE', event, "updated the event poll 'Fair'", 'event-updated'],
   ['EVENT_UPDATED_FINALIZED', event, "updated the event 'Fair'", 'event-updated'],
   ['EVENT_FINALIZED', event, "created a new event 'Fair'", 'event-finalized'],
-  ['EVENT_CANCELED', { ...event, openVote: true }, "canceled the event poll 'Fair'", 'event-updated'],
+  ['EVENT_CANCELED', { ...event, openVote: true }, "canceled the event poll 'Fair'", 'event-canceled'],
   ['EVENT_DELETED', event, "deleted the event 'Fair'", 'event-deleted'],
   ['GROUP_TRASHED', event, 'has deleted this group', 'group-was-trashed'],
   ['EVENT_UPDATED_VOTE_POLL', { userId: 'ada', eventId: 'e' }, '', 'event-user-has-voted'],
@@ -107,7 +108,7 @@ it('shows names and notes as text, with the way to the event', async () => {
   await hear(message)
   expect(message.content).not.toMatch(/<img|<b>/)
   expect(readLine(message.content)).toEqual({
-    before: 'has chosen a date and location for event ',
+    before: 'has chosen a date for event ',
     event: { name: `'${name}'`, id: 'e' },
     after: ', the event is now scheduled.',
     note: '“See you\n<b>there</b>”',

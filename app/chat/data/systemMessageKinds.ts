@@ -41,6 +41,7 @@ export interface SystemMessageKind {
 type EventNotice =
   | 'notifyAboutEventNew'
   | 'notifyAboutEventUpdated'
+  | 'notifyAboutEventCanceled'
   | 'notifyAboutEventFinalized'
   | 'notifyAboutEventDeleted'
 
@@ -83,7 +84,7 @@ const kinds = {
   EVENT_FINALIZED: event(({ fromVote }) => (fromVote ? 'event_finalized' : 'event_new'), 'notifyAboutEventFinalized'),
   EVENT_CANCELED: event(
     ({ openVote }) => (openVote ? 'event_poll_canceled' : 'event_canceled'),
-    'notifyAboutEventUpdated',
+    'notifyAboutEventCanceled',
   ),
   EVENT_DELETED: event(
     ({ openVote }) => (openVote ? 'event_poll_canceled_and_deleted' : 'event_canceled_and_deleted'),

@@ -2,6 +2,7 @@
 import { useBackend } from '@/testing/useBackend'
 import { expect, it, vi } from 'vitest'
 import { effectScope, type VNode } from 'vue'
+import { rootEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { popups } from '@/ui/modal/popups'
 import type { EditedEvent } from '../data/Event'
@@ -80,4 +81,25 @@ it('who moves an event or a date of a poll to another day is told that people ha
   const poll = (await EventCacheService.load(group, 'e1'))!
   const moved = poll.possibleEventDates.map((option) => ({ ...option, date: { ...option.date, year: date.year + 1 } }))
   expect([await ask(poll), await ask({ ...poll, possibleEventDates: moved })]).toEqual(['', told])
+})
+
+it('who edits an event that somebody else cancels reads that the changes can no longer be saved', async () => {
+  await backend.signInHere('lea')
+  const group = { id: 'g1' }
+  const opened = (await EventCacheService.load(group, 'e3'))!
+  const scope = effectScope()
+  const others = scope.run(() => watchOthers(group, opened, () => {}))!
+  await EventDataService.cancelEvent('e3', 'g1', false, '')
+  const read = async () => {
+    const { body, answer } = await vi.waitUntil(() => popups[0])
+    answer(false)
+    return body
+  }
+  const told = (userDisplayName: string) => t('events.popup.body.reload_canceled_event', { userDisplayName })
+  void others.loadNewest({ ...opened, name: 'Visit' })
+  expect(await read()).toBe(told(t('events.label.somebody')))
+  await vi.waitUntil(() => !popups.length)
+  rootEvents.send('update:event-canceled', { groupId: 'g1', eventId: 'e3', userDisplayName: 'Ada' })
+  expect(await read()).toBe(told('Ada'))
+  scope.stop()
 })

@@ -31,12 +31,16 @@ function changesIn(event: EditedEvent, before: EditedEvent) {
 
 const settingsOf = (event: EditedEvent) => ({ ...partsOf(event).options, ...partsOf(event).reminder })
 
-type News = 'reload_event' | 'event_poll_closed_by_other_person' | 'event_deleted_by_other_person'
+type News =
+  | 'reload_event'
+  | 'reload_canceled_event'
+  | 'event_poll_closed_by_other_person'
+  | 'event_deleted_by_other_person'
 
 /** Tells what has happened to the event. Only a change leaves the user a choice. */
 function tell(what: News, userDisplayName: string) {
   const texts = [t(`events.popup.title.${what}`), t(`events.popup.body.${what}`, { userDisplayName })] as const
-  return what === 'reload_event'
+  return what === 'reload_event' || what === 'reload_canceled_event'
     ? ZvPopupService.confirm(...texts, t('common.button.yes_reload'))
     : ZvPopupService.alert(...texts)
 }
@@ -83,6 +87,7 @@ export function watchOthers(
   }
   const ends = [
     BackgroundUpdateService.listenToEventUpdated(on('reload_event')),
+    BackgroundUpdateService.listenToEventCanceled(on('reload_canceled_event')),
     BackgroundUpdateService.listenToEventFinalized(on('event_poll_closed_by_other_person')),
     BackgroundUpdateService.listenToEventDeleted(on('event_deleted_by_other_person')),
   ]
@@ -117,7 +122,7 @@ export function watchOthers(
       isOverwriting = false
       return event
     } else if (!event.canceled && !isUndoing(edited, event)) return event
-    else if (await ask(id, 'reload_event', somebody)) known = [event]
+    else if (await ask(id, event.canceled ? 'reload_canceled_event' : 'reload_event', somebody)) known = [event]
     return false
   }
 

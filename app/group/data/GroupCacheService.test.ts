@@ -12,6 +12,7 @@ import { router } from '@/shell/router'
 import { subjects } from '@/shell/subjects'
 import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { toasts } from '@/ui/notices/toasts'
 import type { Group } from '../Group'
 import type { GroupWrapper, NewestEntry } from '../GroupWrapper'
@@ -415,6 +416,18 @@ it('takes over what documents and events ask of the user, for new groups too', a
   } as unknown as typeof subjects.event
   appEvents.send('events:refreshed', [{ groupId: id }])
   await vi.waitFor(() => expect(getGroupWrapper(id)?.userHasToVote).toBe(true))
+})
+
+it('asks for the events again later when a changed one could not be loaded, as people are told', async () => {
+  const refreshEvents = vi.fn<() => Promise<void>>().mockResolvedValue()
+  subjects.event = { load: () => Promise.reject({ status: 500 }), refreshEvents } as unknown as typeof subjects.event
+  vi.spyOn(ZvUpdateService, 'callWithDelayAndLowPrio').mockImplementationOnce(async (_key, _delay, task) => {
+    await task()
+    return 'success'
+  })
+  rootEvents.send('update:event-updated', { groupId: aGroup().group.id, eventId: 'e1', userDisplayName: 'Lea' })
+  await vi.waitFor(() => expect(refreshEvents).toHaveBeenCalledOnce())
+  subjects.event = undefined
 })
 
 it('keeps the groups when the server fails, and tries the newest messages again', async () => {

@@ -5,9 +5,13 @@ import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { subjects } from '@/shell/subjects'
 import { BackgroundUpdateService } from '@/shell/update/BackgroundUpdateService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { activeGroup } from './activeGroup'
 import { groupLoading } from './groupLoading'
 import { groupStore } from './groupStore'
+
+/** So long after a failure the events are asked for again, in milliseconds. */
+const RETRY = 15_000
 
 async function reloadEvent(groupId: Id, eventId: Id, refreshBadges: boolean) {
   const wrapper = groupStore.find(groupId)
@@ -22,6 +26,7 @@ async function reloadEvent(groupId: Id, eventId: Id, refreshBadges: boolean) {
       t('group.notification.body.event_list_refresh_error'),
       t('group.notification.title.event_list_refresh_error'),
     )
+    void ZvUpdateService.callWithDelayAndLowPrio('events_retry', RETRY, async () => subjects.event?.refreshEvents())
   }
 }
 
@@ -54,6 +59,7 @@ function start() {
   const reload = ({ groupId, eventId }: EventNotice) => void reloadEvent(groupId, eventId, true)
   BackgroundUpdateService.listenToEventNew(reload)
   BackgroundUpdateService.listenToEventUpdated(reload)
+  BackgroundUpdateService.listenToEventCanceled(reload)
   BackgroundUpdateService.listenToEventUserHasVoted(reload)
   BackgroundUpdateService.listenToEventUserHasChangedParticipation(reload)
   BackgroundUpdateService.listenToEventFinalized(reload)

@@ -28,6 +28,7 @@ const listenTo =
 export const BackgroundUpdateService = {
   notifyAboutEventNew: notifyAboutEvent('update:event-new'),
   notifyAboutEventUpdated: notifyAboutEvent('update:event-updated'),
+  notifyAboutEventCanceled: notifyAboutEvent('update:event-canceled'),
   notifyAboutEventFinalized: notifyAboutEvent('update:event-finalized'),
   notifyAboutEventDeleted: notifyAboutEvent('update:event-deleted'),
   notifyAboutEventUserHasVoted: notifyAboutEvent('update:event-user-has-voted'),
@@ -40,6 +41,7 @@ export const BackgroundUpdateService = {
 
   listenToEventNew: listenTo('update:event-new'),
   listenToEventUpdated: listenTo('update:event-updated'),
+  listenToEventCanceled: listenTo('update:event-canceled'),
   listenToEventFinalized: listenTo('update:event-finalized'),
   listenToEventDeleted: listenTo('update:event-deleted'),
   listenToEventUserHasVoted: listenTo('update:event-user-has-voted'),
