@@ -2,6 +2,7 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { mapsOf } from '../backend/place/mapService'
+import { fieldsOf } from '../backend/user/profile'
 import { PHONE, useApp, rendered } from './support'
 
 const app = useApp()
@@ -92,6 +93,7 @@ test('the first type of its own that a map of users gets is saved before locatio
   const map = mapsOf(app.tenant()).get('m2')!
   const [berlin, hamburg] = map.types
   Object.assign(map, { types: [berlin, hamburg], entries: [] })
+  for (const field of fieldsOf(app.tenant())) field.enabled &&= field.type !== 'longitude-latitude'
   const page = await app.openLink('/map/m2', { as: 'mara' })
   await page.getByRole('heading', { name: 'Colleagues' }).getByRole('button').click()
   const add = dialog(page).getByRole('button', { name: 'Add location' })
@@ -100,4 +102,6 @@ test('the first type of its own that a map of users gets is saved before locatio
   await press(page, 'Add type')
   await expect.poll(() => add.isEnabled()).toBe(false)
   await dialog(page).getByText('Save the map to be able to add locations.').waitFor()
+  await dialog(page).getByText('User locations (0)').click()
+  await dialog(page).getByText('no field of the type “Address” yet').waitFor()
 })
