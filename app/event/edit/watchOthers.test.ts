@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
+import { flushPromises } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
 import { effectScope, type VNode } from 'vue'
 import { rootEvents } from '@/shell/events'
@@ -101,5 +102,20 @@ it('who edits an event that somebody else cancels reads that the changes can no 
   await vi.waitUntil(() => !popups.length)
   rootEvents.send('update:event-canceled', { groupId: 'g1', eventId: 'e3', userDisplayName: 'Ada' })
   expect(await read()).toBe(told('Ada'))
+  scope.stop()
+})
+
+it('who edits a poll that somebody else closes can stay and copy what is typed', async () => {
+  await backend.signInHere('lea')
+  const opened = (await EventCacheService.load({ id: 'g1' }, 'e1'))!
+  const close = vi.fn<() => void>()
+  const scope = effectScope()
+  scope.run(() => watchOthers({ id: 'g1' }, opened, close))
+  rootEvents.send('update:event-finalized', { groupId: 'g1', eventId: 'e1', userDisplayName: 'Ada' })
+  const [stay, reload] = (await vi.waitUntil(() => popups[0])).buttons
+  expect(reload?.text).toBe(t('common.button.yes_reload'))
+  popups[0]!.answer(stay!.onTap?.())
+  await flushPromises()
+  expect(close).not.toHaveBeenCalled()
   scope.stop()
 })

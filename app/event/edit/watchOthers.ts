@@ -37,12 +37,12 @@ type News =
   | 'event_poll_closed_by_other_person'
   | 'event_deleted_by_other_person'
 
-/** Tells what has happened to the event. Only a change leaves the user a choice. */
+/** Tells what has happened to the event. While it is there, the user can stay to copy what is typed. */
 function tell(what: News, userDisplayName: string) {
   const texts = [t(`events.popup.title.${what}`), t(`events.popup.body.${what}`, { userDisplayName })] as const
-  return what === 'reload_event' || what === 'reload_canceled_event'
-    ? ZvPopupService.confirm(...texts, t('common.button.yes_reload'))
-    : ZvPopupService.alert(...texts)
+  return what === 'event_deleted_by_other_person'
+    ? ZvPopupService.alert(...texts)
+    : ZvPopupService.confirm(...texts, t('common.button.yes_reload'))
 }
 
 /**
