@@ -397,6 +397,14 @@ test('where only owners write, everybody else is told so', async () => {
   expect(await message.getAttribute('placeholder')).toBe('Chat deactivated')
   expect(await message.isDisabled()).toBe(true)
   expect(await page.locator('.composer button').count()).toBe(0)
+  for (const [tab, title] of [
+    ['Images', 'Image gallery is still empty'],
+    ['Documents', 'No documents shared yet'],
+  ]) {
+    await page.locator('.group__tab', { hasText: tab }).click()
+    await page.getByRole('heading', { name: title }).waitFor()
+    expect(await page.getByText(/the first (image|document)/).count()).toBe(0)
+  }
 
   // The settings can change under somebody's hands.
   await page.evaluate(() => (location.hash = '#/group/messages?groupId=g1'))

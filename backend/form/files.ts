@@ -77,6 +77,16 @@ function holderFor(tenant: Tenant, user: User, galleryId: Id) {
   })
 }
 
+/** Whether a file stands in something that the user is still to work on. */
+function isInTask(tenant: Tenant, user: User, galleryId: Id) {
+  const { forms, sendings, holders } = formsOf(tenant)
+  return [...(holders.get(galleryId) ?? [])].some((id) => {
+    const sending = sendings.get(id)
+    const form = sending ? ownCopy(tenant, user, sending) : forms.get(id)
+    return form !== undefined && isWith(tenant, user, form)
+  })
+}
+
 function hidesPeople(tenant: Tenant, holderId: Id) {
   const { forms, sendings } = formsOf(tenant)
   const form = forms.get(holderId) ?? sendings.get(holderId)?.original
@@ -99,7 +109,10 @@ export function filePlaceOf(tenant: Tenant, { id, title, type }: StoredTemplate)
       // A picture for the text of a template; what was uploaded for a form is its author's until the form is sent.
       return user.admin && !file.owner?.secondLevelKey
     },
-    isListed: isPartOfSomething,
+    // What was sent with a template that was withdrawn is out of sight with it.
+    isListed: (user, file) =>
+      isPartOfSomething(user, file) &&
+      (templates.get(id)?.published || isShownTo(user, file) || isInTask(tenant, user, file.galleryId)),
     partOf(file, user) {
       const holder = user && !isShownTo(user, file) && holderFor(tenant, user, file.galleryId)
       return holder ? { secondLevelKey: holder } : undefined

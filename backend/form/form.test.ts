@@ -411,6 +411,19 @@ it('a file that is not saved yet, or was taken out before the form was sent, rea
   expect(await seenBy('u2', right)).toEqual([true, 200])
 })
 
+it('files that went out with a template are withdrawn with it, but for those who have to work on it', async () => {
+  const draft = await start('u3', 't6')
+  const galleryId = await upload('u3', `template/t6/form/${draft.id}/item/t6file`)
+  await flow('u3', `form/${draft.id}`, 'PUT', { items: [{ id: 't6file', values: [galleryId] }] })
+  await step('u3', draft, { actionType: 'FORWARD', restriction: { userIds: ['u5'], userGroupIds: [] } })
+  const finds = async (userId: string) => (await documents(userId)).some((file) => file.galleryId === galleryId)
+  const template = formsOf(server.tenant()).templates.get('t6')!
+  template.published = false
+  expect([await finds('u3'), await finds('u5')]).toEqual([false, true])
+  template.published = true
+  expect([await finds('u3'), await finds('u5')]).toEqual([true, true])
+})
+
 it('the attachment of a campaign leads everybody to it, also when it was uploaded for a preview', async () => {
   const preview = await start('u3', 't6')
   const galleryId = await upload('u3', `template/t6/form/${preview.id}/item/t6file`)

@@ -13,6 +13,7 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { setFlags } from '@/document/data/documentFlags'
 import { UploadService } from '@/document/upload/UploadService'
 import { UserCacheService } from '@/user/data/UserCacheService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { PopupPromise } from '@/ui/modal/popups'
 import { toasts } from '@/ui/notices/toasts'
 import { addMorePosts } from '../../../backend/channel/demo/posts'
@@ -20,7 +21,7 @@ import { touch } from '../../../backend/frame/tenant'
 import { ArticleService } from '../ArticleService'
 import type { ArticleStream, ArticleWrapper } from '../ChannelWrapper'
 import { articleStore } from './articleStore'
-import type { Article, Comment } from './Channel'
+import type { Article, Channel, Comment } from './Channel'
 import { ChannelCacheService as channels } from './ChannelCacheService'
 import { channelLifecycle } from './channelLifecycle'
 import { likes } from './channelRules'
@@ -303,6 +304,20 @@ it.each([
   await ArticleService.save({ channelWrapper: find(), article, publish: true })
   expect(vi.mocked(ZvPopupService.confirm).mock.lastCall![0]).toBe(question)
 })
+
+it.each([
+  ['u1', 0],
+  ['u2', 1],
+])(
+  'when a new channel has only %s for an admin, its creator u1 reads %i times that one has to be added',
+  async (id, times) => {
+    vi.spyOn(ContentDataService, 'addOwnerToChannel').mockRejectedValueOnce(new Error('refused'))
+    const failure = vi.spyOn(NotificationFactory, 'error').mockClear()
+    const ownerRestriction = { userIds: [id], userGroupIds: [] }
+    await channels.createChannel({ names: { en: 'Garden' }, ownerRestriction } as unknown as Channel)
+    expect(failure).toHaveBeenCalledTimes(times)
+  },
+)
 
 it('pins three posts at most, and for those who may', async () => {
   await channels.refreshChannelArticles(find('c4'))

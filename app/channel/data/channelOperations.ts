@@ -64,7 +64,8 @@ async function createChannel(channel: Channel): Promise<ChannelWrapper> {
       'createoreditchannel.notification.body.add_owner_error',
       'createoreditchannel.notification.title.add_owner_error',
     ]
-    reportFailure(error, 'ChannelCacheService: Error adding current user as channel owner', { tell: keys })
+    const isNamed = wrapper.channel.ownerRestriction.userIds.includes(UserService.getUserId()!)
+    reportFailure(error, 'ChannelCacheService: Error adding current user as channel owner', { tell: !isNamed && keys })
     return wrapper // the channel is there
   }
 }

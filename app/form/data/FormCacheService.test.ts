@@ -249,6 +249,21 @@ it('tells that nobody would get a form whose recipients have all left, and keeps
   expect((await forms.loadForm(form.id)).form.flowState).toBe('INIT')
 })
 
+it('tells visitors, too, and nothing of saved answers: nobody brings these back to them', async () => {
+  const template = formsOf(backend.tenant()).templates.get('t4')!
+  const [list] = template.recipients!.L1!
+  template.recipients = { L1: [{ ...list!, restriction: { userIds: [], userGroupIds: [] } }] }
+  await backend.signOutHere()
+  await forms.findFormTemplateWrapper('t4')
+  const { form } = await forms.createPublicForm(forms.generateFormWrapperInstance('t4')!.form)
+  const told = vi.spyOn(NotificationFactory, 'error')
+  await expect(forms.doNextStepForForm(form, false, true)).rejects.toThrow('400')
+  expect(told).toHaveBeenCalledWith(
+    t('form-view-questions.popup.body.no_recipients.visitor'),
+    t('form-view-questions.popup.title.no_recipients'),
+  )
+})
+
 it('a visitor finds the template of a public form and sends it', async () => {
   await backend.signOutHere()
   expect(await forms.findFormTemplateWrapper('t1')).toBeUndefined()

@@ -95,8 +95,9 @@ async function findTaken(form: FormInstance, { actionType, flowState }: FormActi
   return now?.histories.some(({ from, to }) => from === flowState && to === wanted) ? now : undefined
 }
 
-const NO_RECIPIENTS: [TextKey, TextKey] = [
-  'form-view-questions.popup.body.no_recipients',
+/** What visitors have written is kept for nobody, and they know no administrator. */
+const noRecipients = (publicArea: boolean): [TextKey, TextKey] => [
+  `form-view-questions.popup.body.no_recipients${publicArea ? '.visitor' : ''}`,
   'form-view-questions.popup.title.no_recipients',
 ]
 
@@ -125,7 +126,7 @@ async function send(form: FormInstance, action: FormAction, publicArea: boolean)
     else if (!(await tellIfImpossible(error, () => mayStillSend(form, publicArea)))) {
       // The server refuses a form that is still open when nobody would get it, its user group being empty.
       const isForNobody = ServerErrorService.badRequest(error) && (action.recipientIds || action.restriction)
-      const tell = isForNobody ? NO_RECIPIENTS : true
+      const tell = isForNobody ? noRecipients(publicArea) : true
       reportFailure(error, 'FormCacheService: Error processing form', { tell })
     }
     throw error

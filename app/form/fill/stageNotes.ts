@@ -19,11 +19,12 @@ const anonymity = (what: PopupUnder<'form-view-questions.helptext'>): Note => ({
 export function stageNotes({ type, flowType, flowState, assignedToMe, anonymous }: FormInstance) {
   const isFirst = flowState === 'INIT'
   const isProcessed = type === 'form' && flowType === 'LEVEL_TWO' && assignedToMe
+  const isAnswered = type === 'survey' && flowState === 'L1' && assignedToMe
   return [
     isProcessed && flowState === 'L1' && twoStages(1),
     isProcessed && flowState === 'L2' && twoStages(2),
     isFirst && anonymous.INIT && anonymity(`${type}_will_be_sent_anonymous`),
     isFirst && anonymous.L1 && type === 'survey' && anonymity('survey_will_be_answered_anonymous'),
-    flowState === 'L1' && anonymous.L1 && type === 'survey' && anonymity('survey_your_answer_is_anonymous'),
+    isAnswered && anonymous.L1 && anonymity('survey_your_answer_is_anonymous'),
   ].filter((note) => note !== false)
 }

@@ -1,7 +1,7 @@
-import { GroupCacheService } from '@/group/data/GroupCacheService'
-import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { Id } from '@/shell/records'
 import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
+import { GroupCacheService } from './data/GroupCacheService'
+import type { GroupWrapper } from './GroupWrapper'
 
 /** Whether the user may write in a chat. */
 export const mayWrite = ({
