@@ -106,6 +106,21 @@ test('on a phone that lies on its side the month can be turned, and today comes 
   await expect.poll(() => today.evaluate(isInView)).toBe(true)
 })
 
+test('a calendar that stays open goes along with the time, and its list begins with the latest entries', async () => {
+  const page = await app.openLink('/calendar/k1', { as: 'lea' })
+  const heading = page.locator('.zv-calendar h2').first()
+  await heading.waitFor()
+  const later = new Date(new Date().getFullYear() + 2, 1, 29)
+  await page.clock.setFixedTime(later)
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange'))) // as when a laptop opens
+  await expect
+    .poll(() => heading.textContent())
+    .toBe(later.toLocaleDateString('en', { month: 'long', year: 'numeric' }))
+  await page.getByText('List view').click()
+  const latest = page.locator('.zv-calendar article').last()
+  await expect.poll(() => latest.evaluate((card) => card.getBoundingClientRect().top < innerHeight)).toBe(true)
+})
+
 test('a member subscribes on a phone, and a new address ends the old one', async () => {
   const page = await app.openLink('/calendar/k1', PHONE)
   await page.getByRole('button', { name: 'Subscribe to events' }).click()
