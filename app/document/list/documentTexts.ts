@@ -1,5 +1,6 @@
 import { dayjs } from '@/shell/languages/dates'
 import { t } from '@/shell/languages/texts'
+import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 import type { Iso, Multilingual } from '@/shell/records'
@@ -41,7 +42,7 @@ export const isAnonymous = ({ uploadBy }: Pick<DocumentMetadata, 'uploadBy'>) =>
 export const uploadDayText = (date: Iso) =>
   dayjs(date).locale(ZvLanguageService.getLanguage()).format('ddd, Do MMM YYYY')
 
-export const dueDateText = (date: Iso) => dayjs(date).locale(ZvLanguageService.getLanguage()).format('ddd, Do MMM LT')
+export const dueDateText = (date: Iso) => ZvDateFormatService.formatDateAndTime(date)
 
 /** "Opened by 3/12", or "3 people" where nobody knows of how many. */
 export function readsText({ reads = [] }: DocumentMetadata, totalUsersCount = -1) {

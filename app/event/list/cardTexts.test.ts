@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest'
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import type { Group } from '@/group/Group'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { Event, EventWrapper } from '../data/Event'
@@ -29,8 +29,11 @@ test.each([
   expect(answerOf(wrapperOf({ ...event, userParticipation }, { oneOtherIsGoing: true }), group)?.text).toBe(text)
 })
 
+afterEach(() => void vi.useRealTimers())
+
 test('what the user is to do has its deadline, if there is one', () => {
-  const reminder = { voteTimeLimit: '2027-01-06T12:00:00', participationTimeLimit: '2027-01-06T12:00:00' }
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-30T12:00:00') })
+  const reminder = { voteTimeLimit: '2027-01-06T12:00:00', participationTimeLimit: '2026-12-31T12:00:00' }
   const asked = { needsUsersVote: true, needsUsersParticipationDecision: true }
   const texts = [
     taskOf(wrapperOf({ state: 'VOTE', reminder }, asked)),
@@ -39,8 +42,8 @@ test('what the user is to do has its deadline, if there is one', () => {
     taskOf(wrapperOf({ reminder })),
   ]
   expect(texts.map((text) => text?.replace(/\s/g, ' '))).toEqual([
-    'Vote until Wed, 6th Jan 12:00 PM',
-    'RSVP until 6th Jan 12:00 PM',
+    "Vote until Wed, 6th Jan '27 12:00 PM",
+    'RSVP until Thu, 31st Dec 12:00 PM',
     'RSVP',
     undefined,
   ])

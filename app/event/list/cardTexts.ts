@@ -2,25 +2,24 @@ import { mdiCheck, mdiClose, mdiHelp } from '@quasar/extras/mdi-v7'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { dayjs } from '@/shell/languages/dates'
 import { t, type KeyUnder } from '@/shell/languages/texts'
+import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import type { Iso } from '@/shell/records'
 import type { Event, EventWrapper, ParticipationState } from '../data/Event'
 import { EventService } from '../data/EventService'
 
-const format = (date: Iso, pattern: string) => dayjs(date).locale(ZvLanguageService.getLanguage()).format(pattern)
-
 /** What the user is asked to do, and until when. */
 function taskOf({ event, needsUsersVote, needsUsersParticipationDecision }: EventWrapper) {
-  const [key, limit, pattern] =
+  const [key, limit] =
     event.state === 'VOTE'
-      ? [needsUsersVote && ('needs_your_vote' as const), event.reminder?.voteTimeLimit, 'ddd, Do MMM LT']
+      ? [needsUsersVote && ('needs_your_vote' as const), event.reminder?.voteTimeLimit]
       : [
           needsUsersParticipationDecision && ('needs_your_participation_decision' as const),
           event.reminder?.participationTimeLimit,
-          'Do MMM LT',
         ]
   if (!key) return undefined
-  return limit ? `${t(`events.label.${key}_until`)} ${format(limit, pattern)}` : t(`events.label.${key}`)
+  return limit
+    ? `${t(`events.label.${key}_until`)} ${ZvDateFormatService.formatDateAndTime(limit)}`
+    : t(`events.label.${key}`)
 }
 
 const answers: Record<
