@@ -249,6 +249,20 @@ test('a link asks for the second factor that the organisation wants', async () =
   await finish(page)
 })
 
+test('a code that an invited person has asked for by mail leads to the second factor, too', async () => {
+  app.tenant().properties.tenantConfigProfileFieldResponseList![0]!.multiFactorAuth = true
+  const { username } = Object.assign(app.tenant().users.get('u9')!, { custom1: 'P-1' })
+  const page = await openRegistration('Sign up with email or phone number')
+  await page.getByLabel('Email or phone number').fill(username!)
+  await submit(page)
+  await page.getByText('Check your email').waitFor()
+  await code(page).fill((await lastMessage()).code)
+  await submit(page)
+  await page.getByLabel('Personnel number').fill('P-1')
+  await submit(page)
+  await page.getByText('is now verified').first().waitFor()
+})
+
 test('who registers alone is asked for no second factor, which only people who were invited have', async () => {
   app.tenant().properties.tenantConfigProfileFieldResponseList![0]!.multiFactorAuth = true
   const body = { username: 'new@demo.example', language: 'en' }
