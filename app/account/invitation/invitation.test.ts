@@ -107,6 +107,10 @@ test('a sheet tells the way in that the organisation has', () => {
   ])
     expect(open).toContain(text)
 
+  // Members who invite don't get to see the address.
+  const byMember = textOf(wrapperOf({ userEmailAddressIsKnown: true }))
+  for (const text of ['"NAME"', '"Berg, Anna"']) expect(byMember).toContain(text)
+
   setTenant({ outboundAuthenticationLoginEnabled: true, outboundAuthenticationUrlAuthorize: 'https://id.example' })
   const atCompany = textOf(wrapperOf({}))
   expect(atCompany).toContain('Tap “Sign in with company account”')
