@@ -121,8 +121,10 @@ test('an invitation without an address asks for one, and for the code that is se
   for (const [typed, message] of [
     ['tom@other.example', 'this extension is not permitted'],
     ['tom@demo.example', 'already in use'],
+    [`${'a'.repeat(60)}@demo.example`, 'must not exceed a length of 64'], // and isn't cut to another one
   ]) {
-    await address.fill(typed!)
+    await address.fill('')
+    await address.pressSequentially(typed!)
     await submit(page)
     await page.getByText(message!).waitFor()
   }
