@@ -36,6 +36,13 @@ test('a colleague is found by a few letters, and others by what their profiles s
   await expect.poll(() => people(page).count()).toBe(1) // the text is still there
 })
 
+test('superiors find no more people than members do, and read why', async () => {
+  app.tenant().properties.userNotSearchable = true
+  app.tenant().users.get('u4')!.superior = true
+  const page = await app.openLink('/userdirectory')
+  await page.getByText('Only users shown who').waitFor()
+})
+
 test('on a phone people follow the groups that the filter of the start page finds', async () => {
   const page = await app.openHome(PHONE)
   await page.getByLabel('Search chats, groups and channels').fill('ozt')

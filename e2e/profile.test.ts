@@ -121,6 +121,18 @@ test('an administrator corrects a surname without filling in what an import has 
   await dialog(own).getByText('Given name must be 2 characters at least.').waitFor()
 })
 
+test('a superior edits a profile without its address to sign in, which only administrators see', async () => {
+  app.tenant().properties.editUserProfileSuperiorEnabled = true
+  userOf('u2').language = 'en'
+  const page = await app.openLink('/user-profile?userId=u4', { as: 'jonas' })
+  await press(page, 'Edit Profile')
+  await field(page, 'inputUserSurName').fill('Kellermann')
+  expect(await field(page, 'inputUserEmail').count()).toBe(0)
+  await saveButton(page).click()
+  await isClosed(page)
+  expect(userOf('u4')).toMatchObject({ lastname: 'Kellermann', username: 'tom@demo.example' })
+})
+
 test('on a phone: deleted in the profile, and unknown to a link afterwards', async () => {
   const page = await app.openLink('/user-profile?userId=u9', { as: 'mara', ...PHONE })
   await press(page, 'Delete user')

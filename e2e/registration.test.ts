@@ -121,8 +121,10 @@ test('an invitation without an address asks for one, and for the code that is se
   for (const [typed, message] of [
     ['tom@other.example', 'this extension is not permitted'],
     ['tom@demo.example', 'already in use'],
+    [`${'a'.repeat(60)}@demo.example`, 'must not exceed a length of 64'], // and isn't cut to another one
   ]) {
-    await address.fill(typed!)
+    await address.fill('')
+    await address.pressSequentially(typed!)
     await submit(page)
     await page.getByText(message!).waitFor()
   }
@@ -247,6 +249,20 @@ test('a link asks for the second factor that the organisation wants', async () =
   await submit(page)
   await page.getByText('is now verified').first().waitFor()
   await finish(page)
+})
+
+test('a code that an invited person has asked for by mail leads to the second factor, too', async () => {
+  app.tenant().properties.tenantConfigProfileFieldResponseList![0]!.multiFactorAuth = true
+  const { username } = Object.assign(app.tenant().users.get('u9')!, { custom1: 'P-1' })
+  const page = await openRegistration('Sign up with email or phone number')
+  await page.getByLabel('Email or phone number').fill(username!)
+  await submit(page)
+  await page.getByText('Check your email').waitFor()
+  await code(page).fill((await lastMessage()).code)
+  await submit(page)
+  await page.getByLabel('Personnel number').fill('P-1')
+  await submit(page)
+  await page.getByText('is now verified').first().waitFor()
 })
 
 test('who registers alone is asked for no second factor, which only people who were invited have', async () => {

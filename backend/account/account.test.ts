@@ -169,6 +169,10 @@ test('invitations: an address can follow later, and a second factor is asked for
   expect((await confirm('TWOFA1', undefined, harbour)).status).toBe(401)
   expect((await confirm('TWOFA1', '0815', harbour)).status).toBe(401)
   expect((await confirm('TWOFA1', '4711', harbour)).status).toBe(200)
+  const { properties, users } = server.tenant()
+  properties.tenantConfigProfileFieldResponseList![0]!.multiFactorAuth = true
+  users.get('u9')!.custom1 = 'Dock 7'
+  expect((await confirm('ABC123', 'DOCK 7')).status).toBe(200)
 
   const token = await server.signIn('tom')
   const invitee = { lastname: 'Berg', email: 'berg@demo.example', username: 'berg@demo.example', notSearchable: false }

@@ -149,13 +149,15 @@ registrationService.post('/confirmation/code', async (call) => {
   })
 })
 
-/** Who was invited with a value in the second-factor field must know it. */
+/** Who was invited with a value in the second-factor field must know it, but not its case: phones type it in capitals. */
 function secondFactorFits(tenant: Tenant, user: User, answers: Record<string, unknown>[]) {
   return fieldsOf(tenant)
     .filter((field) => field.multiFactorAuth && user[slotOf(field.customFieldId)])
     .every(({ customFieldId }) =>
       answers.some(
-        (answer) => Number(answer.customFieldId) === customFieldId && answer.value === user[slotOf(customFieldId)],
+        (answer) =>
+          Number(answer.customFieldId) === customFieldId &&
+          textOf(answer.value).toLowerCase() === user[slotOf(customFieldId)]?.toLowerCase(),
       ),
     )
 }

@@ -20,7 +20,7 @@ const tableOf = (columns: Column[], forms: StoredForm[]): FormExportData => ({
   records: forms.map((form) => ({ data: columns.map(({ read }, column) => ({ column, ...read(form) })) })),
 })
 
-/** The columns about a person. Addresses to sign in with are for those who also see them in the profiles. */
+/** The columns about a person. What people sign in with is for administrators, as the app tells them. */
 function personColumns(tenant: Tenant, me: User, idOf: (form: StoredForm) => Id | undefined, suffix = ''): Column[] {
   const column = (name: string, read: (user: User) => string | undefined): Column => ({
     type: `${name}${suffix}` as ExportColumnType,
@@ -32,7 +32,7 @@ function personColumns(tenant: Tenant, me: User, idOf: (form: StoredForm) => Id 
   const login = column('LOGIN', ({ username, mobilePhoneNumber }) => username ?? mobilePhoneNumber)
   return [
     column('USERID', ({ id }) => id),
-    ...(me.admin || me.superior ? [login] : []),
+    ...(me.admin ? [login] : []),
     column('USERNAME', ({ alias, firstname, lastname }) => alias || displayName(firstname, lastname)),
   ]
 }

@@ -11,6 +11,9 @@ type Sent = Record<string, string>
 /** The end of a text's key, and whom or what the text names. */
 export type Reason = Pick<ImportError, 'value' | 'about'>
 
+/** The sign-in takes no longer address. */
+const LONGEST = 64
+
 /**
  * Finds an address that may not come in, or a value that would be nobody's: written, it would bring the next row with the
  * same to the wrong person.
@@ -22,6 +25,7 @@ export function mistakeIn(
 ): Reason | undefined {
   if (username && !/^[^\s@]+@[^\s@][^\s@.]*\.[^\s@]+$/.test(username)) return { value: 'no_email', about: username }
   const isNew = username?.toLowerCase() !== user?.username?.toLowerCase()
+  if (username && isNew && username.length > LONGEST) return { value: 'address_too_long', about: username }
   if (username && isNew && !isAllowedAddress(tenant, username)) return { value: 'address_not_allowed', about: username }
   // Only a whole number signs in. A spreadsheet that is saved as text makes "4,91716E+11" of one.
   if (mobilePhoneNumber && !/^\+\d{5,15}$/.test(plainPhone(mobilePhoneNumber)))

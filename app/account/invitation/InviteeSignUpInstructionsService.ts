@@ -13,9 +13,13 @@ import { UserCacheService } from '@/user/data/UserCacheService'
 import { UserDataService } from '@/user/data/UserDataService'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
 
-/** Hands a code to another app of the device. */
-const shareCode = (code: string) =>
-  ZvSocialShareService.share(`${t('addmembers.share_code.messages_email')} ${BASE_CONFIG.settings.appName}: ${code}`)
+/** Hands a code to another app of the device, with the organisation's name where the invited person is asked for that first. */
+function shareCode(code: string) {
+  const { appName, serverTenantName } = BASE_CONFIG.settings
+  const text = `${t('addmembers.share_code.messages_email')} ${appName}: ${code}`
+  const place = BASE_CONFIG.features.tenantKeyRequired ? `, ${t('common.label.tenant_key')}: ${serverTenantName}` : ''
+  return ZvSocialShareService.share(text + place)
+}
 
 /** Sends an invitation once more. True when it has left; otherwise the user has been told why not. */
 async function remind({ user }: UserWrapper, send: () => Promise<unknown>) {

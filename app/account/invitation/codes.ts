@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { subjects } from '@/shell/subjects'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { canRegister } from '@/user/data/smallProfile'
 import type { UserWrapper } from '@/user/data/User'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
 import { RegistrationService } from '../registration/RegistrationService'
@@ -19,7 +20,7 @@ export interface InviteeWithCode {
 export const inviteeOf = (userWrapper: UserWrapper, code?: string): InviteeWithCode =>
   reactive({ userWrapper, code, hasFailed: false })
 
-export const isUnregistered = ({ smallProfile }: UserWrapper) => smallProfile.isCreated || smallProfile.isInvited
+export const isUnregistered = ({ smallProfile }: UserWrapper) => canRegister(smallProfile)
 
 /** Whether the sheet can tell the way in: with a company account nobody needs a code. */
 export const hasWayIn = ({ code }: InviteeWithCode) => Boolean(code) || !RegistrationService.hasPasswords()

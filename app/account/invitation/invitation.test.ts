@@ -5,6 +5,7 @@ import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserService } from '@/shell/session/UserService'
 import { subjects } from '@/shell/subjects'
 import { tenant } from '@/tenant/tenantRecord'
+import { ZvSocialShareService } from '@/ui/share/ZvSocialShareService'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import type { User, UserWrapper } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -93,7 +94,7 @@ test('who comes in with a company account gets no code that opens nothing, but a
   expect([asked.mock.calls.length, hasWayIn(later), invitationText()]).toEqual([0, true, 'Invite…'])
 })
 
-test('a sheet tells the way in that the organisation has', () => {
+test('a sheet tells the way in that the organisation has', async () => {
   const textOf = (wrapper: UserWrapper) => JSON.stringify(signUpSheet({ userWrapper: wrapper, code: 'ABC123' }, {}))
   setTenant({ registrationWithEmailAllowed: true, outboundAuthenticationLoginEnabled: true })
   const anna = { email: 'a@b.example', firstname: 'Anna', lastname: 'Berg' }
@@ -107,6 +108,10 @@ test('a sheet tells the way in that the organisation has', () => {
   ])
     expect(open).toContain(text)
 
+  // Members who invite don't get to see the address.
+  const byMember = textOf(wrapperOf({ userEmailAddressIsKnown: true }))
+  for (const text of ['"NAME"', '"Berg, Anna"']) expect(byMember).toContain(text)
+
   setTenant({ outboundAuthenticationLoginEnabled: true, outboundAuthenticationUrlAuthorize: 'https://id.example' })
   const atCompany = textOf(wrapperOf({}))
   expect(atCompany).toContain('Tap “Sign in with company account”')
@@ -116,6 +121,12 @@ test('a sheet tells the way in that the organisation has', () => {
   vi.spyOn(BASE_CONFIG, 'features', 'get').mockReturnValue({ ...BASE_CONFIG.features, tenantKeyRequired: true })
   const byKey = textOf(wrapperOf({}))
   for (const text of ['Accept invitation', 'enter Company-ID', 'COMPANY-ID', '"NAME"']) expect(byKey).toContain(text)
+
+  const share = vi.spyOn(ZvSocialShareService, 'share').mockResolvedValue()
+  const settings = { ...BASE_CONFIG.settings, serverTenantName: 'harbour' }
+  vi.spyOn(BASE_CONFIG, 'settings', 'get').mockReturnValue(settings)
+  await InviteeSignUpInstructionsService.shareCode('ABC123')
+  expect(share).toHaveBeenCalledWith('Your registration code for Tellimora: ABC123, Company-ID: harbour')
 })
 
 test.each([

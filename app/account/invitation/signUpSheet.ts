@@ -31,10 +31,10 @@ const labels = (...names: string[]) =>
     { style: 'accountDetailsField' },
   )
 
-/** What the person signs in with, or the name when there is neither address nor number yet. */
-function loginOf({ user, smallProfile }: UserWrapper): [label: string, value: string | undefined] {
-  if (smallProfile.userEmailAddressIsKnown) return [text('email_address'), user.email]
-  if (smallProfile.userPhoneNumberIsKnown) return [text('mobile_phone_number'), user.mobilePhoneNumber]
+/** What the person signs in with, or the name when there is neither address nor number yet, or the inviter sees none. */
+function loginOf({ user, smallProfile }: UserWrapper): [label: string, value: string] {
+  if (user.email) return [text('email_address'), user.email]
+  if (user.mobilePhoneNumber) return [text('mobile_phone_number'), user.mobilePhoneNumber]
   return [t('common.label.name'), smallProfile.userDisplayName]
 }
 
@@ -83,7 +83,7 @@ function accountDetails({ userWrapper, code }: Invitee): PdfElement[] {
   return [
     { text: text('your_account_details').toUpperCase(), style: 'field', bold: true, margin: [0, 30, 0, 25] },
     labels(login, place),
-    row([value || userWrapper.smallProfile.userDisplayName, placeName], { style: 'field', margin: [0, 3, 0, 20] }),
+    row([value, placeName], { style: 'field', margin: [0, 3, 0, 20] }),
     labels(...codeIfNeeded(text('code')), text('web_url')),
     row([...codeIfNeeded(code), getWebBaseUrl(true)], { style: 'field' }),
     { text: text('cut_details'), fontSize: 9, margin: [0, 15, 0, 10] },

@@ -90,7 +90,8 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
       showError('registration_already_completed_error')
       return router.replace('/')
     }
-    if (ServerErrorService.unauthorized(error) && twoFactorAuthRequired && panel.value === 'code') {
+    if (ServerErrorService.unauthorized(error) && twoFactorAuthRequired) {
+      panel.value = 'code' // somebody who was invited with a second factor has had the code sent again
       const fieldName = twoFactorAuthPlaceholder
       serverErrors.value.twoFactorAuth = twoFactorAuthentication.value.trim()
         ? t('register.error.code.two-factor-auth-not-valid', { fieldName })

@@ -1,12 +1,17 @@
 import { t } from '@/shell/languages/texts'
 import { zvCheckEmailOrPhoneNumber, zvCheckEmailOrPhoneNumberWithWhitelist } from '@/ui/utilities/addressErrors'
 
+const isTooLong = (address: string) => address.length > 64
+
+/** Nobody could sign in with a longer address. */
+export const longAddressText = (address = '') => isTooLong(address) && t('register.error.email.maxlength')
+
 /** What is wrong with the address of a member. */
 export const memberAddressTexts = (address: string) => ({
   required: !address && t('signin.error.email_or_phone_number.required'),
   email_or_phone_number:
     zvCheckEmailOrPhoneNumber(address).email_or_phone_number && t('signin.error.email_or_phone_number.invalid'),
-  maxlength: address.length > 64 && t('signin.error.email_or_phone_number.maxlength'),
+  maxlength: isTooLong(address) && t('signin.error.email_or_phone_number.maxlength'),
 })
 
 /** What is wrong with the address of somebody who wants to join. */
@@ -17,6 +22,6 @@ export function newAddressTexts(address: string, excludePhone: boolean) {
     email: wrong.email && t('register.error.email.invalid'),
     email_or_phone_number: wrong.email_or_phone_number && t('register.error.email_or_phone_number.invalid'),
     email_whitelist: wrong.email_whitelist && t('register.error.email.not_in_whitelist'),
-    maxlength: address.length > 64 && t('register.error.email.maxlength'),
+    maxlength: longAddressText(address),
   }
 }

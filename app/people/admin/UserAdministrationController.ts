@@ -8,6 +8,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { showActions, type SheetAction } from '@/ui/modal/showActions'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { canRegister } from '@/user/data/smallProfile'
 import type { UserSearchFilter, UserWrapper } from '@/user/data/User'
 import { filterOf } from '@/user/search/searchChoices'
 import { UserSearchService } from '@/user/search/UserSearchService'
@@ -49,7 +50,11 @@ export function useUserAdministrationController(showResults: () => void) {
         { text: t('common.button.edit_profile'), icon: 'edit', run: () => editProfile(wrapper) },
         mayHavePicture(wrapper)
           ? { text: t('common.button.edit_avatar_image'), icon: 'camera', run: () => changePicture(wrapper) }
-          : { text: invitationText(), icon: 'unread', run: () => showCode(wrapper) },
+          : canRegister(wrapper.smallProfile) && {
+              text: invitationText(),
+              icon: 'unread',
+              run: () => showCode(wrapper),
+            },
       ],
       event,
     )

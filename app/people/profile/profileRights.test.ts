@@ -31,3 +31,15 @@ test.each([
   )
   expect(rights.flatMap(([name, isGiven]) => (isGiven ? name : [])).toSorted()).toEqual(expected)
 })
+
+test.each([
+  [{ isCreated: true, enabled: true }, true, false],
+  [{ isInvited: true, enabled: true }, true, true],
+  [{ isInvited: true, enabled: false }, false, false], // the code would open nothing
+  [{ isConfirmed: true, enabled: true }, false, false],
+])('%o: code is sent %j, again %j', (smallProfile, isSent, isSentAgain) => {
+  vi.spyOn(UserService, 'hasRoleAdmin').mockReturnValue(true)
+  vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue({})
+  const { maySendCode, maySendCodeAgain } = profileRights({ user: { id: 'u2' }, smallProfile } as UserWrapper)
+  expect([maySendCode, maySendCodeAgain].map(Boolean)).toEqual([isSent, isSentAgain])
+})

@@ -2,6 +2,7 @@ import { mayStartChat } from '@/group/create/mayStartChat'
 import { UserService } from '@/shell/session/UserService'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { canRegister } from '@/user/data/smallProfile'
 import type { UserWrapper } from '@/user/data/User'
 
 const { isProtectedButAllowedForCurrentUser: isAllowed } = AppSystemService
@@ -13,7 +14,7 @@ export function profileRights({ user, smallProfile }: UserWrapper) {
   const isOwn = user.id === UserService.getUserId()
   /** Superiors have no power over administrators: the server refuses it. */
   const isLeading = isAdmin || (isSuperior && !user.admin)
-  const { deleted, isCreated, isInvited } = smallProfile
+  const { deleted, isInvited } = smallProfile
   return {
     isOwn,
     isIdCard: isOwn && Boolean(tenant.profileAsIdCardEnabled),
@@ -22,8 +23,8 @@ export function profileRights({ user, smallProfile }: UserWrapper) {
     showsSuperior: user.superior || (isOwn && isSuperior),
     seesLogin: isOwn || isAdmin,
     mayChat: !isOwn && !deleted && mayStartChat(),
-    maySendCode: (isCreated || isInvited) && isAllowed(tenant.inviteNotRegisteredUsersProtection),
-    maySendCodeAgain: isInvited && isAdmin,
+    maySendCode: canRegister(smallProfile) && isAllowed(tenant.inviteNotRegisteredUsersProtection),
+    maySendCodeAgain: isInvited && canRegister(smallProfile) && isAdmin,
     mayEdit: isOwn || isAdmin || (isLeading && Boolean(tenant.editUserProfileSuperiorEnabled)),
     mayChangeAdmin: !isOwn && isAdmin,
     mayChangeSuperior: !isOwn && isLeading,

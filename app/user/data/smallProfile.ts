@@ -23,6 +23,10 @@ export const bySortName = (a?: SmallProfile, b?: SmallProfile) =>
 export const canSignIn = ({ enabled, deleted, isCreated, isInvited }: SmallProfile) =>
   enabled !== false && !deleted && !isCreated && !isInvited
 
+/** Whether somebody can still register. The code of an account that is closed opens nothing. */
+export const canRegister = ({ enabled, isCreated, isInvited }: SmallProfile) =>
+  enabled !== false && (isCreated || isInvited)
+
 /** What is shown of a user, in the language in use. */
 export function smallProfileOf(user: User): SmallProfile {
   const { id, firstname, lastname, alias, state, lastModified } = user
