@@ -1,3 +1,5 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { Quasar } from 'quasar'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { biometrics } from '@/device/biometrics'
 import { rootEvents } from '@/shell/events'
@@ -8,6 +10,7 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import { lockSettings } from './lockSettings'
 import { screenLock } from './screenLock'
+import ScreenLockSettings from './ScreenLockSettings.vue'
 
 const rules = { mandatoryEnabled: false, backupWithCodeEnabled: true }
 const organisation = (biometricLock?: TenantProperties['biometricLock']) =>
@@ -81,4 +84,19 @@ test('whoever is recognised after the user has gone opens nothing, and until the
   expect(screenLock.state.isCovered).toBe(true)
   expect(answers).toHaveLength(3)
   expect([ZvUpdateService.isPaused(), back.mock.calls.length]).toEqual([true, 1])
+})
+
+test.each([
+  ['chosen', false, 5],
+  ['laid down, which closes each time,', true, 0],
+])('of a lock that is %s people choose the delay', async (_, mandatoryEnabled, count) => {
+  organisation({ ...rules, mandatoryEnabled })
+  Object.assign(zvStorage.p, { screenLockEnabled: undefined })
+  vi.spyOn(biometrics, 'kind').mockResolvedValue('any')
+  const wrapper = mount(ScreenLockSettings, {
+    attachTo: document.body,
+    global: { plugins: [[Quasar, {}]], stubs: { DialogLayout: { template: '<div><slot /></div>' } } },
+  })
+  await flushPromises()
+  expect(wrapper.findAll('[role=radio]').filter((choice) => choice.isVisible())).toHaveLength(count)
 })
