@@ -2,14 +2,15 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { rootEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
-import { userServices } from '@/shell/subjects'
+import { subjects, userServices } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { afterSignIn } from './afterSignIn'
 
 const signedIn = vi.spyOn(UserService, 'signedIn').mockReturnValue(false)
 const userId = vi.spyOn(UserService, 'getUserId')
 const push = vi.spyOn(router, 'push').mockResolvedValue(undefined)
-vi.spyOn(router, 'resolve').mockReturnValue({ query: {} } as ReturnType<typeof router.resolve>)
+const resolve = vi.spyOn(router, 'resolve').mockReturnValue({ query: {} } as ReturnType<typeof router.resolve>)
 const afterStartup = vi.spyOn(ZvUpdateService, 'afterStartup').mockReturnValue(undefined)
 const afterEach = vi.spyOn(router, 'afterEach')
 signedIn.mockReturnValueOnce(true)
@@ -56,4 +57,20 @@ test.each([
   afterSignIn.begin()
   await userServices.started
   expect(push.mock.calls.flat()).toEqual(places)
+})
+
+test.each([
+  ['isn’t theirs', 404, true],
+  ['doesn’t load', 500, false],
+])('newcomers with a link to a group that %s', async (_, status, isTold) => {
+  const tell = vi.spyOn(NotificationFactory, 'info').mockReset()
+  subjects.group = { load: () => Promise.reject({ status }) } as unknown as typeof subjects.group
+  resolve.mockReturnValueOnce({ query: { groupId: 'g1' } } as unknown as ReturnType<typeof router.resolve>)
+  openLink()
+  register()
+  signedIn.mockReturnValue(true)
+  arriveHome()
+  afterSignIn.begin()
+  await vi.waitFor(() => expect(tell.mock.calls.length + push.mock.calls.length).toBe(1))
+  expect(tell.mock.calls.length === 1).toBe(isTold)
 })

@@ -1,5 +1,6 @@
 import { BASE_CONFIG } from '@/shell/config'
 import { appEvents, rootEvents } from '@/shell/events'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { router } from '@/shell/router'
@@ -81,7 +82,10 @@ function goOn() {
 async function leadNewcomer(address: string) {
   const { groupId } = router.resolve(address).query
   await userServices.started
-  const isOpen = !groupId || (await subjects.group!.load(String(groupId)).catch(() => undefined)) // logged there
+  // Only a group that isn't there for the user is somebody else's: any other failure shows on its own screen.
+  const isOpen =
+    !groupId ||
+    (await subjects.group!.load(String(groupId)).then(Boolean, (error) => !ServerErrorService.notFound(error)))
   if (router.currentRoute.value.name !== 'home.main.dashboard') return
   if (isOpen) void router.push(address)
   else NotificationFactory.info(t('navigation.notification.info.body.link_to_other_group'))

@@ -13,7 +13,8 @@ interface Switches {
 /** What one user has set for the own account. */
 interface UserSettings {
   notification: Readonly<Record<string, boolean>>
-  groups: Readonly<Record<Id, Switches>>
+  /** What differs from the switches for all groups or chats. */
+  groups: Readonly<Record<Id, Partial<Switches>>>
   feed?: { path: string; groupEnabled: boolean; companyEnabled: boolean }
   dailyReport: boolean
   /** Push addresses by device. */
@@ -167,21 +168,36 @@ settings.put('/:userId/report/daily', async (call) => {
   return call.body(null, 204)
 })
 
+/** The name of the switch for all groups, or all chats, that belongs to one for a single one. */
+const nameForAll = (tenant: Tenant, groupId: Id, name: string) =>
+  tenant.groups.get(groupId)?.rapid ? `rapidGroup${name.charAt(0).toUpperCase()}${name.slice(1)}` : name
+
+/** What is set for single groups and chats, without what a switch for all of them overrules. */
+const withoutOverruled = (tenant: Tenant, groups: UserSettings['groups'], forAll: string) =>
+  Object.fromEntries(
+    Object.entries(groups).map(([groupId, switches]) => [
+      groupId,
+      Object.fromEntries(Object.entries(switches).filter(([name]) => nameForAll(tenant, groupId, name) !== forAll)),
+    ]),
+  )
+
 settings.get('/:userId/notification', (call) => call.json(own(call).mine.notification))
 for (const [path, name] of Object.entries(globalSwitches))
   settings.put(`/:userId/notification/${path}`, async (call) => {
     const enabled = await enabledIn(call)
-    const { mine, change } = own(call)
-    change({ notification: { ...mine.notification, [name]: enabled } })
+    const { tenant, mine, change } = own(call)
+    const notification = { ...mine.notification, [name]: enabled }
+    change({ notification, groups: withoutOverruled(tenant, mine.groups, name) })
     return call.body(null, 204)
   })
 
-const groupSwitches = ({ groups }: Readonly<UserSettings>, groupId: Id): Switches =>
-  groups[groupId] ?? { pushEnabled: true, emailEnabled: true }
-
-settings.get('/:userId/notification/group/:groupId', (call) =>
-  call.json(groupSwitches(own(call).mine, call.req.param('groupId'))),
-)
+settings.get('/:userId/notification/group/:groupId', (call) => {
+  const { tenant, mine } = own(call)
+  const groupId = call.req.param('groupId')
+  const isOn = (name: keyof Switches) =>
+    mine.groups[groupId]?.[name] ?? mine.notification[nameForAll(tenant, groupId, name)]
+  return call.json({ pushEnabled: isOn('pushEnabled'), emailEnabled: isOn('emailEnabled') })
+})
 for (const [path, name] of [
   ['push', 'pushEnabled'],
   ['email', 'emailEnabled'],
@@ -190,6 +206,6 @@ for (const [path, name] of [
     const groupId = call.req.param('groupId')
     const enabled = await enabledIn(call)
     const { mine, change } = own(call)
-    change({ groups: { ...mine.groups, [groupId]: { ...groupSwitches(mine, groupId), [name]: enabled } } })
+    change({ groups: { ...mine.groups, [groupId]: { ...mine.groups[groupId], [name]: enabled } } })
     return call.body(null, 204)
   })

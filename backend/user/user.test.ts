@@ -163,6 +163,22 @@ test('superiors name superiors; only administrators change with what somebody si
   expect(server.tenant().users.get('u4')).toMatchObject({ username: 'tom@demo.example', custom4: '+4940123' })
 })
 
+test('what is set for all groups overrules single ones, which can be set apart again', async () => {
+  const token = await server.signIn('tom')
+  const set = (path: string, enabled: boolean) => call('PUT', `user/v1/u4/notification/${path}`, { enabled }, token)
+  const settingsFor = async (groupId: string) =>
+    (await call('GET', `user/v1/u4/notification/group/${groupId}`, undefined, token)).data
+  const chat = [...server.tenant().groups.values()].find(({ rapid }) => rapid)!.id
+  await set('email', true)
+  await set('group/g1/email', false)
+  await set('push', false)
+  expect(await settingsFor('g1')).toEqual({ pushEnabled: false, emailEnabled: false })
+  expect(await settingsFor(chat)).toEqual({ pushEnabled: true, emailEnabled: false })
+  await set('email', true)
+  await set('group/g1/push', true)
+  expect(await settingsFor('g1')).toEqual({ pushEnabled: true, emailEnabled: true })
+})
+
 test('a value that makes superiors is given by superiors, also where the organisation has left it to all', async () => {
   const [tom, jonas] = [await server.signIn('tom'), await server.signIn('jonas')]
   const { properties, users } = server.tenant()

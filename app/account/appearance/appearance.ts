@@ -55,9 +55,10 @@ export async function readAppearance(): Promise<Appearance> {
 
 /** The look changes at once. */
 export function saveAppearance(wanted: Appearance, before: Appearance) {
-  // Who has never chosen a theme goes on following the organisation.
+  // Who has never chosen a theme, or whether posts show, goes on following the organisation.
   if (wanted.theme !== before.theme) Settings.setAppTheme(wanted.theme)
-  Settings.setDashboardHideArticles(wanted.showArticles ? 'false_as_string' : 'true_as_string')
+  if (wanted.showArticles !== before.showArticles)
+    Settings.setDashboardHideArticles(wanted.showArticles ? 'false_as_string' : 'true_as_string')
   Settings.setDashboardShowArticlesOnlyIfThereAreNewArticles(wanted.showArticles && wanted.onlyNewArticles)
   Settings.setDashboardHideChannels(!wanted.showChannels)
   Settings.setHideUserGuidance(!wanted.showUserGuidance)

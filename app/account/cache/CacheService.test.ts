@@ -8,7 +8,12 @@ vi.mock('@/shell/session/UserService', () => ({ UserService: { signedIn: () => u
 vi.mock('@/shell/languages/texts', () => ({ t: (key: string) => key.replace(/.*notification\./, '') }))
 vi.mock('@/navigation/NavigationService', () => ({ NavigationService: { navigateToHome: told('home') } }))
 vi.mock('@/ui/modal/NotificationFactory', () => ({
-  NotificationFactory: { showWithSpinner: told('spinner'), success: told('success'), error: told('error') },
+  NotificationFactory: {
+    showWithSpinner: told('spinner'),
+    success: told('success'),
+    error: told('error'),
+    hide: () => undefined,
+  },
 }))
 
 let service: (typeof import('./CacheService'))['CacheService']

@@ -1,6 +1,5 @@
 import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { clearViewCache } from '@/shell/viewCache'
@@ -66,11 +65,10 @@ async function clearAll(): Promise<'success'> {
     NotificationFactory.success(t('cacheservice.notification.clear_cache_success'))
     return 'success'
   } catch (error) {
-    zvRemoteLogger.error(failure, error)
-    void NotificationFactory.error(
-      t('cacheservice.notification.body.clear_cache_error'),
-      t('cacheservice.notification.title.clear_cache_error'),
-    )
+    NotificationFactory.hide()
+    reportFailure(error, failure, {
+      tell: ['cacheservice.notification.body.clear_cache_error', 'cacheservice.notification.title.clear_cache_error'],
+    })
     throw error
   }
 }

@@ -300,7 +300,7 @@ it('tells of news in channels that are not on screen and in forms, and leads the
     'New comment in channel c1',
     'New like in channel c1',
     'New form Leave assigned - Please process',
-    "Form submission Leave processed with 'OK, completed'",
+    'Form submission Leave marked as completed',
     'Form submission Leave rejected',
   ])
   shown.mock.calls[0]![1]!()
