@@ -46,3 +46,20 @@ test('words stay where groups are on again, though this device takes them for of
   await flushPromises()
   expect(show).not.toHaveBeenCalled()
 })
+
+test('each load of the groups leads here again, but asks for no other', async () => {
+  const settings = { tenantKey: 'tellimora', groupEnabled: true }
+  vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue(settings)
+  messageDrafts.drop('g2')
+  Object.assign(messageDrafts.draftOf('g3'), { ...words, rapid: false })
+  Object.assign(messageDrafts.draftOf('g4'), { ...sound, rapid: false })
+  const asked: string[] = []
+  vi.spyOn(GroupCacheService, 'getOrLoadGroupWrapper').mockImplementation(async (id) => {
+    if (asked.push(id) < 9) setTimeout(() => appEvents.send('group:clearcache', { groupId: id }))
+    return undefined
+  })
+  show.mockReturnValueOnce(new Promise(() => undefined)) // nobody has closed it yet
+  appEvents.send('group:clearcache', { groupId: 'g3' })
+  for (let times = 0; times < 9; times++) await flushPromises()
+  expect(asked).toEqual(['g3'])
+})

@@ -13,13 +13,13 @@ import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { unsentMessages } from '../data/unsentMessages'
 import { plainTextOf } from './draftText'
 import { messageDrafts } from './messageDrafts'
-import { returnToDraft } from './returnToDraft'
+import { hasUnsentText, returnToDraft } from './returnToDraft'
 
 /** More than a popup shows without scrolling. */
 const LONGEST = 300
 
-/** The groups whose words are being shown. */
-const shown = new Set<Id>()
+/** The groups whose words are being looked after. */
+const underWay = new Set<Id>()
 
 /** Whether the user still has a group, perhaps hidden, or will have it again: the organisation can switch groups off and on. */
 async function isThere(id: Id, rapid?: boolean) {
@@ -27,25 +27,32 @@ async function isThere(id: Id, rapid?: boolean) {
   return isSwitchedOff(rapid ? 'rapidGroups' : 'groups') || (await GroupCacheService.getOrLoadGroupWrapper(id))
 }
 
+const textOf = (id: Id) => plainTextOf(messageDrafts.draftOf(id).messageContent).trim()
+
 /**
  * Gives back what somebody was writing in a group that is gone for them, or couldn't send there: no screen shows it any more.
  * Files alone wait, in case the group comes back.
  */
 async function giveBack(id: Id, rapid?: boolean) {
-  const hasLeft = watchSession()
-  if ((await isThere(id, rapid)) || hasLeft() || shown.has(id)) return
-  returnToDraft(id, rapid)
-  const text = plainTextOf(messageDrafts.draftOf(id).messageContent).trim()
-  if (!text) return
-  shown.add(id)
-  await ZvPopupService.show(t('messages.popup.title.lost_draft'), quoted(shortened(text, LONGEST)), {
-    buttons: [
-      { text: t('common.button.close') },
-      { text: t('messages.asbutton.copy_text'), isMain: true, onTap: () => ZvUtilsService.copyTextToClipboard(text) },
-    ],
-  })
-  shown.delete(id)
-  if (!GroupCacheService.existsCachedGroup(id) && !hasLeft()) messageDrafts.drop(id) // they have seen it
+  // Whoever has no group left comes here again by each load of the groups, also by the one below.
+  if (underWay.has(id) || !(textOf(id) || hasUnsentText(id))) return
+  underWay.add(id)
+  try {
+    const hasLeft = watchSession()
+    if ((await isThere(id, rapid)) || hasLeft()) return
+    returnToDraft(id, rapid)
+    const text = textOf(id)
+    if (!text) return
+    await ZvPopupService.show(t('messages.popup.title.lost_draft'), quoted(shortened(text, LONGEST)), {
+      buttons: [
+        { text: t('common.button.close') },
+        { text: t('messages.asbutton.copy_text'), isMain: true, onTap: () => ZvUtilsService.copyTextToClipboard(text) },
+      ],
+    })
+    if (!GroupCacheService.existsCachedGroup(id) && !hasLeft()) messageDrafts.drop(id) // they have seen it
+  } finally {
+    underWay.delete(id)
+  }
 }
 
 const areGroupsLoaded = () => GroupCacheService.getGroupsMetaData().groupsLoadingState === 'groups_loaded'
