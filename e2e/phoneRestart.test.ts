@@ -40,8 +40,8 @@ test.each([
 })
 
 /** A phone whose camera answers when `shoot` is called. */
-async function openWithCamera(link: string) {
-  const page = await app.openHome(SYSTEMS.Android)
+async function openWithCamera(link: string, as = 'tom') {
+  const page = await app.openHome({ ...SYSTEMS.Android, as })
   const webPath = `${app.origin}/_capacitor_file_/CACHE/1.png`
   let answer: ((photo: object) => void) | undefined
   const getPhoto = () => new Promise((resolve) => (answer = resolve))
@@ -117,6 +117,35 @@ test('Android: a portrait that is chosen while the system ends the app is told a
   shoot('jpeg')
   await expect.poll(() => namesOf(waitingPhotos(page))).toEqual(['Image.jpeg'])
 })
+
+test.each([
+  { kind: 'post', link: '/content/c1', name: 'Make new Post', places: ['main'] },
+  { kind: 'event', link: '/group/events?groupId=g1', name: 'New Event', places: ['main', '.q-menu'] },
+])(
+  'Android: a photo for a new $kind that is taken while the system ends the app waits there with the text',
+  async ({ kind, link, name, places }) => {
+    app.tenant().users.get('u1')!.language = 'en'
+    const { page, phone, openCamera, shoot } = await openWithCamera(link, 'mara')
+    const editor = page.getByRole('dialog').last()
+    async function open() {
+      for (const place of places) await page.locator(place).getByRole('button', { name, exact: true }).click()
+      return editor.getByRole('textbox').first()
+    }
+    await (await open()).fill('Low tide')
+    if (kind === 'post') await editor.getByRole('button', { name: 'Advanced settings' }).click()
+    await openCamera(/Add image/i)
+    await phone.end()
+    shoot()
+    await phone.start()
+    await atHome(page)
+    await page.evaluate((hash) => void (location.hash = `#${hash}`), link)
+    await open()
+    await editor.locator('img[src*="/CACHE/1.png"]').waitFor()
+    const sent = page.waitForRequest((request) => request.method() === 'POST' && request.url().includes('/image/'))
+    await editor.getByRole('button', { name: 'Save Draft' }).click()
+    expect((await (await sent).response())!.ok()).toBe(true)
+  },
+)
 
 test('Android: a photo that is taken for a form while the system ends the app belongs to its answer, once there is a line', async () => {
   const { page, phone, openCamera, shoot } = await openWithCamera('/external/form?formId=f22')

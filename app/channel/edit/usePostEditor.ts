@@ -44,6 +44,7 @@ export function usePostEditor(
     keep: { name: ({ id }) => `post/${id || `new/${channel.id}`}`, except: ['picked'] },
   })
   const post = work.copy
+  if (post.picked) post.imageDeleted = undefined // it came after that, while the app had ended
   /** The post as the server has it; a new one has none before it was saved. */
   const stored = shallowRef<ArticleWrapper | undefined>(articleWrapper)
 
@@ -114,7 +115,7 @@ export function usePostEditor(
   })
 
   async function pickImage(clickEvent: Event) {
-    const picked = await pickPicture(clickEvent)
+    const picked = await pickPicture(clickEvent, work.photoPlace())
     if (picked) Object.assign(post, { picked, imageDeleted: undefined })
   }
 

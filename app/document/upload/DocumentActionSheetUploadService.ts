@@ -19,10 +19,10 @@ const camera = (front: boolean, place?: PhotoPlace): Source => ({
   icon: 'camera',
   run: () => ZvCameraService.takePhoto(front, place),
 })
-const library = (several: boolean): Source => ({
+const library = (several: boolean, place?: PhotoPlace): Source => ({
   text: t('common.imageupload.asbutton.image_library'),
   icon: 'picture',
-  run: () => (several ? ZvCameraService.chooseMultipleImagesFromLibrary() : ZvCameraService.chooseFromLibrary()),
+  run: () => (several ? ZvCameraService.chooseMultipleImagesFromLibrary() : ZvCameraService.chooseFromLibrary(place)),
 })
 const videos = (preparesLater: boolean): Source => ({
   text: t('common.imageupload.asbutton.video_library'),
@@ -61,8 +61,10 @@ function pickSeveral(imagesOnly: boolean, clickEvent?: Event, place?: PhotoPlace
   )
 }
 
-async function pickOne(front: boolean, clickEvent?: Event) {
-  const picked = await (mustAsk() ? ask([camera(front), library(false)], clickEvent) : chooseFiles('image'))
+async function pickOne(front: boolean, clickEvent?: Event, place?: PhotoPlace) {
+  const picked = await (mustAsk()
+    ? ask([camera(front, place), library(false, place)], clickEvent)
+    : chooseFiles('image'))
   return picked?.[0]
 }
 
@@ -73,5 +75,6 @@ export const DocumentActionSheetUploadService = {
   /** Lets the user choose a portrait. */
   showImageActionSheetWithCameraDirectionFront: (clickEvent?: Event) => pickOne(true, clickEvent),
   /** Lets the user choose one picture of something else. */
-  showImageActionSheetWithCameraDirectionBack: (clickEvent?: Event) => pickOne(false, clickEvent),
+  showImageActionSheetWithCameraDirectionBack: (clickEvent?: Event, place?: PhotoPlace) =>
+    pickOne(false, clickEvent, place),
 }

@@ -15,6 +15,6 @@ async function getPhoto(options: CameraOptions, place: PhotoPlace = {}) {
 /** The camera and the photo library of a device. They give nothing when the user cancels. */
 export const ZvCameraService = {
   takePhoto: (front = false, place?: PhotoPlace) => getPhoto({ from: 'CAMERA', front }, place),
-  chooseFromLibrary: () => getPhoto({ from: 'PHOTOS' }),
+  chooseFromLibrary: (place?: PhotoPlace) => getPhoto({ from: 'PHOTOS' }, place),
   chooseMultipleImagesFromLibrary: async () => (await deviceCamera.pickImages())?.map(pictureFrom),
 }

@@ -5,6 +5,7 @@ import { UserService } from '@/shell/session/UserService'
 import { PHOTO_UNDER_WAY } from '@/shell/storage/keys'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { userServices } from '@/shell/subjects'
+import { addToKept } from '@/ui/modal/keptForm'
 import type { FormDocumentRef } from '../data/DocumentMetadata'
 import { MimeTypeService } from '../data/MimeTypeService'
 import type { DocumentForUploadResult } from './DocumentForUploadResult'
@@ -16,6 +17,8 @@ export interface PhotoPlaces {
   draft: Id
   /** The question of a form. */
   form: FormDocumentRef
+  /** What is kept of an editor, which takes the photo as `picked`. */
+  editor: string
 }
 export type PhotoPlace = Partial<PhotoPlaces>
 type Take<Place> = (place: Place, photo: DocumentForUploadResult) => unknown
@@ -30,10 +33,11 @@ export const pictureFrom = ({ uri, format }: DevicePicture): DocumentForUploadRe
 /** Remembers with the user's own words where the photo goes that they are taking: nobody else gets it. */
 const note = (place?: PhotoPlace) => zvStorage.set(PHOTO_UNDER_WAY, UserService.signedIn() ? place : undefined)
 
-async function bring({ draft, form }: PhotoPlace, photo: DocumentForUploadResult) {
+async function bring({ draft, form, editor }: PhotoPlace, photo: DocumentForUploadResult) {
   await userServices.started // with those who take it
   if (draft) takers.draft?.(draft, photo)
   if (form) takers.form?.(form, photo)
+  if (editor) addToKept(editor, { picked: photo })
 }
 
 function arrived(picture: DevicePicture) {
@@ -41,7 +45,7 @@ function arrived(picture: DevicePicture) {
   if (!place) return // somebody else has taken it
   note()
   const photo = pictureFrom(picture)
-  if (place.draft || place.form) void bring(place, photo)
+  if (Object.keys(place).length) void bring(place, photo)
   else void showUnknownFailure(photo.fileInfo.filename)
 }
 

@@ -4,16 +4,18 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { PickOptions } from './BrowserUploadService'
 import { DocumentActionSheetUploadService } from './DocumentActionSheetUploadService'
 import type { DocumentForUploadResult } from './DocumentForUploadResult'
+import type { PhotoPlace } from './latePhoto'
 
 type Picked = Promise<DocumentForUploadResult | undefined>
 
 /** Lets the user choose a picture. Phones have a chooser of their own; elsewhere the picture can be cropped. */
 async function pick(
-  onPhones: (clickEvent?: Event) => Picked,
+  onPhones: (clickEvent?: Event, place?: PhotoPlace) => Picked,
   clickEvent?: Event,
   cropAreaType: PickOptions['cropAreaType'] = 'square',
+  place?: PhotoPlace,
 ): Picked {
-  if (Config.isMobileOrTablet) return onPhones(clickEvent)
+  if (Config.isMobileOrTablet) return onPhones(clickEvent, place)
   const dialog = ZvModalService.showBrowserUploadDialog({ onlyImages: true, cropImages: true, cropAreaType })
   return (await openDialog(dialog, 'pickPortrait: Error opening the upload'))?.[0]
 }
@@ -27,5 +29,5 @@ export const pickGroupPicture = (clickEvent?: Event) =>
   pick(DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionBack, clickEvent)
 
 /** The same for the picture of a thing, which has any shape. */
-export const pickPicture = (clickEvent?: Event) =>
-  pick(DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionBack, clickEvent, 'rectangle')
+export const pickPicture = (clickEvent?: Event, place?: PhotoPlace) =>
+  pick(DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionBack, clickEvent, 'rectangle', place)

@@ -49,7 +49,7 @@ export function useEventEditor(
     },
   })
   const event = work.copy
-  const imageUrl = ref(opened.imageUrl)
+  const imageUrl = ref(event.picked ? pictureOf(event.picked) : opened.imageUrl)
 
   const files = useEventFiles(groupWrapper, event)
   const others = watchOthers(group, work.opened, work.close)
@@ -86,7 +86,7 @@ export function useEventEditor(
     })
 
   async function choosePicture(clickEvent: Event) {
-    const picked = await pickPicture(clickEvent)
+    const picked = await pickPicture(clickEvent, work.photoPlace())
     if (!picked) return
     event.picked = picked
     imageUrl.value = pictureOf(picked)

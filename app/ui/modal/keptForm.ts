@@ -58,6 +58,12 @@ const findLeft = (key: string) =>
     (candidate) => read(candidate)?.edited && !isOpenElsewhere(candidate),
   )
 
+/** Adds what has come too late for a form that was closed over its user's head. `key` is what its `keyOf` gives. */
+export function addToKept(key: string, added: object) {
+  const { edited, before }: Partial<Kept<object>> = read(key) ?? {}
+  zvStorage.set(key, { edited: { ...edited, ...added }, before: { ...before } })
+}
+
 /** Whether a closed form has left something, for whoever opens it by another way. */
 export const isFormKept = (name: string) => Boolean(findLeft(keyFor(name)))
 
@@ -107,5 +113,5 @@ export function keptForm<T extends object>({ name, fields, except = [] }: Keep<T
   /** Whether some of what was changed can't be kept. */
   const loses = (copy: Partial<T>, plainRecord: Partial<T>) =>
     changesOf(copy, plainRecord).some((field) => !writtenWords.areKept() || !isKept(field))
-  return { take, keep, forget, loses }
+  return { keyOf, take, keep, forget, loses }
 }

@@ -111,5 +111,16 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
     Object.assign(copy, { cmId: undefined }, copyOf(record))
   }
 
-  return { copy, opened: before, isChanged, cancel, close, finish, number, saved }
+  return {
+    copy,
+    opened: before,
+    isChanged,
+    cancel,
+    close,
+    finish,
+    number,
+    saved,
+    /** Where a photo for `picked` goes that comes when the app has ended meanwhile. */
+    photoPlace: () => ({ editor: kept.keyOf(before) }),
+  }
 }
