@@ -58,7 +58,8 @@ test('each load of the groups leads here again, but asks for no other', async ()
     if (asked.push(id) < 9) setTimeout(() => appEvents.send('group:clearcache', { groupId: id }))
     return undefined
   })
-  show.mockReturnValueOnce(new Promise(() => undefined)) // nobody has closed it yet
+  const open = Object.assign(new Promise(() => undefined), { close: () => undefined })
+  show.mockReturnValueOnce(open)
   appEvents.send('group:clearcache', { groupId: 'g3' })
   for (let times = 0; times < 9; times++) await flushPromises()
   expect(asked).toEqual(['g3'])
