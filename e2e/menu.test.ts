@@ -27,6 +27,16 @@ test('from the menu into a group, and a favourite that stays after a reload', as
   await expect.poll(() => menu().locator('[aria-current=page]').innerText()).toContain('Kitchen')
 })
 
+test('whoever is back after a while finds what they have changed on another device', async () => {
+  page = await app.openHome()
+  await openSection('Favorites')
+  const favorite = { method: 'PUT', path: 'group/v1/g6/member/favorite', body: { favorite: true } }
+  await app.cause('act', { action: 'call', userId: 'u4', ...favorite })
+  await page.clock.setFixedTime(Date.now() + 600_000)
+  await page.evaluate(() => ['blur', 'focus'].forEach((name) => window.dispatchEvent(new Event(name))))
+  await menu().locator('.zv-row', { hasText: 'Kitchen' }).waitFor()
+})
+
 test('favourites stand in the order of the sections; the directory closes the open one', async () => {
   page = await app.openHome()
   const names: string[] = []

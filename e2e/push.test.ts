@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { expect, test } from 'vitest'
+import { writeMessage } from '../backend/chat/messages'
 import { settingsOf } from '../backend/user/settings'
 import { providePhone, SYSTEMS } from './deviceStandIns'
 import { useApp, wayOutLoaded } from './support'
@@ -12,6 +13,8 @@ const systems = ['Android', 'iOS'] as const
 
 /** A phone on which somebody is signed in and has news. */
 async function openPhone(system: keyof typeof SYSTEMS = 'Android') {
+  for (const { groupId } of [MESSAGE, OTHER])
+    writeMessage(app.tenant(), groupId, { userId: 'u3', content: 'News', messageType: 'TEXT' })
   const page = await app.openHome(SYSTEMS[system])
   const phone = await providePhone(page)
   phone.push.shown = [MESSAGE, OTHER].map((data) => ({ title: 'News', data }))
@@ -116,4 +119,14 @@ test.each(systems)('%s: a tapped notification opens what it is about, and goes o
   await tell('pushNotificationActionPerformed', { notification: { id: '1', data: MESSAGE } })
   await page.waitForURL(/group\/messages.*groupId=g1/)
   await expect.poll(shown).toEqual([OTHER])
+})
+
+test('a notification goes when its news was read on another device, and the others stay', async () => {
+  const { leave, comeBack, shown } = await openPhone()
+  expect(shown()).toEqual([MESSAGE, OTHER])
+  await leave()
+  const path = `badge/v1/user/u4/group/${OTHER.groupId}/type/MESSAGE_NEW`
+  await app.cause('act', { action: 'call', userId: 'u4', method: 'DELETE', path })
+  await comeBack()
+  await expect.poll(shown).toEqual([MESSAGE])
 })

@@ -9,7 +9,7 @@ export interface NewestEntry {
   author?: SmallProfile
   text: string
   /** Which message it is about. */
-  message?: Pick<ChatMessage, 'id' | 'creationDate'>
+  message?: Pick<ChatMessage, 'id' | 'creationDate'> & Partial<Pick<ChatMessage, 'userId'>>
   /** The id of the newest message, which can have no line of its own. */
   until?: Id
 }

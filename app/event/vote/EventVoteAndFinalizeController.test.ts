@@ -68,6 +68,17 @@ it('asks once for the other half of the votes', async () => {
   expect(await votesOf('u4')).toEqual(['e1p2'])
 })
 
+it('leaves the votes as they are that the same person gives on another device meanwhile', async () => {
+  const voteElsewhere = (dates: string[]) =>
+    backend.cause('act', { action: 'vote', userId: 'u4', ...poll, dates, locations: ['e1p1'] })
+  await voteElsewhere(['e1d1'])
+  const { dates, vote, voteFor } = await openPoll('tom')
+  await voteElsewhere(['e1d2'])
+  voteFor(dates.options[2]!)
+  await vote()
+  expect(await votesOf('u4')).toEqual(['e1d2', 'e1d3', 'e1p1'])
+})
+
 it('keeps what was chosen when the poll has changed meanwhile, and saves it then', async () => {
   const { dates, locations, vote, voteFor } = await openPoll('tom')
   for (const option of [dates.options[0]!, dates.options[2]!, locations.options[0]!]) voteFor(option)

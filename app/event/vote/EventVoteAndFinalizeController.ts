@@ -109,7 +109,10 @@ export function useEventVoteAndFinalizeController(
      */
     async function saveAsSeen() {
       now = await EventCacheService.load(group, event.value.id)
-      return now && hasOtherOptions(event.value, now) ? undefined : request()
+      if (now && hasOtherOptions(event.value, now)) return undefined
+      dates.takeNews(optionsOf(now?.possibleEventDates))
+      locations.takeNews(optionsOf(now?.possibleLocations))
+      return request()
     }
     try {
       const saved = await withSpinner(saveAsSeen, t('common.notification.save_progress'))

@@ -8,7 +8,9 @@ const FEW_MEMBERS = 10
 /** One of the two tables of a poll, with what the user chooses there and how it is scrolled. */
 export function useBallot(read: () => VoteOption[], userId: Id) {
   const options = computed(read)
-  const choices = reactive(savedChoices(options.value, userId))
+  /** The user's votes as the server had them last. */
+  let saved = savedChoices(options.value, userId)
+  const choices = reactive({ ...saved })
   const picked = ref<Id>()
   const showsOthers = ref(false)
 
@@ -29,6 +31,12 @@ export function useBallot(read: () => VoteOption[], userId: Id) {
     forget(ids: Id[]) {
       for (const id of ids) delete choices[id]
       if (ids.includes(picked.value ?? '')) picked.value = undefined
+    },
+    /** Takes over the votes that the user has given on another device meanwhile, but for those that were changed here. */
+    takeNews(newest: VoteOption[]) {
+      const now = savedChoices(newest, userId)
+      for (const id of Object.keys(now)) if (choices[id] === saved[id]) choices[id] = now[id]!
+      saved = now
     },
     countOf: (option: VoteOption) => countYes(option, choices),
     /** Somebody's vote; the user's own is the one on screen. */

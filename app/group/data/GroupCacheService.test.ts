@@ -318,6 +318,7 @@ it('the line under a group names its writer by the present name', async () => {
 })
 
 it.each([
+  ['was stored before its writer was known', (entry: NewestEntry) => ({ ...entry, author: undefined })],
   ['is stored with its writer', (entry: NewestEntry) => entry],
   ['an older version has stored with a name', (entry: NewestEntry) => ({ ...entry, author: 'Brandt, Lea' })],
 ])('a line that %s names them by the present name after a restart', async (_what, storedAs) => {
@@ -369,6 +370,9 @@ it('the line under a group is the newest that has a text, also when somebody joi
   expect(await asksForNumbers()).toBe(false)
   known!.newestBadgeDate = new Date(message.creationDate - 1).toISOString()
   expect(await asksForNumbers()).toBe(true)
+
+  groupStore.remove(fresh!.group.id) // as one that the user has begun on another device a moment ago
+  expect([await asksForNumbers(), await asksForNumbers()]).toEqual([true, false])
 })
 
 it('marks one group only as the open one, and nothing of a chat on what has become a group', async () => {

@@ -18,10 +18,11 @@ const setDirty = (hasUnshownNews: boolean) => groupStore.setMetaData({ hasUnshow
 
 /**
  * Whether a message is newer than its row: numbers and places come more rarely, and the new line would stand as if it
- * was read.
+ * was read. A chat that the user has begun on another device has no row yet.
  */
-function isAheadOfBadges({ newestBadgeDate }: GroupWrapper, message?: ChatMessage) {
-  if (!message || !newestBadgeDate || message.creationDate <= Date.parse(newestBadgeDate)) return false
+function isAheadOfBadges(message?: ChatMessage, wrapper?: GroupWrapper) {
+  if (!message) return false
+  if (wrapper && !(message.creationDate > Date.parse(wrapper.newestBadgeDate ?? ''))) return false
   const isNews = !wereAhead.has(message.id)
   wereAhead.add(message.id)
   return isNews
@@ -49,7 +50,9 @@ async function load() {
     groupStore.setMetaData({ alreadyInitializedLatestMessages: groupStore.list().length > 0 })
     const silent: [GroupWrapper, ChatMessage][] = []
     const missing: Line[] = []
-    let isAhead = false
+    const isListLoaded = Boolean(groupStore.metaData().userId)
+    const unknown = Object.keys(latest).filter((id) => isListLoaded && !groupStore.find(id))
+    let isAhead = unknown.filter((id) => isAheadOfBadges(latest[id])).length > 0
     for (const wrapper of groupStore.list()) {
       const message = latest[wrapper.group.id]
       const before = wrapper.newestEntry
@@ -58,7 +61,7 @@ async function load() {
         silent.push([wrapper, message])
         continue
       }
-      if (isAheadOfBadges(wrapper, message)) isAhead = true
+      if (isAheadOfBadges(message, wrapper)) isAhead = true
       if (message && before?.until === message.id && isNamedAnew(before)) continue
       wrapper.newestEntry = message && toNewestEntry(message, groupStore.changed)
       groupStore.changed()
@@ -102,10 +105,14 @@ const looks = singleFlight(async () => {
   if (lines.length) await tellOfDeleted([lines[turn++ % lines.length]!])
 })
 
-/** Stored, an author is a copy that no longer follows the person. Older versions have stored the name alone: false then. */
+/**
+ * Stored, an author is a copy that no longer follows the person, or is missing: the app was closed before the answer. Older
+ * versions haven't stored whose line it is: false then.
+ */
 function isNamedAnew(entry: NewestEntry) {
-  if (entry.author?.userId) void nameAuthor(entry, entry.author.userId, groupStore.changed)
-  return !entry.author || Boolean(entry.author.userId)
+  const { userId } = entry.message ?? {}
+  if (userId) void nameAuthor(entry, userId, groupStore.changed)
+  return !entry.text || Boolean(userId)
 }
 
 /** Counts the searches. One that a newer one has followed gives way to it: its line would be an older one. */

@@ -60,9 +60,13 @@ export async function nameAuthor(entry: NewestEntry, userId: Id, changed: () => 
 }
 
 export function toNewestEntry(message: ChatMessage, changed: () => void): NewestEntry {
-  const { id, creationDate } = message
-  const entry = reactive<NewestEntry>({ text: newestEntryText(message), message: { id, creationDate }, until: id })
-  void nameAuthor(entry, message.userId, changed)
+  const { id, creationDate, userId } = message
+  const entry = reactive<NewestEntry>({
+    text: newestEntryText(message),
+    message: { id, creationDate, userId },
+    until: id,
+  })
+  void nameAuthor(entry, userId, changed)
   return entry
 }
 

@@ -14,6 +14,14 @@ const sectionsFollow = () => (Config.IsBuildTargetBrowser ? 500 : 6000)
  * place.
  */
 const REFRESH_INTERVAL = 900_000
+/** In milliseconds. Who is back after longer can have changed something on another device, and timers rest in a pocket. */
+const OLD_AT_RETURN = 300_000
+
+let refreshedAt = Date.now()
+function refresh() {
+  refreshedAt = Date.now()
+  appEvents.send('menu:refresh')
+}
 
 /** The sections have been drawn once: a menu that is built later needn't wait for them again. */
 const rendered = ref(false)
@@ -43,7 +51,10 @@ export function useSidemenuLeftController(root: Readonly<Ref<HTMLElement | null>
 
   menuSections.restore()
   useRendered(root)
-  ZvUpdateService.onInterval('sidemenu-left', () => appEvents.send('menu:refresh'), REFRESH_INTERVAL)
+  ZvUpdateService.onInterval('sidemenu-left', refresh, REFRESH_INTERVAL)
+  ZvUpdateService.onResumeOrOnline('sidemenu-left', () => {
+    if (Date.now() - refreshedAt > OLD_AT_RETURN) refresh()
+  })
   onMounted(() => (scroller.value = root.value?.parentElement ?? undefined))
   ZvUpdateService.onBrowserPauseOrResume('sidemenu-left', (paused) => (isBrowserPaused.value = paused), true)
 

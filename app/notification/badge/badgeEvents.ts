@@ -38,6 +38,8 @@ declare module '@/shell/events' {
     /** The user has looked at something: all notices of it can go. */
     'badges:seen': { kind: NotificationKind; id?: Id; subId?: Id }
     'badges:new-badges': BadgeTotals
+    /** The server has told what is new to the user, also when that is the same as before. */
+    'badges:loaded': undefined
     'badges:documents:new': DocumentBadge
     'badges:documents:reminder': DocumentBadge
     'badges:new-document-dispatch-entries': undefined

@@ -1,3 +1,4 @@
+import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
@@ -15,9 +16,12 @@ const loads = singleFlight(async (isOver) => {
     const answer = await BadgeDataService.loadBadgesForUser(userId)
     if (isOver()) return
     badgeMerge.merge(answer)
-    if (badgeMerge.canMergeAll()) return
-    await userServices.started
-    if (!isOver()) badgeMerge.merge(answer)
+    if (!badgeMerge.canMergeAll()) {
+      await userServices.started
+      if (isOver()) return
+      badgeMerge.merge(answer)
+    }
+    appEvents.send('badges:loaded')
   } catch (error) {
     const isExpected = isOver() || ServerErrorService.requestTimeout(error)
     if (!isExpected) report(`Error loading badges for user ${userId}`, error)

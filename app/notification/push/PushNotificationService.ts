@@ -6,6 +6,7 @@ import { linkToPush } from '@/navigation/tappedPush'
 import { appEvents, type AppEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
+import { subjects } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import type { NotificationKind } from '../badge/badgeEvents'
@@ -32,6 +33,16 @@ function isAbout({ kind, id, subId }: AppEvents['badges:seen'], data: PushData) 
   if (!data[idField] || (id && data[idField] !== id) || (subId && data[subIdField] !== subId)) return false
   // Everything in a group names the group; a message about a file is the file's.
   return idField !== 'groupId' || Boolean(data[subIdField] && !(kind === 'group-message' && data.galleryId))
+}
+
+/** Whether nothing is new any more in the chat or channel of which it tells: its user has read that on another device. */
+function isReadElsewhere({ groupId, messageId, channelId, articleId }: PushData) {
+  if (groupId && messageId) {
+    const { badges } = GroupCacheService.getGroupWrapper(groupId) ?? {}
+    return badges?.messageSum === 0 && !badges.galleryDocumentSum
+  }
+  const channel = articleId && subjects.channel?.badges.wrappers().find((each) => each.channel.id === channelId)
+  return channel ? channel.badges?.sum === 0 : false
 }
 
 function messageFrom(data: PushData) {
@@ -83,6 +94,10 @@ async function start() {
   }
   pushRegistration.start()
   appEvents.on('badges:seen', (seen) => void devicePush.clear((data) => isAbout(seen, data)).catch(logClearing))
+  // What comes behind another app can be newer than the answer.
+  appEvents.on('badges:loaded', () => {
+    if (!ZvUpdateService.isPaused()) devicePush.clear(isReadElsewhere).catch(logClearing)
+  })
   appEvents.on('badges:new-badges', ({ allBadgeCount }) => {
     if (!allBadgeCount) devicePush.clearAll().catch(logClearing)
   })
