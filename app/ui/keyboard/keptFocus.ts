@@ -32,6 +32,7 @@ function placesAround(target: Element | null) {
 
 function follow({ target }: FocusEvent) {
   around = placesAround(target as Element)
+  if (Config.isMobileOrTablet) return
   observer.disconnect()
   for (const { parent } of around) observer.observe(parent, { childList: true })
   if (around[0]) observer.observe(around[0].element, { attributeFilter: ['disabled'] })
@@ -66,7 +67,7 @@ function goOn(places: Place[]) {
  * returns to a button that was disabled while it worked. Phones have none to lose, and would open theirs for a field.
  */
 export const keptFocus = {
-  start: () => Config.isMobileOrTablet || document.addEventListener('focusin', follow),
+  start: () => document.addEventListener('focusin', follow),
   /** What had the keyboard has gone with all that was around it. */
   isLost: () => around.length > 0 && document.activeElement === document.body,
   /** For what covers the page: the returned function gives the keyboard back to where it is now, or beside that. */
