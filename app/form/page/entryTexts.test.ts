@@ -28,11 +28,15 @@ test.each<[FormType, Partial<Anonymity>, boolean]>([
   expect(isMarkedAnonymous(type, { INIT: false, L1: false, L2: false, ...anonymous })).toBe(expected)
 })
 
-test('a sending to nobody has no share', () => {
-  expect([shareText({ confirmedCount: 3, allCount: 8 }), shareText({ confirmedCount: 0, allCount: 0 })]).toEqual([
-    '38 %',
-    '',
-  ])
+test.each([
+  [3, 8, '38 %'],
+  [0, 984, '0 %'],
+  [3, 984, '1 %'],
+  [981, 984, '99 %'],
+  [984, 984, '100 %'],
+  [0, 0, ''],
+])('%i of %i confirmations are a share of "%s"', (confirmedCount, allCount, text) => {
+  expect(shareText({ confirmedCount, allCount })).toBe(text)
 })
 
 test.each([
