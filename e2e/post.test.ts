@@ -48,7 +48,12 @@ test('a link opens its post in a fresh tab; closing cleans the address, and link
   await gone(page)
   await expect.poll(() => address(page)).toBe('/content/c1')
 
-  await page.locator('.zv-post h2').filter({ hasText: 'Margarethe' }).click()
+  const card = page.locator('.zv-post').filter({ hasText: 'Margarethe' })
+  await card.getByText(/\d Comments/).click()
+  await heading(page, /Margarethe/)
+  await page.keyboard.press('Escape')
+  await gone(page)
+  await card.locator('h2').click()
   await heading(page, /Margarethe/)
   await expect.poll(() => address(page)).toBe(SHIP)
   await write(page, `${app.origin}/#${FESTIVAL} `)
