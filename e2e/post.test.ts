@@ -48,7 +48,12 @@ test('a link opens its post in a fresh tab; closing cleans the address, and link
   await gone(page)
   await expect.poll(() => address(page)).toBe('/content/c1')
 
-  await page.locator('.zv-post h2').filter({ hasText: 'Margarethe' }).click()
+  const card = page.locator('.zv-post').filter({ hasText: 'Margarethe' })
+  await card.getByText(/\d Comments/).click()
+  await heading(page, /Margarethe/)
+  await page.keyboard.press('Escape')
+  await gone(page)
+  await card.locator('h2').click()
   await heading(page, /Margarethe/)
   await expect.poll(() => address(page)).toBe(SHIP)
   await write(page, `${app.origin}/#${FESTIVAL} `)
@@ -102,7 +107,6 @@ test('the address of a post from "My news" opens it again, and "back" closes it'
 
 test('what got no answer and is sent again is there once', async () => {
   const page = await app.openLink(SHIP)
-  await write(page, 'Once')
   let lost = 0
   await page.route('**/c1a25/comment', async (route) => {
     if (route.request().method() === 'GET' || lost === 2) return route.continue()
@@ -110,6 +114,7 @@ test('what got no answer and is sent again is there once', async () => {
     await route.fetch()
     await route.abort()
   })
+  await write(page, 'Once') // a request just after the route begins can slip past it
   await page.keyboard.press('Enter')
   await page.getByRole('alertdialog').getByRole('button').click()
   await footer(page).getByRole('button', { name: 'Send' }).click()
