@@ -22,6 +22,11 @@ for (const [, language, block = ''] of page.matchAll(/^```(\w*)\n(.*?)^```$/gms)
     if (word) words.set(word, text.trim())
   }
 
+/** What the last section names, such as `cmId` or `"takesAdditions": true`: only servers of our own kind know it. */
+export const additions = new Set(
+  Array.from(page.slice(page.lastIndexOf('\n## ')).matchAll(/`"?(\w+)[`"]/g), ([, name]) => name),
+)
+
 const shapes = new Map<string, Shape>()
 
 export function shapeOf(word: string): Shape {

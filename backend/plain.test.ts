@@ -29,6 +29,15 @@ test('a plain back end refuses, and leaves out, what the page for its providers 
   expect([record.title, record.takesAdditions, record.lastModified]).toEqual(['Tellimora Demo', undefined, undefined])
 })
 
+test('tests refuse what the app sends beyond that page, but for additions', async () => {
+  const ordinary = await startTestServer({ testSwitches: true })
+  const signedIn = { method: 'POST', token: await ordinary.signIn('mara'), headers: { 'X-RELEASE': '3.8.2' } }
+  const send = async (body: object) => (await ordinary.ask('/service/group/v1', { ...signedIn, body })).data
+  expect(await send({ name: 'Kitchen', cmId: '4' })).toMatchObject({ name: 'Kitchen' })
+  expect(await send({ name: 'Kitchen', room: 'A1' })).toMatchObject({ message: 'unknown: room' })
+  await ordinary.stop()
+})
+
 test('its marks tell no more than that something has changed, and a late writer is not refused', async () => {
   const marks: string[] = []
   for (const additionalParticipants of [1, 2, 3, 4, 5, 6]) {

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import type { Next } from 'hono'
 import { isRecord, refuse, type Call } from './frame/call'
 import { ACT } from './testSwitches'
-import { describedCalls, shapeOf, type DescribedCall, type Shape } from './describedCalls'
+import { additions, describedCalls, shapeOf, type DescribedCall, type Shape } from './describedCalls'
 
 const paramsIn = (name: string) => name.split(':').length
 /** Fixed words go before ids. */
@@ -54,21 +54,37 @@ async function sentWith({ req }: Call) {
 
 const headerNames = ['X-APP-KEY', 'X-TENANT-KEY', 'X-OS', 'X-RELEASE', 'X-AUTH-TOKEN']
 
+const describedFor = ({ req }: Call) => patterns.find(({ pattern }) => pattern.test(`${req.method} ${req.path}`))
+
+function refuseUnknown({ name }: DescribedCall, unknown: string[]) {
+  if (!unknown.length) return
+  console.warn(`${name}: docs/back-end.md doesn't name ${unknown.join(', ')}`)
+  refuse(400, `unknown: ${unknown.join(', ')}`)
+}
+
+/** Refuses what the app sends while tests run, unless the page names it: no customer's back end could know it. */
+export async function holdAppToPage(call: Call, next: Next) {
+  const described = describedFor(call)
+  const isOfApp = call.req.header('X-RELEASE') && call.req.header('Content-Type')?.startsWith('application/json')
+  if (described && isOfApp)
+    refuseUnknown(
+      described,
+      unnamedIn(described.takes, await call.req.json()).filter((name) => !additions.has(name)),
+    )
+  return next()
+}
+
 /**
  * Plays the back end of somebody who knows docs/back-end.md and nothing else: it refuses and leaves out what isn't named there,
  * and keeps no order that isn't.
  */
 export async function playPlain(call: Call, next: Next) {
-  const described = patterns.find(({ pattern }) => pattern.test(`${call.req.method} ${call.req.path}`))
+  const described = describedFor(call)
   if (!described || call.req.header(ACT)) return next()
-  const unknown = [
+  refuseUnknown(described, [
     ...Object.keys(call.req.query()).filter((name) => ![...described.query, ...headerNames].includes(name)),
     ...unnamedIn(described.takes, await sentWith(call)),
-  ]
-  if (unknown.length) {
-    console.warn(`${described.name}: unknown ${unknown.join(', ')}`)
-    refuse(400, `unknown: ${unknown.join(', ')}`)
-  }
+  ])
   await next()
   const { status, headers, ok } = call.res
   headers.delete('Retry-After')

@@ -34,7 +34,7 @@ const textOf = (id: Id) => plainTextOf(messageDrafts.draftOf(id).messageContent)
  * Files alone wait, in case the group comes back.
  */
 async function giveBack(id: Id, rapid?: boolean) {
-  // Whoever has no group left comes here again by each load of the groups, also by the one below.
+  // `isThere` loads the groups of somebody who has none left, and each load looks for lost drafts again.
   if (underWay.has(id) || !(textOf(id) || hasUnsentText(id))) return
   underWay.add(id)
   try {

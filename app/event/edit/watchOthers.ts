@@ -115,15 +115,24 @@ export function watchOthers(
     const found = await attempt('save', group, () => withSpinner(load))
     if (!found) return false
     const { event } = found
-    const somebody = t('events.label.somebody')
-    if (!event) await ask(id, 'event_deleted_by_other_person', somebody)
-    else if (event.state !== opened.state) await ask(id, 'event_poll_closed_by_other_person', somebody)
-    else if (isOverwriting || known.some((version) => is.deepEqual(savedFields(version), savedFields(event)))) {
+    const news = unheardNews(edited, event)
+    if (!news) {
       isOverwriting = false
       return event
-    } else if (!event.canceled && !isUndoing(edited, event)) return event
-    else if (await ask(id, event.canceled ? 'reload_canceled_event' : 'reload_event', somebody)) known = [event]
+    }
+    const goesOn = await ask(id, news, t('events.label.somebody'))
+    if (goesOn && event?.state === opened.state) known = [event] // the next save overwrites it
     return false
+  }
+
+  /** What others have done that the save would undo, unless the user has heard of it and goes on. */
+  function unheardNews(edited: EditedEvent, newest?: EditedEvent): News | undefined {
+    if (!newest) return 'event_deleted_by_other_person'
+    if (newest.state !== opened.state) return 'event_poll_closed_by_other_person'
+    if (isOverwriting || known.some((version) => is.deepEqual(savedFields(version), savedFields(newest))))
+      return undefined
+    if (newest.canceled) return 'reload_canceled_event'
+    return isUndoing(edited, newest) ? 'reload_event' : undefined
   }
 
   /** Whether the user has changed the same as somebody else, to something else. */

@@ -28,6 +28,7 @@ export interface User extends CustomValues {
   languageTranslation?: string
   timezone?: string
   tosVersion?: string
+  /** When the account was made, as by an import: its person may have registered much later, or not yet. */
   createdAt: Iso
   lastModified: Iso
 }
