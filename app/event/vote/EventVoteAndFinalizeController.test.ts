@@ -79,6 +79,23 @@ it('leaves the votes as they are that the same person gives on another device me
   expect(await votesOf('u4')).toEqual(['e1d2', 'e1d3', 'e1p1'])
 })
 
+it('takes a vote back that was saved although the answer was lost', async () => {
+  await backend.cause('act', { action: 'vote', userId: 'u4', ...poll, dates: ['e1d2'], locations: ['e1p1'] })
+  const { dates, vote, voteFor } = await openPoll('tom')
+  voteFor(dates.options[0]!)
+  const look = await backend.hold('GET /service/event/v1/e1/')
+  const unanswered = vote()
+  await look.asked()
+  await backend.cause('lose', { match: '/voting' })
+  await backend.cause('lose', { match: 'GET /service/event/v1/e1/', times: 2 }) // the line stays away for longer
+  await look.release()
+  await unanswered
+  expect(await votesOf('u4')).toEqual(['e1d1', 'e1d2', 'e1p1'])
+  voteFor(dates.options[0]!)
+  await vote()
+  expect(await votesOf('u4')).toEqual(['e1d2', 'e1p1'])
+})
+
 it('keeps what was chosen when the poll has changed meanwhile, and saves it then', async () => {
   const { dates, locations, vote, voteFor } = await openPoll('tom')
   for (const option of [dates.options[0]!, dates.options[2]!, locations.options[0]!]) voteFor(option)

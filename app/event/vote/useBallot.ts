@@ -11,6 +11,8 @@ export function useBallot(read: () => VoteOption[], userId: Id) {
   /** The user's votes as the server had them last. */
   let saved = savedChoices(options.value, userId)
   const choices = reactive({ ...saved })
+  /** What was tapped here holds, also when it is as it was before: a save can have arrived although its answer was lost. */
+  const tapped = new Set<Id>()
   const picked = ref<Id>()
   const showsOthers = ref(false)
 
@@ -26,7 +28,10 @@ export function useBallot(read: () => VoteOption[], userId: Id) {
     }),
     showsOthers,
     view: { left: 0, top: 0, zoom: 1 },
-    toggle: (id: Id) => void (choices[id] = !choices[id]),
+    toggle(id: Id) {
+      choices[id] = !choices[id]
+      tapped.add(id)
+    },
     /** Drops the choices for these options, which aren't true any more. */
     forget(ids: Id[]) {
       for (const id of ids) delete choices[id]
@@ -35,7 +40,7 @@ export function useBallot(read: () => VoteOption[], userId: Id) {
     /** Takes over the votes that the user has given on another device meanwhile, but for those that were changed here. */
     takeNews(newest: VoteOption[]) {
       const now = savedChoices(newest, userId)
-      for (const id of Object.keys(now)) if (choices[id] === saved[id]) choices[id] = now[id]!
+      for (const id of Object.keys(now)) if (!tapped.has(id) && choices[id] === saved[id]) choices[id] = now[id]!
       saved = now
     },
     countOf: (option: VoteOption) => countYes(option, choices),
