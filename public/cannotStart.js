@@ -51,6 +51,8 @@
 
   function say(title, text) {
     document.documentElement.lang = isGerman ? 'de' : 'en'
+    // The app's styles can have come: they are light until the app makes them dark.
+    document.body.style.cssText = 'background: none; color: CanvasText'
     document.body.innerHTML =
       '<main style="max-width: 480px; margin: 0 auto; padding: 120px 24px; font: 16px/24px sans-serif">' +
       '<h1 style="margin: 0 0 8px; font: bold 24px/32px sans-serif">' +
