@@ -122,11 +122,24 @@ test.each(systems)('%s: a tapped notification opens what it is about, and goes o
 })
 
 test('a notification goes when its news was read on another device, and the others stay', async () => {
-  const { leave, comeBack, shown } = await openPhone()
-  expect(shown()).toEqual([MESSAGE, OTHER])
+  const { page, leave, comeBack, push, shown } = await openPhone()
+  const call = (method: string, path: string, body?: object) =>
+    app.cause('act', { action: 'call', userId: 'u4', method, path, body })
+  const hidden = { groupId: 'r5', messageId: 'm3' }
+  const chat = page.locator('[data-ready=home] li').getByText('Anders, Paul', { exact: true })
+  await chat.waitFor()
   await leave()
-  const path = `badge/v1/user/u4/group/${OTHER.groupId}/type/MESSAGE_NEW`
-  await app.cause('act', { action: 'call', userId: 'u4', method: 'DELETE', path })
+  await call('PUT', `group/v1/${hidden.groupId}/hide`, { hide: true })
   await comeBack()
-  await expect.poll(shown).toEqual([MESSAGE])
+  await chat.waitFor({ state: 'detached' })
+
+  await leave()
+  writeMessage(app.tenant(), hidden.groupId, { userId: 'u6', content: 'Back again', messageType: 'TEXT' })
+  push.shown.push({ title: 'News', data: hidden })
+  expect(shown()).toEqual([MESSAGE, OTHER, hidden])
+  const comingBack = await app.hold('GET /service/group/v1')
+  await call('DELETE', `badge/v1/user/u4/group/${OTHER.groupId}/type/MESSAGE_NEW`)
+  await comeBack()
+  await expect.poll(shown).toEqual([MESSAGE, hidden])
+  await comingBack.release()
 })

@@ -35,14 +35,21 @@ function isAbout({ kind, id, subId }: AppEvents['badges:seen'], data: PushData) 
   return idField !== 'groupId' || Boolean(data[subIdField] && !(kind === 'group-message' && data.galleryId))
 }
 
-/** Whether nothing is new any more in the chat or channel of which it tells: its user has read that on another device. */
-function isReadElsewhere({ groupId, messageId, channelId, articleId }: PushData) {
-  if (groupId && messageId) {
-    const { badges } = GroupCacheService.getGroupWrapper(groupId) ?? {}
-    return badges?.messageSum === 0 && !badges.galleryDocumentSum
-  }
-  const channel = articleId && subjects.channel?.badges.wrappers().find((each) => each.channel.id === channelId)
-  return channel ? channel.badges?.sum === 0 : false
+/**
+ * Finds the chats and channels in which nothing is new any more: their user has read that on another device. Only those that
+ * have just got their numbers count: a hidden chat that comes back with a message gets its own later.
+ */
+function findRead() {
+  const groups = GroupCacheService.getGroupWrappers()
+    .filter(({ badges }) => badges?.messageSum === 0 && !badges.galleryDocumentSum)
+    .map(({ group }) => group.id)
+  const channels = (subjects.channel?.badges.wrappers() ?? [])
+    .filter(({ badges }) => badges?.sum === 0)
+    .map(({ channel }) => channel.id)
+  return ({ groupId, messageId, channelId, articleId }: PushData) =>
+    Boolean(
+      (groupId && messageId && groups.includes(groupId)) || (channelId && articleId && channels.includes(channelId)),
+    )
 }
 
 function messageFrom(data: PushData) {
@@ -96,7 +103,7 @@ async function start() {
   appEvents.on('badges:seen', (seen) => void devicePush.clear((data) => isAbout(seen, data)).catch(logClearing))
   // What comes behind another app can be newer than the answer.
   appEvents.on('badges:loaded', () => {
-    if (!ZvUpdateService.isPaused()) devicePush.clear(isReadElsewhere).catch(logClearing)
+    if (!ZvUpdateService.isPaused()) devicePush.clear(findRead()).catch(logClearing)
   })
   appEvents.on('badges:new-badges', ({ allBadgeCount }) => {
     if (!allBadgeCount) devicePush.clearAll().catch(logClearing)
