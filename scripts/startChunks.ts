@@ -26,6 +26,7 @@ const STEPS = {
     'channel/data/commentSending.ts',
     'channel/menu/ChannelSection.vue',
     'channel/news.ts',
+    'chat/composer/lostDrafts.ts',
     'chat/data/MessagesCacheService.ts',
     'chat/menu/GroupSection.vue',
     'chat/menu/ChatSection.vue',
