@@ -1,4 +1,5 @@
 import type { FileInfo } from '../data/MimeTypeService'
+import { ZvFileSystemService } from '../data/ZvFileSystemService'
 
 /** A file that the user has picked. */
 export interface DocumentForUploadResult {
@@ -11,3 +12,10 @@ export interface DocumentForUploadResult {
 
 /** What an image element can show of a picked picture, and what `uploadImage` takes. */
 export const pictureOf = ({ uri, file }: DocumentForUploadResult) => (uri ?? file) as string
+
+/** The file itself, which a picture can hold as a data URL. It has to be in memory. */
+export function fileOf({ file, fileInfo: { filename, mimeType } }: DocumentForUploadResult) {
+  if (file instanceof File) return file
+  const content = ZvFileSystemService.convertBase64ToBlob(file!.replace(/^data:[^,]*,/, ''), mimeType)
+  return new File([content], filename, { type: mimeType })
+}

@@ -8,7 +8,7 @@ import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import type { DetailsQuestion } from './askDetails'
 import { BrowserUploadService } from './BrowserUploadService'
-import type { DocumentForUploadResult } from './DocumentForUploadResult'
+import { fileOf, type DocumentForUploadResult } from './DocumentForUploadResult'
 import { keptFiles } from './keptFiles'
 import { UploadDocumentService } from './UploadDocumentService'
 import { UnfitFile } from './uploadFailures'
@@ -19,15 +19,10 @@ export interface AttachedTo {
   channelId?: Id
 }
 
-function contentOf({ fileInfo, file, uri }: DocumentForUploadResult): File | Promise<File> {
-  const { filename, mimeType } = fileInfo
-  const fromDataUrl = (dataUrl: string) => {
-    const content = ZvFileSystemService.convertBase64ToBlob(dataUrl.replace(/^data:[^,]*,/, ''), mimeType)
-    return new File([content], filename, { type: mimeType })
-  }
-  if (file instanceof File) return file
-  return file ? fromDataUrl(file) : ZvFileSystemService.fileToBase64(uri!).then((dataUrl) => fromDataUrl(dataUrl!))
-}
+const contentOf = (picked: DocumentForUploadResult): File | Promise<File> =>
+  picked.file
+    ? fileOf(picked)
+    : ZvFileSystemService.fileToBase64(picked.uri!).then((file) => fileOf({ ...picked, file }))
 
 /** Gives the record of a picked file. The file is kept from now on: what was written with it can be sent at any moment. */
 function attach(picked: DocumentForUploadResult): DocumentMetadata {

@@ -1,9 +1,8 @@
 import { reactive } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
-import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { fileOf } from '@/document/upload/DocumentForUploadResult'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
-import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { Config } from '@/shell/config'
@@ -36,14 +35,6 @@ async function chooseInBrowser() {
   return (await openDialog(dialog, 'ZvEditEventService: Error opening the upload'))?.[0]
 }
 
-/** The file itself: pictures come as data URLs. */
-const fileOf = ({ file, fileInfo }: DocumentForUploadResult) =>
-  typeof file === 'string'
-    ? new File([ZvFileSystemService.convertBase64ToBlob(file, fileInfo.mimeType)], fileInfo.filename, {
-        type: fileInfo.mimeType,
-      })
-    : file
-
 /** The documents of an event that is edited. They are uploaded at once, and belong to the event with its next save. */
 export function useEventFiles(groupWrapper: GroupWrapper, event: EditedEvent) {
   const groupId = groupWrapper.group.id
@@ -54,8 +45,7 @@ export function useEventFiles(groupWrapper: GroupWrapper, event: EditedEvent) {
   async function startUpload() {
     if (!Config.IsBuildTargetBrowser) return UploadDocumentService.addGroupEventDocument(groupId)
     const picked = await chooseInBrowser()
-    const file = picked && fileOf(picked)
-    return file && UploadDocumentService.addGroupEventDocumentOnBrowser(groupId, file)
+    return picked && UploadDocumentService.addGroupEventDocumentOnBrowser(groupId, fileOf(picked))
   }
 
   async function upload() {

@@ -1,9 +1,8 @@
 import { reactive, ref, watch, type Ref } from 'vue'
 import type { DocumentMetadata, FormDocumentRef } from '@/document/data/DocumentMetadata'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
-import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
 import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
-import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { fileOf } from '@/document/upload/DocumentForUploadResult'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
@@ -25,14 +24,6 @@ interface AnswerFiles {
 }
 
 const CHOICE = { multipleUpload: true, cropImages: true }
-
-/** The file itself: pictures come as data URLs. */
-const fileOf = ({ file, fileInfo }: DocumentForUploadResult) =>
-  typeof file === 'string'
-    ? new File([ZvFileSystemService.convertBase64ToBlob(file, fileInfo.mimeType)], fileInfo.filename, {
-        type: fileInfo.mimeType,
-      })
-    : file
 
 /**
  * Who comes back to an unsent form finds the files with its questions: the server doesn't know those that are on their way,
@@ -79,8 +70,7 @@ export function useFilesAnswerController(options: AnswerFiles) {
     if (Config.isMobileOrTablet) return UploadDocumentService.showFormActionSheet(reference, onlyImages, event)
     const dialog = ZvModalService.showBrowserUploadDialog({ ...CHOICE, onlyImages })
     const picked = (await openDialog(dialog, 'FormFieldController: Error opening the upload')) ?? []
-    const files = picked.map(fileOf).filter((file) => file !== undefined)
-    return files.map((file) => UploadDocumentService.addFormDocumentOnBrowser(reference, file))
+    return picked.map((each) => UploadDocumentService.addFormDocumentOnBrowser(reference, fileOf(each)))
   }
 
   async function add(event: Event) {
