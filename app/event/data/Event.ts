@@ -102,6 +102,9 @@ export interface Event extends EventRecord {
 /** An event as an editor holds it: a new one lacks what only the server gives. */
 export type EditedEvent = Partial<Event> & Pick<Event, 'groupId' | 'state'>
 
+/** One that the server has already. */
+export type StoredEvent = EditedEvent & { id: Id }
+
 export const detailsOf = (event: EditedEvent): Whole<Partial<EventDetails>> => ({
   name: event.name,
   description: event.description,

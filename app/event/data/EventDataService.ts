@@ -8,6 +8,7 @@ import {
   type EditedEvent,
   type Event,
   type PossibleEventDate,
+  type StoredEvent,
   type UserParticipation,
 } from './Event'
 
@@ -69,9 +70,9 @@ export const EventDataService = {
       location: { location: event.selectedLocation },
       published: false,
     }),
-  updateEventPoll: (event: EditedEvent & { id: Id }, groupId: Id, ...notice: Notice) =>
+  updateEventPoll: (event: StoredEvent, groupId: Id, ...notice: Notice) =>
     tell(eventUrl(groupId, event.id), notice, recordOf(event)),
-  updateEventFinalized: (event: EditedEvent & { id: Id }, groupId: Id, ...notice: Notice) =>
+  updateEventFinalized: (event: StoredEvent, groupId: Id, ...notice: Notice) =>
     tell(eventUrl(groupId, event.id, 'finalization', 'selection'), notice, {
       ...detailsOf(event),
       lastModified: event.lastModified,

@@ -1,6 +1,7 @@
 import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import { pictureOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { UploadService } from '@/document/upload/UploadService'
+import type { Group } from '@/group/Group'
 import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
@@ -8,16 +9,13 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { sameSession } from '@/shell/session/sameSession'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { createRealDate } from '@/ui/date-choice/serverDates'
-import type { EditedEvent, Event, ParticipationState } from './Event'
+import type { EditedEvent, Event, ParticipationState, StoredEvent } from './Event'
 import { eventChanges } from './eventChanges'
 import { eventLoading } from './eventLoading'
 import { EventDataService, type Notice, type Vote } from './EventDataService'
 import { eventStore } from './eventStore'
 
-interface GroupRecord {
-  id: Id
-}
-type SavedEvent = EditedEvent & { id: Id }
+type GroupRecord = Pick<Group, 'id'>
 
 /**
  * Asks for the badges, since most changes write a line into the chat of the group. Only when that is open, the server
@@ -42,17 +40,18 @@ async function take(request: Promise<Event>, imagePending = false) {
 /** Events of which an answer was lost: what the server refuses then can be what it has done already. */
 const uncertain = new Set<Id>()
 
-/** Members would hear twice of a change that is sent again. So the event itself tells whether one without an answer has been made. */
-async function confirmed(request: Promise<Event>, groupId: Id, eventId: Id, isMade: (now: Event) => boolean) {
-  try {
-    return await request
-  } catch (error) {
+/**
+ * Takes over a change of which members hear. They would do so twice if it was sent again: so the event itself tells whether
+ * one without an answer has been made.
+ */
+function takeTold({ id: groupId }: GroupRecord, eventId: Id, request: Promise<Event>, isMade: (now: Event) => boolean) {
+  const findIfLost = async (error: unknown) => {
     if (ServerErrorService.unanswered(error)) uncertain.add(eventId)
-    if (!uncertain.has(eventId)) throw error
-    const now = await EventDataService.load(groupId, eventId).catch(() => undefined)
+    const now = uncertain.has(eventId) && (await EventDataService.load(groupId, eventId).catch(() => undefined))
     if (!now || !isMade(now)) throw error
     return now
   }
+  return take(request.catch(findIfLost))
 }
 
 /** Whether a poll was closed with this date. */
@@ -69,7 +68,7 @@ async function createEvent(isPoll: boolean, event: EditedEvent, { id }: GroupRec
 
 async function updateEvent(
   isPoll: boolean,
-  event: SavedEvent,
+  event: StoredEvent,
   { id }: GroupRecord,
   imagePending: boolean,
   ...notice: Notice
@@ -95,7 +94,7 @@ async function uploadImage({ id: groupId }: GroupRecord, eventId: Id, image: Doc
   }
 }
 
-async function removeEvent({ id }: GroupRecord, event: SavedEvent, ...notice: Notice) {
+async function removeEvent({ id }: GroupRecord, event: StoredEvent, ...notice: Notice) {
   try {
     await sameSession(EventDataService.moveToTrash(id, event.id, ...notice))
   } catch (error) {
@@ -118,30 +117,16 @@ export const eventOperations = {
   updateEvent,
   uploadImage,
   removeEvent,
-  publishEvent: (event: SavedEvent, group: GroupRecord, ...notice: Notice) =>
-    take(
-      confirmed(
-        EventDataService.publishEvent(event.id, group.id, ...notice),
-        group.id,
-        event.id,
-        (now) => now.published,
-      ),
-    ),
-  cancelEvent: (event: SavedEvent, group: GroupRecord, ...notice: Notice) =>
-    take(
-      confirmed(EventDataService.cancelEvent(event.id, group.id, ...notice), group.id, event.id, (now) => now.canceled),
-    ),
+  publishEvent: (event: StoredEvent, group: GroupRecord, ...notice: Notice) =>
+    takeTold(group, event.id, EventDataService.publishEvent(event.id, group.id, ...notice), (now) => now.published),
+  cancelEvent: (event: StoredEvent, group: GroupRecord, ...notice: Notice) =>
+    takeTold(group, event.id, EventDataService.cancelEvent(event.id, group.id, ...notice), (now) => now.canceled),
   vote: (group: GroupRecord, eventId: Id, dateVotes: Vote[], locationVotes: Vote[]) =>
     take(EventDataService.vote(group.id, eventId, dateVotes, locationVotes)),
-  finalize: (group: GroupRecord, eventId: Id, dateId: Id, locationId?: Id, ...notice: Notice) =>
-    take(
-      confirmed(
-        EventDataService.finalize(group.id, eventId, dateId, locationId, ...notice),
-        group.id,
-        eventId,
-        isClosedWith(dateId),
-      ),
-    ),
+  finalize(group: GroupRecord, eventId: Id, dateId: Id, locationId?: Id, ...notice: Notice) {
+    const request = EventDataService.finalize(group.id, eventId, dateId, locationId, ...notice)
+    return takeTold(group, eventId, request, isClosedWith(dateId))
+  },
   saveUserParticipation: (
     group: GroupRecord,
     eventId: Id,

@@ -9,10 +9,10 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { mergeRecords } from '@/tenant/mergeChanges'
 import { changesOf } from '@/tenant/tenantChanges'
-import type { EditedEvent, EventWrapper } from '../data/Event'
+import type { EditedEvent, EventWrapper, StoredEvent } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { completed, editedFields, savedFields } from './editedEvent'
-import { attempt, findSent, type StoredEvent } from './sendEvent'
+import { attempt, findSent } from './sendEvent'
 
 /** What is changed bit by bit, by several people at once. */
 function partsOf(event: EditedEvent) {

@@ -1,9 +1,7 @@
 import { mdiCheck, mdiClose, mdiHelp } from '@quasar/extras/mdi-v7'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import { dayjs } from '@/shell/languages/dates'
 import { t, type KeyUnder } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
-import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { Event, EventWrapper, ParticipationState } from '../data/Event'
 import { EventService } from '../data/EventService'
 
@@ -81,9 +79,7 @@ function placesOf({ state, selectedLocation, possibleLocations }: Event) {
 /** "March", with the year when it isn't the current one. */
 function monthOf({ event, thisYear }: EventWrapper) {
   const { year, month } = dateOf(event)!
-  return dayjs(new Date(year, month))
-    .locale(ZvLanguageService.getLanguage())
-    .format(thisYear ? 'MMMM' : 'MMMM YYYY')
+  return ZvDateFormatService.format(new Date(year, month), thisYear ? 'MMMM' : 'MMMM YYYY')
 }
 
 /** The day under which an event stands in lists. */

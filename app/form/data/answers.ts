@@ -1,5 +1,5 @@
 import { visibleText } from '@/ui/utilities/visibleText'
-import type { FormInstance, FormItem, GridAnswer } from './Form'
+import type { FormAnswer, FormInstance, FormItem, GridAnswer } from './Form'
 
 /** What the answering screen keeps for a row of a grid. */
 export const gridAnswerText = ({ rowId, columnId }: GridAnswer) => JSON.stringify({ rowId, columnId })
@@ -13,6 +13,10 @@ export const hasAnswer = ({ type, value, values, valuesAsString, otherValue, yea
   if (type === 'TIME') return isSet(hour)
   return [value, otherValue, ...(valuesAsString ?? values ?? [])].some(isSet)
 }
+
+/** The day that was chosen as an answer. */
+export const chosenDay = ({ year, month, day }: FormAnswer) =>
+  isSet(year) ? new Date(year!, month ?? 0, day ?? 1) : undefined
 
 /** The form as it is saved: the rows of a grid keep their places, those without an answer are null. */
 export const withGridAnswers = (form: FormInstance): FormInstance => ({

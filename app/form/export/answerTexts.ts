@@ -2,7 +2,7 @@ import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import type { Id } from '@/shell/records'
 import { nameOf } from '@/user/custom-fields/customFields'
-import { hasAnswer } from '../data/answers'
+import { chosenDay, hasAnswer } from '../data/answers'
 import type { FormItem, FormOption, GridAnswer } from '../data/Form'
 import { hasChoices } from '../template/questions'
 
@@ -29,8 +29,8 @@ function valueText({ type, choices, rows, columns }: FormItem, value: Value) {
 }
 
 function givenText(item: FormItem) {
-  const { type, value, values, year, month, day, hour, minute } = item
-  if (type === 'DATE') return ZvDateFormatService.formatDate(new Date(year!, month ?? 0, day ?? 1), true)
+  const { type, value, values, hour, minute } = item
+  if (type === 'DATE') return ZvDateFormatService.formatDate(chosenDay(item)!, true)
   if (type === 'TIME') return `${hour}:${String(minute ?? 0).padStart(2, '0')}`
   if (type === 'UPLOAD_DOCUMENT' || type === 'UPLOAD_IMAGE')
     return countText(values?.length ?? 0, type === 'UPLOAD_IMAGE' ? 'image' : 'file')

@@ -1,20 +1,20 @@
-import { dayjs } from '@/shell/languages/dates'
-import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
+import { chosenDay } from '../data/answers'
 import type { Anonymity, FormInstance, FormItem, FormType, FormWrapper, MultipleIdValueWrapper } from '../data/Form'
 import { nameOf } from '@/user/custom-fields/customFields'
 
 const isShort = ({ type }: FormItem) => type === 'TEXT' || type === 'PARAGRAPH_TEXT' || type === 'DATE'
 
-function dateText({ year, month, day }: FormItem) {
-  if (typeof year !== 'number') return ''
-  const date = new Date(year, month ?? 0, day ?? 1)
-  return dayjs(date).locale(ZvLanguageService.getLanguage()).format('ll')
+function textOf(item: FormItem) {
+  if (item.type !== 'DATE') return String(item.value ?? '')
+  const day = chosenDay(item)
+  return day && ZvDateFormatService.format(day, 'll')
 }
 
 /** The answer to the first short question, by which people know a form again; nothing when there is none. */
 export function firstShortAnswer({ items }: FormInstance) {
   const item = items.find(isShort)
-  const answer = item && (item.type === 'DATE' ? dateText(item) : String(item.value ?? ''))
+  const answer = item && textOf(item)
   return item && answer ? { question: nameOf(item.title), answer } : undefined
 }
 

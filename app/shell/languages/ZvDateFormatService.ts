@@ -52,6 +52,7 @@ function humanizeExactly(minutes: number) {
 }
 
 export const ZvDateFormatService = {
+  format,
   formatDate,
   formatDateShort,
   formatDateSortable,
