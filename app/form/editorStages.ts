@@ -7,7 +7,7 @@ interface EditorStage {
   name: 'formStart' | 'formL1' | 'formDone'
 }
 
-const done = { form: 'completed_by', campaign: 'confirmed_by', survey: 'filled_by' } as const
+export const doneHeadings = { form: 'completed_by', campaign: 'confirmed_by', survey: 'filled_by' } as const
 
 const isOver = ({ flowState }: FormInstance) => flowState === 'CONFIRM' || flowState === 'CANCEL'
 
@@ -18,7 +18,7 @@ const hasCreator = ({ form, formStartAnonymous }: FormWrapper) =>
 export function editorStages(wrapper: FormWrapper, hideCreator = false): EditorStage[] {
   const { form } = wrapper
   const { type, flowType, flowState } = form
-  const end = flowType === 'LEVEL_ZERO' ? ('form_created' as const) : done[type]
+  const end = flowType === 'LEVEL_ZERO' ? ('form_created' as const) : doneHeadings[type]
   return [
     ...(!hideCreator && hasCreator(wrapper)
       ? [{ heading: `${type}_created` as const, name: 'formStart' as const }]
@@ -30,10 +30,11 @@ export function editorStages(wrapper: FormWrapper, hideCreator = false): EditorS
   ]
 }
 
+export const stateNames = { L1: 'in_process', L2: 'in_process', CONFIRM: 'completed', CANCEL: 'rejected' } as const
+
 /** The state of a form as the key of its text. Nothing in a campaign or survey, and before a form is sent. */
 export function stateKey({ config, flowState }: FormInstance) {
-  if (config.multiple || flowState === 'INIT') return undefined
-  return ({ L1: 'in_process', L2: 'in_process', CONFIRM: 'completed', CANCEL: 'rejected' } as const)[flowState]
+  return config.multiple || flowState === 'INIT' ? undefined : stateNames[flowState]
 }
 
 /** Whether people should know that someone's name is hidden: they should while the form is worked on. */

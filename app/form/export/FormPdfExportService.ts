@@ -12,13 +12,9 @@ import { UserCacheService } from '@/user/data/UserCacheService'
 import { withGridAnswers } from '../data/answers'
 import type { FormInstance, FormItem, FormWrapper } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
+import { doneHeadings, stateKey } from '../editorStages'
 import { answerText, countText } from './answerTexts'
 
-const headings = {
-  form: { start: 'form_created', done: 'completed_by' },
-  campaign: { start: 'campaign_created', done: 'confirmed_by' },
-  survey: { start: 'survey_created', done: 'filled_by' },
-} as const
 const label = (name: KeyUnder<'form-view-answers.label'>) => t(`form-view-answers.label.${name}`)
 
 const isUpload = ({ type }: FormItem) => type === 'UPLOAD_DOCUMENT' || type === 'UPLOAD_IMAGE'
@@ -54,11 +50,10 @@ async function personOf(
   return [...block, { text: '', margin: [0, 40, 0, 0] }] satisfies PdfElement[]
 }
 
-function stateOf({ type, flowState }: FormInstance): PdfElement[] {
-  if (type !== 'form') return []
-  const ends: Partial<Record<typeof flowState, 'completed' | 'rejected'>> = { CONFIRM: 'completed', CANCEL: 'rejected' }
-  const state = { text: label(ends[flowState] ?? 'in_process') }
-  return [{ text: [{ text: `${t('common.label.status')}: `, bold: true }, state], fontSize: 12 }]
+function stateOf(form: FormInstance): PdfElement[] {
+  const state = stateKey(form)
+  if (!state) return []
+  return [{ text: [{ text: `${t('common.label.status')}: `, bold: true }, { text: label(state) }], fontSize: 12 }]
 }
 
 function questionOf(item: FormItem, images: string[] = []): PdfElement[] {
@@ -79,14 +74,13 @@ const line: PdfElement = {
 
 async function describe(wrapper: FormWrapper) {
   const form = withGridAnswers(wrapper.form)
-  const { start, done } = headings[form.type]
   await FormCacheService.initHistoryUsers(wrapper, true)
   const [logo, images, ...people] = await Promise.all([
     PdfMakeService.loadTenantLogo(),
     loadImages(form),
-    personOf(wrapper, 'formStart', start),
+    personOf(wrapper, 'formStart', `${form.type}_created`),
     personOf(wrapper, 'formL1', 'first_receiver'),
-    personOf(wrapper, 'formDone', done),
+    personOf(wrapper, 'formDone', doneHeadings[form.type]),
   ])
   const content: PdfElement[] = [
     ...(logo ? [{ image: 'logo', fit: [65, 65] as [number, number], relativePosition: { x: 420, y: 0 } }] : []),

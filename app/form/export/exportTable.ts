@@ -3,6 +3,7 @@ import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { ExportCell, ExportColumnType, FormExportData, FormItem, FormOption } from '../data/Form'
+import { stateNames } from '../editorStages'
 import { hasChoices } from '../template/questions'
 import { countText, titleOf } from './answerTexts'
 
@@ -43,13 +44,6 @@ function headerOf({ type, item, row }: Column) {
   return header === undefined ? 'unknown item' : (person ? people[person]!() : '') + header
 }
 
-const stateLabels: Partial<Record<string, KeyUnder<'form-view-answers.label'>>> = {
-  L1: 'in_process',
-  L2: 'in_process',
-  CONFIRM: 'completed',
-  CANCEL: 'rejected',
-}
-
 function scaleText(value: Text) {
   const number = Number.parseInt(String(value), 10)
   if (!Number.isNaN(number)) return number
@@ -69,7 +63,7 @@ function textOf(column: Column, { value, values, otherValue }: ExportCell, isAno
   const { type } = column
   const hasValue = value !== undefined && value !== null && value !== ''
   if (type === 'STATE') {
-    const label = stateLabels[String(value)]
+    const label = stateNames[value as keyof typeof stateNames]
     return label ? t(`form-view-answers.label.${label}`) : String(value ?? '')
   }
   if (type.startsWith('STATE_') || type.includes('_DATE_')) {
