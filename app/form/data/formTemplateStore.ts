@@ -11,12 +11,6 @@ interface FormTemplateMetaData {
   /** Whose templates these are; `reader` gives it. */
   userId?: Id
   cachedFormTemplateWrappers: FormTemplateWrapper[]
-  formTemplatesLoadingState:
-    | 'form_templates_loading'
-    | 'form_templates_refreshing'
-    | 'form_templates_loaded'
-    | 'form_templates_loading_error'
-    | 'form_templates_refreshing_error'
 }
 
 const stored = storedState<{ metaData: FormTemplateMetaData }>({
@@ -25,18 +19,14 @@ const stored = storedState<{ metaData: FormTemplateMetaData }>({
   isUsable: (last) => isListOf(last.metaData.cachedFormTemplateWrappers, ({ formTemplate }) => formTemplate.id),
 })
 
-const empty = (): FormTemplateMetaData => ({
-  userId: undefined,
-  cachedFormTemplateWrappers: [],
-  formTemplatesLoadingState: 'form_templates_loading',
-})
+const empty = (): FormTemplateMetaData => ({ userId: undefined, cachedFormTemplateWrappers: [] })
 /** This object always stays the same: screens can hold it before the cache has started. */
 const metaData = reactive(empty())
 
 /** Gives back the templates of the last run, unless they were another user's; tells whether there were any. */
 function restore() {
   const state = stored.restore()?.metaData
-  Object.assign(metaData, state ? { ...state, formTemplatesLoadingState: 'form_templates_loaded' } : empty())
+  Object.assign(metaData, state ?? empty())
   stored.reset({ metaData })
   return state !== undefined
 }
@@ -44,11 +34,6 @@ function restore() {
 function reset() {
   Object.assign(metaData, empty())
   stored.reset({ metaData })
-}
-
-function setState(state: FormTemplateMetaData['formTemplatesLoadingState']) {
-  metaData.formTemplatesLoadingState = state
-  changed()
 }
 
 /** To be called after a change of a wrapper. */
@@ -92,6 +77,7 @@ function take(templates: FormTemplate[]) {
   const held = toRaw(metaData.cachedFormTemplateWrappers)
   metaData.cachedFormTemplateWrappers = held.filter(({ formTemplate }) => ids.has(formTemplate.id))
   metaData.userId = reader()
+  changed()
   return templates.map(merge).includes(true)
 }
 
@@ -113,7 +99,6 @@ export const formTemplateStore = {
   restore,
   reset,
   reader: () => metaData.userId,
-  setState,
   take,
   merge,
   changed,
