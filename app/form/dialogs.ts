@@ -22,7 +22,7 @@ export const dialogs = {
   showFormAnswerDetails: fromRight<{ formTemplateWrapper: FormTemplateWrapper; formWrapper: FormWrapper }>(
     () => import('./details/FormAnswerDetails.vue'),
   ),
-  showCampaignAnswerDetails: fromRight<SendingDetails>(() => import('./details/CampaignAnswerDetails.vue')),
+  showCampaignAnswerDetails: fromRight<SendingDetails>(() => import('./details/SendingDetails.vue')),
   showSurveyAnswerDetails: fromRight<SendingDetails>(() => import('./details/SurveyAnswerDetails.vue')),
   /* For administrators. */
   showAddOrEditFormTemplate: fromBottom<EditTemplateParameters, EditTemplateResult>(
