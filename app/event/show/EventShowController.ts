@@ -103,6 +103,8 @@ export function useEventShowController(
 
   const isPoll = computed(() => event.value.state === 'VOTE')
   const isOwner = computed(() => Boolean(groupWrapper.isCurrentUserGroupOwner))
+  const voterIds = computed(() => new Set(event.value.usersAlreadyVoted))
+  const hasVoted = ({ userId }: VisibleUser) => voterIds.value.has(userId)
   /** Whether others can still answer the event. */
   const isOpen = computed(() => event.value.published && !event.value.canceled && !event.value.archived)
 
@@ -123,15 +125,11 @@ export function useEventShowController(
     isOpen,
     mayEdit: computed(() => !event.value.archived && mayMakeEvents(groupWrapper)),
     participation: computed(() => members.value && EventService.getParticipationInfos(wrapper.value, members.value)),
-    voters: computed(() => {
-      const ids = new Set(event.value.usersAlreadyVoted)
-      return members.value?.filter(({ userId }) => ids.has(userId)) ?? []
-    }),
+    voters: computed(() => members.value?.filter(hasVoted) ?? []),
     /** How many people can vote, or have done so. */
-    electorateCount: computed(() => {
-      const ids = new Set(event.value.usersAlreadyVoted)
-      return members.value?.filter(({ userId, smallProfile }) => canSignIn(smallProfile) || ids.has(userId)).length
-    }),
+    electorateCount: computed(
+      () => members.value?.filter((member) => canSignIn(member.smallProfile) || hasVoted(member)).length,
+    ),
     ticket: computed(() => {
       const { id, options, canceled, userParticipation } = event.value
       return options?.generateTicket && !canceled && userParticipation?.participationState === 'JOIN'
