@@ -1,12 +1,11 @@
 import type { Subject } from '@/shell/Subject'
 import { dialogs } from './dialogs'
-import { editorLoader } from './editor/editorLoader'
 import { textPictures } from './editor/textPictures'
 import { strayFiles } from './upload/strayFiles'
 
 export const document: Subject = {
   dialogs,
-  services: [textPictures, editorLoader, strayFiles],
+  services: [textPictures, strayFiles],
   async servicesWhenSignedIn() {
     const [{ ZvDocumentCacheService }, { unfinishedUploads }, { latePhoto }] = await Promise.all([
       import('./data/ZvDocumentCacheService'),

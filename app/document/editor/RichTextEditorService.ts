@@ -6,7 +6,6 @@ import { textNodes } from '@/ui/html/textNodes'
 import { withoutCredentials } from '@/ui/html/withoutCredentials'
 import { completeUrl } from '@/shell/http/completeUrl'
 import { findMarks, markOf, type EmbeddedType } from './imageMarks'
-import { pictureStore, type PictureStore } from './pictureStore'
 
 const TYPES = ['channel', 'campaign-or-survey', 'form-template', 'document-dispatch'].map(
   (type) => `embedded-type-${type}`,
@@ -62,11 +61,7 @@ function areaOutsideEditorClicked(event?: Event) {
   appEvents.send('area-outside-editor-clicked')
 }
 
-/** New pictures go to the `store`. */
-const start = (store: PictureStore) => pictureStore.set(store)
-
 export const RichTextEditorService = {
-  start,
   replaceImageWithPlaceholder,
   replacePlaceholderWithImageAndToken,
   completeChannelDocumentUrl: (channelId: string, galleryId: string) =>

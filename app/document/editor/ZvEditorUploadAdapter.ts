@@ -1,8 +1,8 @@
 import '@/ui/keyboard/editorEvents'
 import { appEvents } from '@/shell/events'
 import type { FormDocumentRef } from '../data/DocumentMetadata'
+import { UploadDocumentService } from '../upload/UploadDocumentService'
 import type { EmbeddedType } from './imageMarks'
-import { pictureStore } from './pictureStore'
 import { RichTextEditorService } from './RichTextEditorService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
@@ -51,8 +51,8 @@ export class ZvEditorUploadAdapter {
     const isChannel = embeddedType === 'embedded-type-channel'
     const file = await this.file
     const { done } = isChannel
-      ? pictureStore.get().addChannelDocumentOnBrowser(channelId, file, false)
-      : pictureStore.get().addFormDocumentOnBrowser(formRefIdAsJson, file)
+      ? UploadDocumentService.addChannelDocumentOnBrowser(channelId, file, false)
+      : UploadDocumentService.addFormDocumentOnBrowser(formRefIdAsJson, file)
     const document = await done
     if (!document) throw new Error('The upload was cancelled')
     return isChannel

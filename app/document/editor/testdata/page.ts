@@ -11,11 +11,11 @@ import { UserService } from '@/shell/session/UserService'
 import { showToast, shownToasts } from '@/ui/notices/toasts'
 import { EmojiService } from '../../emoji/EmojiService'
 import UserText from '@/ui/html/UserText.vue'
-import type { PictureStore } from '../pictureStore'
 import RichTextEditor from '../RichTextEditor.vue'
 import type { EditedText, RichTextEditorSettings } from '../RichTextEditorSettings'
 import { RichTextEditorService } from '../RichTextEditorService'
 import { textPictures } from '../textPictures'
+import { UploadDocumentService } from '../../upload/UploadDocumentService'
 
 /** The editor on a page of its own, with the stored text shown below it unless the editor fills the screen. */
 const settings = shallowReactive<RichTextEditorSettings>({ showToolbar: true })
@@ -49,15 +49,14 @@ createApp(() => [
 Config.startupCompleted = true
 Config.isMobileOrTablet = matchMedia('(pointer: coarse)').matches
 const notThere = () => ({ done: Promise.reject(new Error('refused')) })
-const pictureStore: PictureStore = { addChannelDocumentOnBrowser: notThere, addFormDocumentOnBrowser: notThere }
+Object.assign(UploadDocumentService, { addChannelDocumentOnBrowser: notThere, addFormDocumentOnBrowser: notThere })
 textPictures.start()
-RichTextEditorService.start(pictureStore)
 
 const tools = {
   settings,
   state,
   told,
-  pictureStore,
+  pictureStore: UploadDocumentService,
   appEvents,
   flush: () => editor?.flush(),
   Dark,
