@@ -2,12 +2,12 @@ import { orderOf } from '@/shell/orderOf'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { nameOf } from '@/user/custom-fields/customFields'
-import { recordCache } from '@/content/recordCache'
+import { orderedCache } from '@/content/orderedCache'
 import { openDefinitionId } from '../menu/openDefinition'
 import type { DocumentDispatchDefinition, DocumentDispatchDefinitionWrapper, NewDispatchDefinition } from './Dispatch'
 import { DocumentDispatchDataService as data } from './DocumentDispatchDataService'
 
-const cache = recordCache<DocumentDispatchDefinition, DocumentDispatchDefinitionWrapper>({
+const cache = orderedCache<DocumentDispatchDefinition, DocumentDispatchDefinitionWrapper>({
   name: 'documentDispatchDefinitions',
   key: 'dispatchMetaData',
   calls: {
@@ -27,13 +27,8 @@ const cache = recordCache<DocumentDispatchDefinition, DocumentDispatchDefinition
   displayNameOf: ({ documentDispatchDefinitionDisplayName }) => documentDispatchDefinitionDisplayName,
   part: 'dispatch',
   isOpen: (id) => openDefinitionId() === id,
+  sendOrder: (definitions) => data.reorderDocumentDispatchDefinitions(orderOf('dispatchDefinitionId', definitions)),
 })
-
-const inOrder = <T extends { position: number }>(a: T, b: T) => a.position - b.position
-
-/** The kinds for menus, in their order. */
-const getCachedDocumentDispatchDefinitions = () =>
-  cache.list().toSorted((a, b) => inOrder(a.documentDispatchDefinition, b.documentDispatchDefinition))
 
 /**
  * Gives a kind; nothing when there is no such one. Waits for a load when it isn't held: links also come right after the
@@ -44,36 +39,13 @@ async function findDocumentDispatchDefinition(id: Id) {
   return cache.find(id)
 }
 
-const loadDocumentDispatchDefinitionsForAdminRealm = async (tell = false) =>
-  (await cache.loadAll(tell)).toSorted(inOrder)
-
-/** Creates a kind, as the last one. */
-async function createDocumentDispatchDefinition(definition: NewDispatchDefinition) {
-  const others = await loadDocumentDispatchDefinitionsForAdminRealm(true)
-  return cache.create({ ...definition, favorite: false, position: others.length + 1 })
-}
-
-/** Gives the kinds the order of the list. */
-function reorderDocumentDispatchDefinitions(definitions: DocumentDispatchDefinition[]) {
-  const orders = orderOf('dispatchDefinitionId', definitions)
-  return cache.write(data.reorderDocumentDispatchDefinitions(orders), 'reordering them')
-}
-
-async function deleteDocumentDispatchDefinition({ id }: Pick<DocumentDispatchDefinition, 'id'>) {
-  await cache.remove(id)
-  // It is deleted all the same, also when the others can't be numbered anew.
-  await loadDocumentDispatchDefinitionsForAdminRealm()
-    .then(reorderDocumentDispatchDefinitions)
-    .catch(() => undefined)
-}
-
 /** The kinds of personal documents. */
 export const dispatchDefinitions = {
   start: cache.start,
   clearCache: cache.clearCache,
   reload: cache.reload,
   operations: {
-    getCachedDocumentDispatchDefinitions,
+    getCachedDocumentDispatchDefinitions: cache.list,
     /** For `listState`. */
     getDefinitionsLoadingState: cache.loadingState,
     getCachedDocumentDispatchDefinition: cache.find,
@@ -83,10 +55,11 @@ export const dispatchDefinitions = {
     markDocumentDispatchDefinitionAsFavorite: cache.markAsFavorite,
 
     /* For administrators: */
-    loadDocumentDispatchDefinitionsForAdminRealm,
-    createDocumentDispatchDefinition,
+    loadDocumentDispatchDefinitionsForAdminRealm: cache.loadAll,
+    createDocumentDispatchDefinition: (definition: NewDispatchDefinition) =>
+      cache.create({ ...definition, favorite: false }),
     updateDocumentDispatchDefinition: cache.update,
-    deleteDocumentDispatchDefinition,
-    reorderDocumentDispatchDefinitions,
+    deleteDocumentDispatchDefinition: cache.remove,
+    reorderDocumentDispatchDefinitions: cache.reorder,
   },
 }

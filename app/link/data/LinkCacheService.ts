@@ -4,10 +4,10 @@ import { orderOf } from '@/shell/orderOf'
 import type { Id } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
 import { nameOf } from '@/user/custom-fields/customFields'
-import { recordCache } from '@/content/recordCache'
+import { orderedCache } from '@/content/orderedCache'
 import { recordCalls } from '@/content/recordCalls'
 import { shortName } from '@/ui/utilities/shortened'
-import type { LinkWrapper, NewQuickLink, QuickLink } from './Link'
+import type { LinkWrapper, QuickLink } from './Link'
 
 const LinkDataService = recordCalls<QuickLink>('link')
 
@@ -21,7 +21,7 @@ const wrapLink = (link: QuickLink): LinkWrapper => ({
 const activeLinkId = ref<Id>()
 const setActiveLinkId = (id?: Id) => void (activeLinkId.value = id)
 
-const cache = recordCache<QuickLink, LinkWrapper>({
+const cache = orderedCache<QuickLink, LinkWrapper>({
   name: 'links',
   key: 'linkMetaData',
   calls: LinkDataService,
@@ -29,32 +29,8 @@ const cache = recordCache<QuickLink, LinkWrapper>({
   recordOf: ({ link }) => link,
   displayNameOf: ({ linkDisplayName }) => linkDisplayName,
   isOpen: (id) => activeLinkId.value === id,
+  sendOrder: (links) => LinkDataService.reorder({ linkOrders: orderOf('linkId', links) }),
 })
-
-/** Compares two links by their positions; those without one stand last. */
-const inOrder = (a: QuickLink, b: QuickLink) => (a.position ?? Infinity) - (b.position ?? Infinity) || 0
-
-/** Gives the links the order of the list. */
-function reorderLinks(links: QuickLink[]) {
-  links.forEach((link, index) => (link.position = index + 1))
-  return cache.write(LinkDataService.reorder({ linkOrders: orderOf('linkId', links) }), 'reordering them')
-}
-
-const loadLinksForAdminRealm = async (tell = false) => (await cache.loadAll(tell)).toSorted(inOrder)
-
-/** Creates a link, as the last one. */
-async function createLink(link: NewQuickLink) {
-  const others = await loadLinksForAdminRealm(true)
-  return cache.create({ ...link, position: others.length + 1 })
-}
-
-async function deleteLink({ id }: Pick<QuickLink, 'id'>) {
-  await cache.remove(id)
-  // It is deleted all the same, also when the others can't be numbered anew.
-  await loadLinksForAdminRealm()
-    .then(reorderLinks)
-    .catch(() => undefined)
-}
 
 /**
  * The organisation's quick links. Everything that begins with "get" is live: templates and computed values follow it. What
@@ -69,7 +45,7 @@ export const LinkCacheService = {
   clearCache: cache.clearCache,
 
   /** By their positions. */
-  getCachedLinks: () => cache.list().toSorted((a, b) => inOrder(a.link, b.link)),
+  getCachedLinks: cache.list,
   getCachedLink: cache.find,
   getActiveLinkId: () => activeLinkId.value,
   setActiveLinkId,
@@ -80,10 +56,10 @@ export const LinkCacheService = {
   markLinkAsFavorite: cache.markAsFavorite,
 
   /* For administrators: */
-  createLink,
+  createLink: cache.create,
   updateLink: cache.update,
-  deleteLink,
-  reorderLinks,
-  loadLinksForAdminRealm,
+  deleteLink: cache.remove,
+  reorderLinks: cache.reorder,
+  loadLinksForAdminRealm: cache.loadAll,
   initLinkForAppAdminRealm: wrapLink,
 }
