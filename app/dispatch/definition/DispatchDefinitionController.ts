@@ -19,7 +19,6 @@ export function useDispatchDefinitionController(definitionId: Id) {
   const wrapper = computed(() => DocumentDispatchCacheService.getCachedDocumentDispatchDefinition(definitionId))
   const batches = shallowRef<DocumentDispatchMapping[]>([])
   const loadingState = ref<`dispatch_mappings_${'loading' | 'loaded' | 'loading_error'}`>('dispatch_mappings_loading')
-  let isShown = false
 
   const load = newestOnly(() => DocumentDispatchCacheService.loadDocumentDispatchMappings(definitionId))
   async function enter() {
@@ -27,7 +26,7 @@ export function useDispatchDefinitionController(definitionId: Id) {
     try {
       const found = await DocumentDispatchCacheService.findDocumentDispatchDefinition(definitionId)
       if (!found) {
-        if (!isShown) return
+        if (!isShown()) return
         NotificationFactory.info(t('navigation.notification.error.title.no_access_to_this_entry'))
         return NavigationService.leaveLostPlace(definitionId)
       }
@@ -39,12 +38,8 @@ export function useDispatchDefinitionController(definitionId: Id) {
       loadingState.value = 'dispatch_mappings_loading_error' // the cache has reported it
     }
   }
-  useViewEvents({
-    entered() {
-      isShown = true
-      ZvUpdateService.afterStartup('document-dispatch-controller', enter, true)
-    },
-    left: () => (isShown = false),
+  const isShown = useViewEvents({
+    entered: () => ZvUpdateService.afterStartup('document-dispatch-controller', enter, true),
   })
 
   async function createBatch() {

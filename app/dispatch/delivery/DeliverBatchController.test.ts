@@ -14,7 +14,12 @@ import { useDeliverBatchController } from './DeliverBatchController'
 import { rowOf } from './entryRows'
 
 let enter: () => void
-vi.mock('@/shell/useViewEvents', () => ({ useViewEvents: (events: { entered(): void }) => (enter = events.entered) }))
+vi.mock('@/shell/useViewEvents', () => ({
+  useViewEvents(events: { entered(): void }) {
+    enter = events.entered
+    return () => true
+  },
+}))
 
 const backend = useBackend(() => DocumentDispatchCacheService.start())
 

@@ -42,7 +42,6 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
   const batch = shallowRef<DocumentDispatchMapping>()
   const rows = shallowRef<EntryRow[]>([])
   const loadingState = ref<`mapping_entries_${'loading' | 'loaded' | 'loading_error'}`>('mapping_entries_loading')
-  let isShown = false
 
   const loads = singleFlight(async () => {
     loadingState.value = 'mapping_entries_loading'
@@ -64,7 +63,7 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
 
   /** Leads to the other batches when somebody has deleted this one. */
   function showOtherBatches() {
-    if (isShown) NavigationService.navigateToDocumentDispatchDefinition(definitionId)
+    if (isShown()) NavigationService.navigateToDocumentDispatchDefinition(definitionId)
   }
 
   async function enter() {
@@ -72,20 +71,16 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
       const found = await DocumentDispatchCacheService.findDocumentDispatchDefinition(definitionId)
       batch.value = found && (await DocumentDispatchCacheService.getOrLoadCachedDispatchMapping(definitionId, batchId))
     } catch (error) {
-      if (!isShown) return
+      if (!isShown()) return
       NavigationService.navigateToHome()
       if (!ServerErrorService.notFound(error)) NotificationFactory.unexpectedError(error)
       return
     }
     if (batch.value) await loadEntries()
-    else if (isShown) NavigationService.navigateToHome()
+    else if (isShown()) NavigationService.navigateToHome()
   }
-  useViewEvents({
-    entered() {
-      isShown = true
-      ZvUpdateService.afterStartup('document-dispatch-controller', enter, true)
-    },
-    left: () => (isShown = false),
+  const isShown = useViewEvents({
+    entered: () => ZvUpdateService.afterStartup('document-dispatch-controller', enter, true),
   })
 
   async function edit() {

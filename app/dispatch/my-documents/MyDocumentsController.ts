@@ -26,12 +26,11 @@ export function useMyDocumentsController() {
   /** The entries of the personal documents that have come since the user last looked. */
   const newIds = shallowRef(new Set<Id>())
   const loadingState = ref<`my_documents_view_${'loading' | 'loaded' | 'loading_error'}`>('my_documents_view_loading')
-  let isShown = true
   let loadedAt = -Infinity
   let newest = 0
 
   const notice = () => {
-    if (isShown) BadgeCacheService.resetAllDispatchBadges()
+    if (isShown()) BadgeCacheService.resetAllDispatchBadges()
   }
 
   async function load(isForced = false) {
@@ -67,13 +66,8 @@ export function useMyDocumentsController() {
     if (documents && loadingState.value === 'my_documents_view_loaded') rows.value = rowsOf(documents)
   }
 
-  ZvUpdateService.afterStartup('my-documents-controller', () => load(), true)
-  useViewEvents({
-    entered() {
-      isShown = true
-      void load()
-    },
-    left: () => (isShown = false),
+  const isShown = useViewEvents({
+    entered: () => ZvUpdateService.afterStartup('my-documents-controller', () => load(), true),
   })
   watch(ZvLanguageService.getLanguage, () => (rows.value = rowsOf(rows.value.map(({ document }) => document))))
   useRefreshWhileShown('my-documents', follow)

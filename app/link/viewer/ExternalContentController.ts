@@ -16,14 +16,13 @@ export function useExternalContentController(linkId: Id, isPublicArea: boolean) 
   const linkWrapper = computed(() => LinkCacheService.getCachedLink(linkId))
   const display = computed(() => displayOf(linkWrapper.value?.linkDisplayUrl ?? ''))
   const state = computed(() => listState(LinkCacheService.getLinksLoadingState()))
-  let isShown = false
 
   function goHome() {
     if (isPublicArea) void NavigationService.toPublicState('public.main.start')
     else NavigationService.leaveLostPlace(linkId)
   }
   function refuse(text: string) {
-    if (!isShown) return
+    if (!isShown()) return
     NotificationFactory.info(text)
     goHome()
   }
@@ -44,24 +43,20 @@ export function useExternalContentController(linkId: Id, isPublicArea: boolean) 
   }
 
   function show() {
-    if (!isShown || !linkWrapper.value) return
+    if (!isShown() || !linkWrapper.value) return
     if (!display.value) return refuse(t('appconfig.notification.body.url_not_found'))
     NavigationService.navigateToExternalContentInternal(linkId, isPublicArea)
     if (display.value.kind === 'facebook' && Config.OS.isIOS) handOver(display.value.url)
   }
   function enter() {
-    if (!isShown) return
+    if (!isShown()) return
     NavigationService.closeTheWronglyOpenedArticleDialog(true)
     if (linkWrapper.value) show()
     else void load()
   }
-  useViewEvents({
-    entered() {
-      isShown = true
-      ZvUpdateService.afterStartup('link', enter, true)
-    },
+  const isShown = useViewEvents({
+    entered: () => ZvUpdateService.afterStartup('link', enter, true),
     left() {
-      isShown = false
       if (LinkCacheService.getActiveLinkId() === linkId) LinkCacheService.setActiveLinkId()
     },
   })
