@@ -6,7 +6,7 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { Id } from '@/shell/records'
 import { actionsOf, type DocumentRights } from './documentActions'
 import { subjects } from '@/shell/subjects'
-import { jumpToParent } from './jumpToParent'
+import { jumpToParent } from './parentLinks'
 
 type Rights = Omit<DocumentRights, 'refId' | 'allowStatistics' | 'showTopButtonBar'>
 

@@ -8,7 +8,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { Id } from '@/shell/records'
 import { StatisticUserDialogService } from '@/user/statistic/StatisticUserDialogService'
 import { subjects } from '@/shell/subjects'
-import { jumpText } from './jumpToParent'
+import { jumpText } from './parentLinks'
 import { openDialog } from '@/ui/modal/openDialog'
 
 type Handler = (document: DocumentMetadata) => unknown

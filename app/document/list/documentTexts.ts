@@ -1,9 +1,8 @@
 import { dayjs } from '@/shell/languages/dates'
 import { t } from '@/shell/languages/texts'
-import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
-import type { Iso, Multilingual } from '@/shell/records'
+import type { Iso } from '@/shell/records'
 
 const KB = 1024
 const RELATIVE_HOURS = 8
@@ -42,14 +41,9 @@ export const isAnonymous = ({ uploadBy }: Pick<DocumentMetadata, 'uploadBy'>) =>
 export const uploadDayText = (date: Iso) =>
   dayjs(date).locale(ZvLanguageService.getLanguage()).format('ddd, Do MMM YYYY')
 
-export const dueDateText = (date: Iso) => ZvDateFormatService.formatDateAndTime(date)
-
 /** "Opened by 3/12", or "3 people" where nobody knows of how many. */
 export function readsText({ reads = [] }: DocumentMetadata, totalUsersCount = -1) {
   const people = t(reads.length === 1 ? 'common.text.one_person' : 'common.text.multiple_people')
   const count = totalUsersCount === -1 ? `${reads.length} ${people}` : `${reads.length}/${totalUsersCount}`
   return `${t('documents.label.opened_by')} ${count}`
 }
-
-export const nameIn = (names: Multilingual | undefined) =>
-  names?.[ZvLanguageService.getLanguage()] ?? names?.[ZvLanguageService.getFallbackLanguage()] ?? ''

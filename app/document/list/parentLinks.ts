@@ -4,10 +4,10 @@ import { subjects } from '@/shell/subjects'
 import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { NavigationService } from '@/navigation/NavigationService'
 import { openForm } from '@/navigation/openForm'
-import { nameIn } from './documentTexts'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { nameOf } from '@/user/custom-fields/customFields'
 
-export interface ParentLink {
+interface ParentLink {
   /** What it is, "Event" for example. */
   label: string
   name: string
@@ -15,11 +15,8 @@ export interface ParentLink {
   open?(): unknown
 }
 
-/** Opens the group that a document lies in. */
-export const showGroup = (groupId: string) =>
-  ModalPresenterService.leaveFor(() => NavigationService.navigateToGroup(groupId))
 /** Shows the form that a document lies in. A picture in the text of a template lies in none: its template opens. */
-export function showFormOf({ firstLevelKey, secondLevelKey }: DocumentMetadata) {
+function showFormOf({ firstLevelKey, secondLevelKey }: DocumentMetadata) {
   if (!secondLevelKey)
     return ModalPresenterService.leaveFor(() => NavigationService.navigateToFormTemplate(firstLevelKey!))
   return openForm(secondLevelKey).catch((error) =>
@@ -29,12 +26,12 @@ export function showFormOf({ firstLevelKey, secondLevelKey }: DocumentMetadata) 
 
 /** Where a document was posted, innermost first. */
 export function parentLinksOf(document: DocumentMetadata): ParentLink[] {
-  const { type, firstLevelKey = '', secondLevelKey = '', firstLevelName, secondLevelName } = document
-  const [first, second] = [nameIn(firstLevelName), nameIn(secondLevelName)]
+  const { type, groupId = '', firstLevelKey = '', secondLevelKey = '', firstLevelName, secondLevelName } = document
+  const [first, second] = [nameOf(firstLevelName ?? {}), nameOf(secondLevelName ?? {})]
   const group = {
     label: t(first ? 'common.label.group' : 'common.label.chat'),
     name: first,
-    open: () => showGroup(firstLevelKey),
+    open: () => ModalPresenterService.leaveFor(() => NavigationService.navigateToGroup(firstLevelKey || groupId)),
   }
   switch (type) {
     case '':
@@ -63,4 +60,15 @@ export function parentLinksOf(document: DocumentMetadata): ParentLink[] {
     default:
       return [{ label: t(`common.label.${type}`), name: first, open: () => showFormOf(document) }]
   }
+}
+
+/** Shows where a document was posted. */
+export const jumpToParent = (document: DocumentMetadata) => parentLinksOf(document)[0]?.open?.()
+
+/** What the way there is called; nothing when there is none. */
+export function jumpText({ type, firstLevelKey = '', secondLevelKey = '' }: DocumentMetadata) {
+  if (type === undefined || type === 'dispatch_mapping') return undefined
+  if (type === 'article') return t('documents.asbutton.show_post')
+  const isGroup = !type || (type === 'event' && !subjects.event?.nameOf(firstLevelKey, secondLevelKey))
+  return t(isGroup ? 'documents.asbutton.jump_to_group' : `documents.asbutton.show_${type}`)
 }
