@@ -1,9 +1,10 @@
 import { Config } from '@/shell/config'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import type { PickOptions } from './BrowserUploadService'
 import { DocumentActionSheetUploadService } from './DocumentActionSheetUploadService'
-import type { DocumentForUploadResult } from './DocumentForUploadResult'
+import { pictureOf, type DocumentForUploadResult } from './DocumentForUploadResult'
 import type { PhotoPlace } from './latePhoto'
 
 type Picked = Promise<DocumentForUploadResult | undefined>
@@ -31,3 +32,9 @@ export const pickGroupPicture = (clickEvent?: Event) =>
 /** The same for the picture of a thing, which has any shape. */
 export const pickPicture = (clickEvent?: Event, place?: PhotoPlace) =>
   pick(DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionBack, clickEvent, 'rectangle', place)
+
+/** The same for a picture that goes along with a message: its data address. */
+export async function pickAttachedPicture(clickEvent?: Event) {
+  const picked = await pickPicture(clickEvent)
+  return picked && ZvFileSystemService.toBase64(pictureOf(picked))
+}

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { askBeforeLeaving } from '@/account/registration/askBeforeLeaving'
 import { SendEmailService } from '@/account/support/SendEmailService'
-import { pickAttachedPicture } from '@/document/upload/pickAttachedPicture'
+import { pickAttachedPicture } from '@/document/upload/pickPortrait'
 import { t } from '@/shell/languages/texts'
 import { useForm } from '@/ui/blocks/form'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
