@@ -18,7 +18,6 @@ export const entryColumns = (batch: DocumentDispatchMapping | undefined): TableC
     priority: 7,
     isSign: true,
     isFixedOrder: true,
-    centered: true,
   },
   {
     name: 'user',
@@ -74,6 +73,5 @@ export const entryColumns = (batch: DocumentDispatchMapping | undefined): TableC
     priority: 6,
     isSign: true,
     isFixedOrder: true,
-    centered: true,
   },
 ]

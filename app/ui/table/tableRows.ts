@@ -17,10 +17,9 @@ export interface TableColumn<Row> {
   priority: number
   /** How people find rows by it: among its values, or by what they type. */
   filter?: 'choice' | 'text'
-  /** Has only signs or buttons: can't be searched. */
+  /** Has only signs or buttons, in its middle: can't be searched. */
   isSign?: boolean
   isFixedOrder?: boolean
-  centered?: boolean
   /** What a folded cell says in place of its sign. */
   foldedText?(row: Row): string
 }
