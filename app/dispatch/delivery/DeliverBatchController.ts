@@ -6,6 +6,7 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t, type KeyUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { singleFlight } from '@/shell/singleFlight'
+import { succeeds } from '@/shell/succeeds'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/useViewEvents'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -112,11 +113,7 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
   async function remove(row: EntryRow) {
     if (!(await ZvPopupService.showReallyDeleteQuestion())) return
     const { deleteDocumentDispatchMappingEntry } = DocumentDispatchCacheService
-    const isGone = await withSpinner(() => deleteDocumentDispatchMappingEntry(batch.value!, row)).then(
-      () => true,
-      () => false, // the user has been told
-    )
-    if (!isGone) return
+    if (!(await succeeds(withSpinner(() => deleteDocumentDispatchMappingEntry(batch.value!, row))))) return
     NotificationFactory.success()
     await loadEntries()
   }
@@ -134,10 +131,7 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
     if (!isWanted) return
     const before = new Set(rows.value.filter(isDelivered).map(({ id }) => id))
     const { deliverDocumentDispatchMappingEntries } = DocumentDispatchCacheService
-    const isDone = await withSpinner(() => deliverDocumentDispatchMappingEntries(batch.value!)).then(
-      () => true,
-      () => false, // the user has been told
-    )
+    const isDone = await succeeds(withSpinner(() => deliverDocumentDispatchMappingEntries(batch.value!)))
     await loadEntries()
     if (!isDone || loadingState.value !== 'mapping_entries_loaded') return
     const delivered = rows.value.filter(isDelivered)

@@ -100,14 +100,10 @@ export function useRichTextEditorController(
     // Forms that are closed keep what was typed until now.
     stops.push(appEvents.on('close-all-modals', delayed.flush), onFlushTyped(delayed.flush))
     // The last words are told at once when the page closes, or when the user goes on in another window.
-    window.addEventListener('pagehide', delayed.flush)
-    window.addEventListener('blur', delayed.flush)
-    document.addEventListener('visibilitychange', delayed.flush)
-    stops.push(() => {
-      window.removeEventListener('pagehide', delayed.flush)
-      window.removeEventListener('blur', delayed.flush)
-      document.removeEventListener('visibilitychange', delayed.flush)
-    })
+    const end = new AbortController()
+    for (const event of ['pagehide', 'blur', 'visibilitychange'])
+      window.addEventListener(event, delayed.flush, { signal: end.signal })
+    stops.push(() => end.abort())
     created.on('transaction', ({ transaction }) => {
       if (!transaction.docChanged) return
       pictures.abortDeleted()

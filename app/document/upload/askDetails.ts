@@ -1,5 +1,6 @@
 import type { DocumentReminder } from '../data/DocumentMetadata'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { createQueue } from '@/shell/createQueue'
 import type { Iso } from '@/shell/records'
 
 /** What the uploader says about a document. */
@@ -16,13 +17,13 @@ export interface DetailsQuestion {
   optionalGroupName?: string
 }
 
+const inTurn = createQueue()
 let waiting = 0
-let last: Promise<unknown> = Promise.resolve()
 
 /** Asks for a document's details; of several files for one after the other. Gives null when the user doesn't want it. */
 export function askDetails(title: string, question: DetailsQuestion, signal: AbortSignal) {
   waiting++
-  const answer = last.then(() => {
+  return inTurn(async () => {
     waiting--
     if (signal.aborted) return null
     return ZvModalService.showDocumentUploadDetails({
@@ -32,6 +33,4 @@ export function askDetails(title: string, question: DetailsQuestion, signal: Abo
       isAwaited: true,
     })
   })
-  last = answer.catch(() => undefined)
-  return answer
 }

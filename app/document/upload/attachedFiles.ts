@@ -1,4 +1,5 @@
 import { reactive, toRaw } from 'vue'
+import { createQueue } from '@/shell/createQueue'
 import type { Id } from '@/shell/records'
 import { singleFlight } from '@/shell/singleFlight'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -41,15 +42,11 @@ function attach(picked: DocumentForUploadResult): DocumentMetadata {
   }
 }
 
-let last: Promise<unknown> = Promise.resolve()
+const inTurn = createQueue()
 
 /** The file as it leaves. Pictures are made smaller one at a time: a large photo takes 50 MB meanwhile. */
-async function prepared(record: DocumentMetadata): Promise<File> {
-  if (!record.isUnprepared) return keptFiles.get(record)
-  const turn = last.then(() => prepare(record))
-  last = turn.catch(() => undefined)
-  return turn
-}
+const prepared = (record: DocumentMetadata) =>
+  record.isUnprepared ? inTurn(() => prepare(record)) : keptFiles.get(record)
 
 async function prepare(record: DocumentMetadata) {
   const file = await keptFiles.get(record)

@@ -6,6 +6,7 @@ import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
+import { succeeds } from '@/shell/succeeds'
 import { attachProfiles } from '../data/documentDisplay'
 import { DocumentDataService } from '../data/DocumentDataService'
 import type { DocumentMetadata, FormDocumentRef, ServerDocument } from '../data/DocumentMetadata'
@@ -183,12 +184,9 @@ async function upload(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
  * answers all the same: then the file itself may be refused on its way, as by a firewall.
  */
 async function hasWaitedForLine() {
-  const isServerThere = await DocumentDataService.loadImportantUnreadDocuments().then(
-    () => true,
-    () => false,
-  )
-  if (!isServerThere) await unfinishedUploads.nextTry()
-  return !isServerThere
+  if (await succeeds(DocumentDataService.loadImportantUnreadDocuments())) return false
+  await unfinishedUploads.nextTry()
+  return true
 }
 
 async function finish(

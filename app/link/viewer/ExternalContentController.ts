@@ -3,6 +3,7 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
+import { succeeds } from '@/shell/succeeds'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/useViewEvents'
 import { listState } from '@/ui/blocks/listState'
@@ -35,10 +36,7 @@ export function useExternalContentController(linkId: Id, isPublicArea: boolean) 
   }
 
   async function load() {
-    const isLoaded = await LinkCacheService.refreshLinks().then(
-      () => true,
-      () => false, // reported there; the screen shows the state
-    )
+    const isLoaded = await succeeds(LinkCacheService.refreshLinks()) // the screen shows the state
     if (!linkWrapper.value && isLoaded) tellGone()
   }
 

@@ -1,3 +1,4 @@
+import { createQueue } from '../createQueue'
 import { zvRemoteLogger } from '../remoteLogger'
 import { upperLayers, type NativeStore } from '../upperLayers'
 import { zvPlatformReady } from '../update/zvPlatformReady'
@@ -18,16 +19,6 @@ export interface DurableLayer {
   remove(key: string): Promise<void>
 }
 
-/** Runs the tasks of one layer one after the other, so that an older write never ends last. */
-function createQueue() {
-  let last: Promise<unknown> = Promise.resolve()
-  return <T>(task: () => Promise<T>): Promise<T> => {
-    const next = last.then(task)
-    last = next.catch(() => undefined)
-    return next
-  }
-}
-
 async function logged<T>(task: Promise<T>, describe: (error: unknown) => string): Promise<T> {
   try {
     return await task
@@ -37,6 +28,7 @@ async function logged<T>(task: Promise<T>, describe: (error: unknown) => string)
   }
 }
 
+/** The tasks of each layer run in turn, so that an older write never ends last. */
 const inDatabase = createQueue()
 
 async function readRecord(key: string): Promise<Entry | undefined> {

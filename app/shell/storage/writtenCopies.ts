@@ -1,3 +1,4 @@
+import { succeeds } from '../succeeds'
 import { Database } from './Database'
 import { isWritten } from './keys'
 import { localStore, REMOVED } from './localStore'
@@ -46,10 +47,7 @@ export async function removeWritten(key: string) {
 }
 
 const putIntoDatabase = (key: string, { text, time }: Copy) =>
-  Database.put({ key: IN_DATABASE + key, value: text, time }).then(
-    () => true,
-    () => false,
-  )
+  succeeds(Database.put({ key: IN_DATABASE + key, value: text, time }))
 
 /** The newest texts by their keys, `REMOVED` where an older one has to go. */
 export async function loadWritten(): Promise<Map<string, string>> {
