@@ -8,7 +8,7 @@ import { TenantConfigurationService } from './TenantConfigurationService'
 type Date = ConfigType
 
 /** Tells a changed picture from the old one in addresses: by the time of the change, or the mark that the server has for it. */
-export const versionOf = (lastModified: Date) =>
+const versionOf = (lastModified: Date) =>
   typeof lastModified === 'string' && !isTime(lastModified)
     ? encodeURIComponent(lastModified)
     : dayjs(lastModified).valueOf()

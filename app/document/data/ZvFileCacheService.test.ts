@@ -75,6 +75,23 @@ it('a device downloads each picture once, and keeps documents only until the nex
   expect(await service.getGalleryPreviewUrl('g1', 'p1', true)).toBe(remote)
 })
 
+it('finds each picture where an earlier version of the app has put it', async () => {
+  await startOn(native)
+  expect(
+    await Promise.all([
+      service.getGroupPreviewUrl('..'),
+      service.getEventPreviewUrl('g1', 'e1', '2026-01-01T00:00:00Z'),
+      service.getGallerySmallPreviewUrl('g1', 'p1'),
+      service.getChannelArticlePreviewUrlForPublicArea('c1', 'a1', 5),
+    ]),
+  ).toEqual([
+    'zamvel/img/group/_/preview',
+    'zamvel/img/group/g1/event/e1/preview_1767225600000',
+    'zamvel/img/group/g1/gallery/p1/small',
+    'zamvel/img/channel/c1/article/a1/public_5',
+  ])
+})
+
 it('leaves nothing of a user behind that other apps could read', async () => {
   await startOn(native)
   await service.getProfileAvatarUrl('u1', 5)

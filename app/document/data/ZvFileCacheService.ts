@@ -1,8 +1,8 @@
-import type { ConfigType } from 'dayjs'
 import { fileAddress } from '@/device/fileAddress'
 import { deviceFiles, FILE_NOT_FOUND, type DeviceFileError, type DeviceFolders } from '@/device/files'
 import { BaseUrl, zvHelper } from '@/shell/config'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { succeeds } from '@/shell/succeeds'
 import { zvPlatformReady } from '@/shell/update/zvPlatformReady'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -15,7 +15,7 @@ import type { Id } from '@/shell/records'
 import type { DocumentRefId } from './DocumentMetadata'
 import { getDocumentUrl } from './documentUrls'
 import { downloadFile } from './downloadFile'
-import { documentPath, groupDocuments, imageFolders, imagePaths } from './fileCachePaths'
+import { attributePath, documentPath, groupDocuments, imagePath } from './fileCachePaths'
 
 /**
  * Where files lie: pictures stay for good, documents until the next start, and what other apps may read until the
@@ -53,13 +53,16 @@ function get(url: string, path: string, wanted: Wanted = {}): Promise<string> {
   return request
 }
 
+const placeOf = (url: string) => url.slice(BaseUrl.image.length)
+const getImage = (url: string, wanted?: Wanted) => get(url, imagePath(placeOf(url)), wanted)
+const imageAt =
+  <Ids extends unknown[]>(addressOf: (...ids: Ids) => string, wanted?: Wanted) =>
+  (...ids: Ids) =>
+    getImage(addressOf(...ids), wanted)
+
 async function findOrDownload(url: string, path: string, { root = 'data', noDownload, forPublicArea }: Wanted) {
   const target = (await rootsWhenReady())[root] + path
-  const isThere = await deviceFiles.find(target).then(
-    () => true,
-    () => false,
-  )
-  if (isThere) return path
+  if (await succeeds(deviceFiles.find(target))) return path
   if (noDownload) return url
   const download = async () => {
     await downloadFile(url, target, root === 'data')
@@ -127,22 +130,14 @@ function downloadOrGetDocumentUrlInLocalFileSystem(
   return get(url, path, { root: 'cache', forPublicArea })
 }
 
-const EVENT = /^group\/([^/?]+)\/event\/([^/?]+)\/preview\?last_modified=(\d+)$/
-const PORTRAIT = /^(user|group)\/([^/?]+)\/(avatar|preview)\?last_modified=(\d+)$/
+const VERSIONED = /^(user|group)\/[^/?]+\/(event\/[^/?]+\/)?(avatar|preview)\?last_modified=\d+$/
 
 /** The file of a picture that belongs to a person, a group, an event or the organisation, by the picture's address. */
 function findPicture(url: string): Promise<string> | undefined {
   if (!url.startsWith(BaseUrl.image)) return undefined
-  const place = url.slice(BaseUrl.image.length)
+  const place = placeOf(url)
   if (place.startsWith('app/')) return ZvFileCacheService.getMultiAttributeImageUrl(place, 'all', url)
-  const [, groupId, eventId, version] = EVENT.exec(place) ?? []
-  if (eventId) return ZvFileCacheService.getEventPreviewUrl(groupId!, eventId, Number(version))
-  const [, owner, id, size, time] = PORTRAIT.exec(place) ?? []
-  if (!id) return undefined
-  const { getProfileAvatarUrl, getProfilePreviewUrl, getGroupSmallSquareUrl, getGroupPreviewUrl } = ZvFileCacheService
-  const [getSmall, getLarge] =
-    owner === 'user' ? [getProfileAvatarUrl, getProfilePreviewUrl] : [getGroupSmallSquareUrl, getGroupPreviewUrl]
-  return (size === 'avatar' ? getSmall : getLarge)(id, Number(time))
+  return VERSIONED.test(place) ? getImage(url) : undefined
 }
 
 /** The organisation's icon stands on nearly every screen, also without a line. */
@@ -172,45 +167,30 @@ export const ZvFileCacheService = {
   /** The device has removed the file: the next request looks again. */
   forget: (path: string) => void requests.delete(path),
 
-  getGroupSmallSquareUrl: (groupId: Id, lastModified?: ConfigType) =>
-    get(ImageUrlService.groupSmallSquare(groupId, lastModified), imagePaths.groupAvatar(groupId, lastModified)),
-  getGroupPreviewUrl: (groupId: Id, lastModified?: ConfigType) =>
-    get(ImageUrlService.groupPreview(groupId, lastModified), imagePaths.groupPreview(groupId, lastModified)),
-  getEventPreviewUrl: (groupId: Id, eventId: Id, lastModified?: ConfigType) =>
-    get(ImageUrlService.eventPreview(groupId, eventId, lastModified), imagePaths.event(groupId, eventId, lastModified)),
-  getGallerySmallPreviewUrl: (groupId: Id, galleryId: Id) =>
-    get(ImageUrlService.gallerySmallPreview(groupId, galleryId), imagePaths.gallery(groupId, galleryId, 'small')),
-  getGalleryMediumPreviewUrl: (groupId: Id, galleryId: Id) =>
-    get(ImageUrlService.galleryMediumPreview(groupId, galleryId), imagePaths.gallery(groupId, galleryId, 'medium')),
+  getGroupSmallSquareUrl: imageAt(ImageUrlService.groupSmallSquare),
+  getGroupPreviewUrl: imageAt(ImageUrlService.groupPreview),
+  getEventPreviewUrl: imageAt(ImageUrlService.eventPreview),
+  getGallerySmallPreviewUrl: imageAt(ImageUrlService.gallerySmallPreview),
+  getGalleryMediumPreviewUrl: imageAt(ImageUrlService.galleryMediumPreview),
   getGalleryPreviewUrl: (groupId: Id, galleryId: Id, noDownload = false) =>
-    get(ImageUrlService.galleryPreview(groupId, galleryId), imagePaths.gallery(groupId, galleryId, 'preview'), {
-      noDownload,
-    }),
-  getProfileAvatarUrl: (userId: Id, lastModified?: ConfigType) =>
-    get(ImageUrlService.profileAvatar(userId, lastModified), imagePaths.profileAvatar(userId, lastModified)),
-  getProfilePreviewUrl: (userId: Id, lastModified?: ConfigType) =>
-    get(ImageUrlService.profilePreview(userId, lastModified), imagePaths.profilePreview(userId, lastModified)),
-  getChannelArticlePreviewUrl: (channelId: Id, articleId: Id, lastModified?: ConfigType) =>
-    get(
-      ImageUrlService.channelArticlePreview(channelId, articleId, lastModified),
-      imagePaths.article(channelId, articleId, lastModified),
-    ),
-  getChannelArticlePreviewUrlForPublicArea: (channelId: Id, articleId: Id, lastModified?: ConfigType) =>
-    get(
-      ImageUrlService.channelArticlePreviewForPublicArea(channelId, articleId, lastModified),
-      imagePaths.publicArticle(channelId, articleId, lastModified),
-      { forPublicArea: true },
-    ),
+    getImage(ImageUrlService.galleryPreview(groupId, galleryId), { noDownload }),
+  getProfileAvatarUrl: imageAt(ImageUrlService.profileAvatar),
+  getProfilePreviewUrl: imageAt(ImageUrlService.profilePreview),
+  getChannelArticlePreviewUrl: imageAt(ImageUrlService.channelArticlePreview),
+  getChannelArticlePreviewUrlForPublicArea: imageAt(ImageUrlService.channelArticlePreviewForPublicArea, {
+    forPublicArea: true,
+  }),
   getMultiAttributeImageUrl: (attributeId: Id, language: string, remoteUrl: string) =>
-    get(remoteUrl, imagePaths.attribute(attributeId, language), { forPublicArea: true }),
+    get(remoteUrl, attributePath(attributeId, language), { forPublicArea: true }),
 
   completeUrl: fileAddress.completeUrl,
   completeAbsoluteUrl: fileAddress.completeAbsoluteUrl,
 
   clearCompleteCache,
-  clearGroupCacheForImages: (groupId: Id) => clear('data', imageFolders.group(groupId)),
+  clearGroupCacheForImages: (groupId: Id) => clear('data', imagePath(`group/${groupId}`)),
   clearGroupCacheForDocuments: (groupId: Id) => clear('cache', groupDocuments(groupId)),
-  clearEventCache: (groupId: Id, eventId: Id) => clear('data', imageFolders.event(groupId, eventId)),
-  clearProfileCache: (userId: Id) => clear('data', imageFolders.profile(userId)),
-  clearChannelArticleCache: (channelId: Id, articleId: Id) => clear('data', imageFolders.article(channelId, articleId)),
+  clearEventCache: (groupId: Id, eventId: Id) => clear('data', imagePath(`group/${groupId}/event/${eventId}`)),
+  clearProfileCache: (userId: Id) => clear('data', imagePath(`user/${userId}`)),
+  clearChannelArticleCache: (channelId: Id, articleId: Id) =>
+    clear('data', imagePath(`channel/${channelId}/article/${articleId}`)),
 }
