@@ -1,11 +1,11 @@
 import { caches } from '@/shell/caches'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { dispatchBatches } from './dispatchBatches'
-import { dispatchDefinitions } from './dispatchDefinitions'
+import { batchOperations, forgetBatches } from './dispatchBatches'
+import { definitionCache, definitionOperations } from './dispatchDefinitions'
 
 function clearCache() {
-  dispatchBatches.forget()
-  return dispatchDefinitions.clearCache()
+  forgetBatches()
+  return definitionCache.clearCache()
 }
 
 /**
@@ -14,11 +14,11 @@ function clearCache() {
  */
 export const DocumentDispatchCacheService = {
   start() {
-    dispatchDefinitions.start()
-    ZvUpdateService.onSignInAndSignOut('document-dispatch', undefined, dispatchBatches.forget)
+    definitionCache.start()
+    ZvUpdateService.onSignInAndSignOut('document-dispatch', undefined, forgetBatches)
     caches.DocumentDispatchCacheService = { clearCache }
   },
   clearCache,
-  ...dispatchDefinitions.operations,
-  ...dispatchBatches.operations,
+  ...definitionOperations,
+  ...batchOperations,
 }

@@ -6,41 +6,33 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { saveMerged } from '@/ui/modal/saveMerged'
 import { tellImpossible } from '@/ui/modal/tellIfImpossible'
 import type { DocumentDispatchMapping, DocumentDispatchMappingEntry, NewDispatchMapping } from './Dispatch'
-import { dispatchDefinitions } from './dispatchDefinitions'
+import { definitionCache } from './dispatchDefinitions'
 import { DocumentDispatchDataService as data } from './DocumentDispatchDataService'
 
 /** The batches as they were last loaded, by their kind. */
 const lists = new Map<Id, DocumentDispatchMapping[]>()
 
 /**
- * Waits for an answer. Changes tell the user of a failure by themselves; whoever loads or delivers shows it on the
- * screen.
+ * Waits for an answer. Changes tell the user of a failure by themselves; whoever loads shows it on the screen. Not found can
+ * also mean that the user may not send this kind any more: the new list of kinds leads its readers home. It is loaded now,
+ * while the editor is still saving: later the way home would ask there whether to drop the changes.
  */
 async function ask<T>(request: Promise<T>, what: string, tell = false) {
   try {
     return await sameSession(request)
   } catch (error) {
-    // Not found can also mean that the user may not send this kind any more.
-    if (tell && ServerErrorService.notFound(error)) {
-      // The list is loaded now, while the editor is still saving: later the way home would ask there whether to drop
-      // the changes.
-      await dispatchDefinitions.reload()
-      tellImpossible()
-    } else reportFailure(error, `DocumentDispatchCacheService: Error ${what}`, { tell })
+    const isGone = ServerErrorService.notFound(error)
+    if (isGone) await definitionCache.reload()
+    if (isGone && tell) tellImpossible()
+    else reportFailure(error, `DocumentDispatchCacheService: Error ${what}`, { tell })
     throw error
   }
 }
 
-/** When the kind is gone, or the user may not send it any more, the new list of kinds leads its readers home. */
 async function loadDocumentDispatchMappings(definitionId: Id) {
-  try {
-    const list = await ask(data.loadDocumentDispatchMappings(definitionId), 'loading document dispatch mappings')
-    lists.set(definitionId, list)
-    return list
-  } catch (error) {
-    if (ServerErrorService.notFound(error)) await dispatchDefinitions.reload()
-    throw error
-  }
+  const list = await ask(data.loadDocumentDispatchMappings(definitionId), 'loading document dispatch mappings')
+  lists.set(definitionId, list)
+  return list
 }
 
 /** Gives a batch; nothing when there is none with this id. */
@@ -95,19 +87,18 @@ async function deliverDocumentDispatchMappingEntries({ id }: Pick<DocumentDispat
   await ask(unlessDone(data.deliverDocumentDispatchMappingEntries(id), isDone), 'delivering entries', true)
 }
 
+export const forgetBatches = () => lists.clear()
+
 /** The batches of personal documents, and the files in them. */
-export const dispatchBatches = {
-  forget: () => lists.clear(),
-  operations: {
-    loadDocumentDispatchMappings,
-    getOrLoadCachedDispatchMapping,
-    createDocumentDispatchMapping: (mapping: NewDispatchMapping) =>
-      take(data.createDocumentDispatchMapping(mapping), 'creating'),
-    updateDocumentDispatchMapping,
-    deleteDocumentDispatchMapping,
-    loadDocumentDispatchMappingEntries: (mappingId: Id) =>
-      ask(data.loadDocumentDispatchMappingEntries(mappingId), 'loading documentDispatchMappingEntry'),
-    deleteDocumentDispatchMappingEntry,
-    deliverDocumentDispatchMappingEntries,
-  },
+export const batchOperations = {
+  loadDocumentDispatchMappings,
+  getOrLoadCachedDispatchMapping,
+  createDocumentDispatchMapping: (mapping: NewDispatchMapping) =>
+    take(data.createDocumentDispatchMapping(mapping), 'creating'),
+  updateDocumentDispatchMapping,
+  deleteDocumentDispatchMapping,
+  loadDocumentDispatchMappingEntries: (mappingId: Id) =>
+    ask(data.loadDocumentDispatchMappingEntries(mappingId), 'loading documentDispatchMappingEntry'),
+  deleteDocumentDispatchMappingEntry,
+  deliverDocumentDispatchMappingEntries,
 }

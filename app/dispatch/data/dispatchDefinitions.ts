@@ -7,7 +7,7 @@ import { openDefinitionId } from '../menu/openDefinition'
 import type { DocumentDispatchDefinition, DocumentDispatchDefinitionWrapper, NewDispatchDefinition } from './Dispatch'
 import { DocumentDispatchDataService as data } from './DocumentDispatchDataService'
 
-const cache = orderedCache<DocumentDispatchDefinition, DocumentDispatchDefinitionWrapper>({
+export const definitionCache = orderedCache<DocumentDispatchDefinition, DocumentDispatchDefinitionWrapper>({
   name: 'documentDispatchDefinitions',
   key: 'dispatchMetaData',
   calls: {
@@ -35,31 +35,26 @@ const cache = orderedCache<DocumentDispatchDefinition, DocumentDispatchDefinitio
  * sign-in.
  */
 async function findDocumentDispatchDefinition(id: Id) {
-  if (!cache.find(id) && UserService.signedIn()) await cache.refresh()
-  return cache.find(id)
+  if (!definitionCache.find(id) && UserService.signedIn()) await definitionCache.refresh()
+  return definitionCache.find(id)
 }
 
 /** The kinds of personal documents. */
-export const dispatchDefinitions = {
-  start: cache.start,
-  clearCache: cache.clearCache,
-  reload: cache.reload,
-  operations: {
-    getCachedDocumentDispatchDefinitions: cache.list,
-    /** For `listState`. */
-    getDefinitionsLoadingState: cache.loadingState,
-    getCachedDocumentDispatchDefinition: cache.find,
-    findDocumentDispatchDefinition,
-    /** Loads the kinds anew. Whoever may no longer send the open one is led home. */
-    refreshDocumentDispatchDefinitions: cache.reload,
-    markDocumentDispatchDefinitionAsFavorite: cache.markAsFavorite,
+export const definitionOperations = {
+  getCachedDocumentDispatchDefinitions: definitionCache.list,
+  /** For `listState`. */
+  getDefinitionsLoadingState: definitionCache.loadingState,
+  getCachedDocumentDispatchDefinition: definitionCache.find,
+  findDocumentDispatchDefinition,
+  /** Loads the kinds anew. Whoever may no longer send the open one is led home. */
+  refreshDocumentDispatchDefinitions: definitionCache.reload,
+  markDocumentDispatchDefinitionAsFavorite: definitionCache.markAsFavorite,
 
-    /* For administrators: */
-    loadDocumentDispatchDefinitionsForAdminRealm: cache.loadAll,
-    createDocumentDispatchDefinition: (definition: NewDispatchDefinition) =>
-      cache.create({ ...definition, favorite: false }),
-    updateDocumentDispatchDefinition: cache.update,
-    deleteDocumentDispatchDefinition: cache.remove,
-    reorderDocumentDispatchDefinitions: cache.reorder,
-  },
+  /* For administrators: */
+  loadDocumentDispatchDefinitionsForAdminRealm: definitionCache.loadAll,
+  createDocumentDispatchDefinition: (definition: NewDispatchDefinition) =>
+    definitionCache.create({ ...definition, favorite: false }),
+  updateDocumentDispatchDefinition: definitionCache.update,
+  deleteDocumentDispatchDefinition: definitionCache.remove,
+  reorderDocumentDispatchDefinitions: definitionCache.reorder,
 }
