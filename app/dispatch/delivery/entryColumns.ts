@@ -17,7 +17,6 @@ export const entryColumns = (batch: DocumentDispatchMapping | undefined): TableC
     width: 52,
     priority: 7,
     isSign: true,
-    isFixedOrder: true,
   },
   {
     name: 'user',
@@ -72,6 +71,5 @@ export const entryColumns = (batch: DocumentDispatchMapping | undefined): TableC
     width: 64,
     priority: 6,
     isSign: true,
-    isFixedOrder: true,
   },
 ]

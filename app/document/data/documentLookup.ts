@@ -60,13 +60,24 @@ async function findMetadataForFormDocument(templateId: Id, formId: Id, itemId: I
 }
 
 const articlePlaceholder = (channelId: Id, galleryId: Id) => ({ channelId, galleryId, type: 'article' as const })
-const articleFailure = (galleryId: Id, channelId: Id) =>
-  `article document: Error loading metadata for galleryId ${galleryId} and channelId ${channelId}`
 
 async function findMetadataForArticleDocument(channelId: Id, galleryId: Id) {
   if (!UserService.signedIn()) return SIGNED_OUT
-  const request = () => DocumentDataService.findMetadataForArticleDocument(channelId, galleryId)
-  return loadOne(request, articlePlaceholder(channelId, galleryId), articleFailure(galleryId, channelId))
+  return loadOne(
+    () => DocumentDataService.findMetadataForArticleDocument(channelId, galleryId),
+    articlePlaceholder(channelId, galleryId),
+    `article document: Error loading metadata for galleryId ${galleryId} and channelId ${channelId}`,
+  )
+}
+
+/** The record of a post's or event's document as the server has it now; nothing of others, or when it can't be loaded. */
+async function loadNewest({ type, firstLevelKey, channelId, groupId, galleryId }: DocumentMetadata) {
+  if (type !== 'article' && type !== 'event') return undefined
+  const loaded =
+    type === 'article'
+      ? await findMetadataForArticleDocument((firstLevelKey || channelId)!, galleryId)
+      : await findMetadataForEventDocument((firstLevelKey || groupId)!, galleryId)
+  return typeof loaded === 'string' || loaded.loadingDocumentError ? undefined : loaded
 }
 
 async function loadArticleDocuments(
@@ -76,11 +87,9 @@ async function loadArticleDocuments(
 ): Promise<ArticleDocumentSelection> {
   if (!galleryIds.length)
     return { documentMetaDataImages: [], documentMetaDataVideos: [], documentMetaDataDocuments: [] }
-  const { findMetadataForArticleDocumentsWithLimit, findMetadataForArticleDocumentsForPublicAreaWithLimit } =
-    DocumentDataService
   const request = forPublicArea
-    ? findMetadataForArticleDocumentsForPublicAreaWithLimit
-    : findMetadataForArticleDocumentsWithLimit
+    ? DocumentDataService.findMetadataForArticleDocumentsForPublicAreaWithLimit
+    : DocumentDataService.findMetadataForArticleDocumentsWithLimit
   const enrich = (list: ArticleDocuments['images']) =>
     list.map(({ documentMetadata }) => enrichDocumentData(documentMetadata, true, forPublicArea))
   try {
@@ -154,6 +163,7 @@ export const documentLookup = {
   findMetadataForEventDocument,
   findMetadataForFormDocument,
   findMetadataForArticleDocument,
+  loadNewest,
   findMetadataForArticleDocumentsWithLimit: async (channelId: Id, galleryIds: Id[]) =>
     UserService.signedIn() ? loadArticleDocuments(channelId, galleryIds, false) : SIGNED_OUT,
   findMetadataForArticleDocumentsForPublicAreaWithLimit: (channelId: Id, galleryIds: Id[]) =>

@@ -64,31 +64,30 @@ export function getDocumentUrl(
   return undefined
 }
 
-function needed(id: Id | undefined, operation: string, name: string): Id {
-  if (id) return id
-  throw new Error(`DocumentDataService: ${operation} - ${name} does not exists`)
+function check(id: Id | undefined, operation: string, name: string) {
+  if (!id) throw new Error(`DocumentDataService: ${operation} - ${name} does not exists`)
 }
 
 /** Where new files go. */
 export const uploadUrls = {
   getGroupMessageImageUploadUrl(groupId: Id) {
-    needed(groupId, 'getGroupMessageImageUploadUrl', 'groupId')
+    check(groupId, 'getGroupMessageImageUploadUrl', 'groupId')
     return BaseUrl.image + path('group', groupId, 'gallery', 'user', myId(), 'multipart')
   },
   getGroupMessageDocumentUploadUrl(groupId: Id) {
-    needed(groupId, 'getGroupMessageDocumentUploadUrl', 'groupId')
+    check(groupId, 'getGroupMessageDocumentUploadUrl', 'groupId')
     return documentUrl('group', groupId, 'message', 'gallery', 'user', myId(), 'multipart')
   },
   getGroupEventDocumentUploadUrl(groupId: Id) {
-    needed(groupId, 'getGroupEventDocumentUploadUrl', 'groupId')
+    check(groupId, 'getGroupEventDocumentUploadUrl', 'groupId')
     return documentUrl('group', groupId, 'event', 'user', myId(), 'multipart')
   },
   getChannelDocumentUploadUrl(channelId: Id) {
-    needed(channelId, 'getChannelDocumentUploadUrl', 'channelId')
+    check(channelId, 'getChannelDocumentUploadUrl', 'channelId')
     return documentUrl('channel', channelId, 'article', 'user', myId(), 'multipart')
   },
   getDispatchMappingDocumentUploadUrl(mappingId: Id) {
-    needed(mappingId, 'getDispatchMappingDocumentUploadUrl', 'refId')
+    check(mappingId, 'getDispatchMappingDocumentUploadUrl', 'refId')
     return BaseUrl.flow + path('dispatch', 'mapping', mappingId, 'document')
   },
   getFormDocumentUploadUrl(refId: FormDocumentRef) {

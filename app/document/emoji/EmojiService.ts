@@ -25,17 +25,14 @@ let buttonId = ''
 let field: Element | undefined
 let sizes: ResizeObserver | undefined
 
-/** The data comes from our own server, in the language of the app. */
-const loadData = () =>
-  ZvLanguageService.getLanguage() === 'de'
-    ? import('emoji-picker-element-data/de/cldr/data.json?url')
-    : import('emoji-picker-element-data/en/cldr/data.json?url')
-
 async function create() {
   const isGerman = ZvLanguageService.getLanguage() === 'de'
   const [{ Picker }, { default: dataSource }, { default: texts }] = await Promise.all([
     import('emoji-picker-element'),
-    loadData(),
+    // From our own server.
+    isGerman
+      ? import('emoji-picker-element-data/de/cldr/data.json?url')
+      : import('emoji-picker-element-data/en/cldr/data.json?url'),
     isGerman ? import('emoji-picker-element/i18n/de') : import('emoji-picker-element/i18n/en'),
     import('./emojiPicker.css'),
   ])

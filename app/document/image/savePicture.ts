@@ -9,10 +9,8 @@ export async function savePicture(url: string, filename?: string) {
     const { data } = await withSpinner(() => http.get<Blob>(url, { responseType: 'blob' }))
     saveInBrowser(data, filename ?? `image.${data.type.replace(/^image\/|[+;].*/g, '') || 'jpeg'}`)
   } catch (error) {
-    const texts = [
-      'documents.notification.body.save_file_error',
-      'documents.notification.title.save_file_error',
-    ] as const
-    reportFailure(error, 'savePicture: Error loading a picture', { tell: [...texts] })
+    reportFailure(error, 'savePicture: Error loading a picture', {
+      tell: ['documents.notification.body.save_file_error', 'documents.notification.title.save_file_error'],
+    })
   }
 }

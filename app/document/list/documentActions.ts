@@ -69,16 +69,6 @@ async function editDetails(document: DocumentMetadata, { isOwner }: DocumentRigh
   await openDialog(dialog, 'DocumentActionSheetDownloadAndMoreService: Error opening the details')
 }
 
-async function refreshReads({ type, firstLevelKey, groupId, channelId, galleryId, ...document }: DocumentMetadata) {
-  if (type === 'article') {
-    const answer = await ZvDocumentCacheService.findMetadataForArticleDocument((firstLevelKey || channelId)!, galleryId)
-    return typeof answer === 'string' ? undefined : answer.reads
-  }
-  if (type === 'event')
-    return (await ZvDocumentCacheService.findMetadataForEventDocument((firstLevelKey || groupId)!, galleryId)).reads
-  return document.reads
-}
-
 function showStatistic(document: DocumentMetadata, rights: DocumentRights) {
   const { galleryId } = document
   const refId = rights.refId as Id
@@ -94,7 +84,7 @@ function showStatistic(document: DocumentMetadata, rights: DocumentRights) {
     allowOverwriteReads: Boolean(rights.isOwner) && isOfChat(document),
     async refresh() {
       if (!document.type) await ZvDocumentCacheService.refreshAllDocuments(false, galleryId)
-      return refreshReads(document)
+      return ((await ZvDocumentCacheService.loadNewest(document)) ?? document).reads
     },
     putAsRead: put(true),
     putAsUnread: put(false),

@@ -19,7 +19,7 @@ import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import { askDetails, type DetailsQuestion, type DocumentDetailsResult } from './askDetails'
 import { unfinishedUploads } from './unfinishedUploads'
 import { isPassing, showFailedAnswer, showUnknownFailure, showUploadFailure, UnfitFile } from './uploadFailures'
-import { UploadService, type UploadOptions, type UploadResult } from './UploadService'
+import { UploadService, type UploadOptions } from './UploadService'
 
 /** The answer to an upload: of the document service, or of the service for the pictures of chats. */
 export interface UploadAnswer {
@@ -254,11 +254,9 @@ function send(
       if (!signal.aborted) record.uploadProgressInPercent = value
     },
   }
-  const sending: Promise<UploadResult<UploadAnswer>> =
-    typeof file === 'string'
-      ? UploadService.uploadDocumentOnDevice(url, file, record, options)
-      : UploadService.uploadDocumentOnBrowser(url, file, record, options)
-  return sending
+  return typeof file === 'string'
+    ? UploadService.uploadDocumentOnDevice<UploadAnswer>(url, file, record, options)
+    : UploadService.uploadDocumentOnBrowser<UploadAnswer>(url, file, record, options)
 }
 
 /** Cancels an upload at any moment until the document is stored; does nothing afterwards. */

@@ -17,18 +17,6 @@ import { networkPicture } from './networkPictures'
 
 type EditedLink = NewQuickLink & Unsaved
 
-/** All but the words. */
-const SETTINGS: (keyof EditedLink)[] = [
-  'imageBase64',
-  'embedded',
-  'activeInInternalArea',
-  'activeInPublicArea',
-  'readerRestriction',
-  'iosOnly',
-  'androidOnly',
-  'webOnly',
-]
-
 const nobody = { userIds: [], userGroupIds: [] }
 
 /** A new link, which only its creator sees at first. */
@@ -61,7 +49,7 @@ export function useEditLinkController(
     record: before ?? newLink(embedSocialLink),
     isNew: !link,
     closeModal,
-    keep: { name: `link/${link?.id ?? 'new'}`, except: SETTINGS },
+    keep: { name: `link/${link?.id ?? 'new'}`, fields: ['names', 'urls'] },
   })
   const { copy } = work
 

@@ -5,7 +5,8 @@ const scripts = new Map<string, Promise<void>>()
 
 const nextTurn = (delay = 0) => new Promise((resolve) => setTimeout(resolve, delay))
 
-async function startupCompleted() {
+/** Settles when the start-up is complete. */
+export async function startupCompleted() {
   if (Config.startupCompleted) return
   await new Promise<void>((resolve) => {
     const stop = appEvents.on('update-service:after-startup', () => {

@@ -3,6 +3,7 @@ import { searchForm } from '../utilities/normalForm'
 /** A column of a `DataTable`. Its cells can be drawn by the slot of its name; without one they show the text. */
 export interface TableColumn<Row> {
   name: string
+  /** Sorts the rows; a column without one can't. */
   title: string
   /** Said where the title is empty or only a sign. */
   label?: string
@@ -19,7 +20,6 @@ export interface TableColumn<Row> {
   filter?: 'choice' | 'text'
   /** Has only signs or buttons, in its middle: can't be searched. */
   isSign?: boolean
-  isFixedOrder?: boolean
   /** What a folded cell says in place of its sign. */
   foldedText?(row: Row): string
 }

@@ -17,13 +17,10 @@ const leaveLink: Command = ({ tr, state }) => {
 }
 
 /** Links what is selected, or the link at the cursor; without either the address itself becomes the text. */
-export function setLink(editor: Editor, address: string) {
+export function setLink(editor: Editor, address: string): undefined {
   const chain = editor.chain().focus()
-  if (editor.isActive('figure')) {
-    chain.updateAttributes('figure', { href: address ? complete(address) : null }).run()
-    return undefined
-  }
-  if (!address) chain.extendMarkRange('link').unsetLink().run()
+  if (editor.isActive('figure')) chain.updateAttributes('figure', { href: address ? complete(address) : null }).run()
+  else if (!address) chain.extendMarkRange('link').unsetLink().run()
   else if (editor.state.selection.empty && !editor.isActive('link')) {
     const marks = [{ type: 'link', attrs: { href: complete(address) } }]
     chain
@@ -38,7 +35,6 @@ export function setLink(editor: Editor, address: string) {
       .setLink({ href: complete(address) })
       .command(leaveLink)
       .run()
-  return undefined
 }
 
 export function insertMedia(editor: Editor, url: string): EditorTextKey | undefined {

@@ -19,7 +19,6 @@ import {
   mdiTableRowPlusBefore,
   mdiTableRowRemove,
   mdiTableSplitCell,
-  mdiTrashCanOutline,
 } from '@quasar/extras/mdi-v7'
 import type { Editor } from '@tiptap/vue-3'
 import { editorText, type EditorTextKey } from '../editorTexts'
@@ -39,10 +38,10 @@ export interface ObjectTool {
   run(): void
 }
 
-/** The width in a style, without what else stands there. */
-const withWidth = (style: string | null, width: string | null) => {
-  const rest = (style ?? '').replace(/(^|;)\s*(?:width|height)\s*:[^;]*/g, '').replace(/^;\s*/, '')
-  return [width && `width: ${width}`, rest].filter(Boolean).join('; ') || null
+/** One value of a style; nothing removes it. */
+function withStyle(style: string | null, name: string, value: string | null) {
+  const rest = (style ?? '').split(';').filter((part) => part.trim() && part.split(':')[0]!.trim() !== name)
+  return [...rest, ...(value ? [`${name}: ${value}`] : [])].map((part) => part.trim()).join('; ') || null
 }
 
 function setWidth(editor: Editor, width: string | null) {
@@ -52,7 +51,7 @@ function setWidth(editor: Editor, width: string | null) {
   editor
     .chain()
     .focus()
-    .updateAttributes(type, { [name]: withWidth(style, width) })
+    .updateAttributes(type, { [name]: withStyle(withStyle(style, 'height', null), 'width', width) })
     .run()
 }
 
@@ -174,12 +173,6 @@ export const cellChoices = (editor: Editor) => [
   choice(editor, mdiTableSplitCell, 'Split cell', 'splitCell'),
 ]
 
-/** One value of a style; nothing removes it. */
-function withStyle(style: string | null, name: string, value: string | null) {
-  const rest = (style ?? '').split(';').filter((part) => part.trim() && part.split(':')[0]!.trim() !== name)
-  return [...rest, ...(value ? [`${name}: ${value}`] : [])].map((part) => part.trim()).join('; ') || null
-}
-
 export function setCellColor(editor: Editor, color: string | null) {
   const style = editor.getAttributes('tableCell').style ?? editor.getAttributes('tableHeader').style
   editor
@@ -228,4 +221,3 @@ export function deleteObject(editor: Editor) {
   if (editor.state.selection.$from.parent.type.name === 'figure') chain.deleteNode('figure').run()
   else chain.deleteSelection().run()
 }
-export const deleteIcon = mdiTrashCanOutline
