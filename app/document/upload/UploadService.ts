@@ -19,7 +19,7 @@ export interface UploadOptions {
   onProgress?(percent: number): void
   signal?: AbortSignal
 }
-export interface UploadResult<Answer = unknown> {
+interface UploadResult<Answer = unknown> {
   serverResponse?: Answer
   locationHeader?: string
 }
