@@ -5,12 +5,11 @@ import { documentStore } from '../data/documentStore'
 import { MimeTypeService, type FileInfo } from '../data/MimeTypeService'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { ZvFileCacheService } from '../data/ZvFileCacheService'
-import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import type { Id } from '@/shell/records'
 import type { DetailsQuestion } from './askDetails'
 import { chooseFiles } from './chooseFiles'
 import { DocumentActionSheetUploadService } from './DocumentActionSheetUploadService'
-import type { DocumentForUploadResult } from './DocumentForUploadResult'
+import { fileOf, type DocumentForUploadResult } from './DocumentForUploadResult'
 import type { PhotoPlace } from './latePhoto'
 import {
   cancelUpload,
@@ -107,10 +106,8 @@ function uploadFile(place: Place, file: Blob): DocumentUpload {
   return start(isVideo ? { ...place, question: undefined } : place, fileInfo, file)
 }
 
-function uploadPicked(place: Place, { fileInfo, file, uri }: DocumentForUploadResult): DocumentUpload {
-  const content = typeof file === 'string' ? ZvFileSystemService.convertBase64ToBlob(file, fileInfo.mimeType) : file
-  return start(place, fileInfo, content ?? uri!)
-}
+const uploadPicked = (place: Place, picked: DocumentForUploadResult): DocumentUpload =>
+  start(place, picked.fileInfo, picked.file ? fileOf(picked) : picked.uri!)
 
 const uploadFromBrowser = (place: Place, picked: DocumentForUploadResult) =>
   picked.file instanceof File ? uploadFile(place, picked.file) : uploadPicked(place, picked)
