@@ -3,7 +3,7 @@ import { plainCode } from '@/account/registration/records'
 import type { User } from '@/user/data/User'
 import { readUpload } from '../document/files'
 import { setPicture, uploadedPicture } from '../document/ownPictures'
-import { bodyOf, isRecord, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
+import { bodyOf, recordsIn, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
 import { noteEdit } from '../frame/edits'
 import { mayUse, wouldWin } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
@@ -126,7 +126,7 @@ registrationService.post('/confirmation/code', async (call) => {
   const meant = registeredAs(tenant, registration, proved)
   const { user } = meant
   const countWrongFactor = admitTry(call, 'secondFactor', user.id)
-  const factors = Array.isArray(body.multiFactorAuth) ? body.multiFactorAuth.filter(isRecord) : []
+  const factors = recordsIn(body.multiFactorAuth)
   if (!secondFactorFits(tenant, user, factors)) {
     if (factors.length) {
       countWrongFactor()

@@ -2,7 +2,18 @@ import { isDeepStrictEqual } from 'node:util'
 import type { ArticleContent, ArticleLanguage, Channel, NotificationType } from '@/channel/data/Channel'
 import type { Id, Multilingual, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { byLanguage, idListsOf, isRecord, nameFrom, refuse, textOf, textsOf } from '../frame/call'
+import {
+  byLanguage,
+  colorIn,
+  flagsOf,
+  idListsOf,
+  isRecord,
+  nameFrom,
+  recordOf,
+  refuse,
+  textOf,
+  textsOf,
+} from '../frame/call'
 import { isOwner } from '../frame/membership'
 import { restrictionFrom } from '../frame/rights'
 import { LargeMap } from '../frame/store/large'
@@ -20,17 +31,18 @@ const notificationTypesFrom = (value: unknown) =>
 export function writeChannel(tenant: Tenant, me: User, channel: Channel, sent: Sent) {
   const names: Multilingual = byLanguage(sent.names, textOf)
   if (!Object.values(names).some(nameFrom)) refuse(400, 'name is missing')
-  const color = isRecord(sent.options) ? String(sent.options.color) : ''
   const changes: Whole<Omit<Channel, 'id' | 'position' | 'favorite' | 'lastModified' | 'cmId'>> = {
     names,
     descriptions: byLanguage(sent.descriptions, textOf),
-    options: { color: /^[0-6]$/.test(color) ? color : '-1' },
-    articleCreateForEveryoneEnabled: sent.articleCreateForEveryoneEnabled === true,
-    staticContentEnabled: sent.staticContentEnabled === true,
+    options: { color: colorIn(sent.options) },
     articleNotificationTypes: notificationTypesFrom(sent.articleNotificationTypes),
-    articleCommentAllowed: sent.articleCommentAllowed === true,
-    articleReactionAllowed: sent.articleReactionAllowed === true,
-    articleShowAuthorEnabled: sent.articleShowAuthorEnabled === true,
+    ...flagsOf(sent, [
+      'articleCreateForEveryoneEnabled',
+      'staticContentEnabled',
+      'articleCommentAllowed',
+      'articleReactionAllowed',
+      'articleShowAuthorEnabled',
+    ]),
     readerRestriction: restrictionFrom(tenant, me, sent.readerRestriction, channel),
     authorRestriction: restrictionFrom(tenant, me, sent.authorRestriction, channel),
     ownerRestriction: restrictionFrom(tenant, me, sent.ownerRestriction, channel),
@@ -121,7 +133,7 @@ export function writePost(tenant: Tenant, channel: Channel, post: Post, me: User
 }
 
 function textsFrom(value: unknown, before?: ArticleLanguage): Whole<ArticleLanguage> {
-  const texts = isRecord(value) ? value : {}
+  const texts = recordOf(value)
   return {
     heading: textOf(texts.heading),
     subHeading: textOf(texts.subHeading),

@@ -1,7 +1,7 @@
 import type { Hono } from 'hono'
 import type { Id, Whole } from '@/shell/records'
 import type { EntryType, RecordWithEntries } from '@/content/ContentRecord'
-import { bodyOf, isRecord, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
+import { bodyOf, recordsIn, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
 import { namesFrom, type recordCalls } from './recordCalls'
 import { noteEdit, refuseLate } from '../frame/edits'
 import { createdByClients } from '../frame/sentBefore'
@@ -16,8 +16,7 @@ interface Entry {
 
 /** The kinds of entries that a client has sent; new ones get their id here. */
 export function typesFrom(value: unknown, before: EntryType[] = []): Whole<Omit<EntryType, 'tempId'>>[] {
-  const types = Array.isArray(value) ? value.filter(isRecord) : []
-  return types.map((type) => {
+  return recordsIn(value).map((type) => {
     const color = textOf(type.color)
     if (!/^#[0-9a-f]{6}$/i.test(color)) refuse(400, 'a colour is not complete')
     const isKnown = before.some(({ typeId }) => typeId === type.typeId)

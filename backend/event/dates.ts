@@ -1,5 +1,5 @@
 import type { ServerDate } from '@/shell/records'
-import { isRecord, refuse } from '../frame/call'
+import { isRecord, recordOf, refuse } from '../frame/call'
 
 /** The time from a start until an end. A date without an hour is a whole day, and an end names the last one. */
 export interface Span {
@@ -44,7 +44,7 @@ function dateFrom(value: unknown): ServerDate | undefined {
 
 /** Reads a start and an end. Without an end it takes an hour, or the whole day. */
 export function spanFrom(value: unknown): Span {
-  const { date: start, end: last } = isRecord(value) ? value : {}
+  const { date: start, end: last } = recordOf(value)
   const date = dateFrom(start) ?? refuse(400, 'a date is missing')
   const end = last ? (dateFrom(last) ?? refuse(400, 'the end is no date')) : defaultEnd(date)
   const { year, month, day } = end

@@ -1,7 +1,7 @@
 import type { EventDetails, EventOptions, EventReminder, Price } from '@/event/data/Event'
 import type { Id, Whole } from '@/shell/records'
 import { isSameDay } from '@/ui/date-choice/serverDates'
-import { isRecord, nameFrom, refuse, textOf } from '../frame/call'
+import { flagsOf, isRecord, nameFrom, recordOf, recordsIn, refuse, textOf } from '../frame/call'
 import { LargeMap } from '../frame/store/large'
 import { newId } from '../frame/tenant'
 import { remindersIn } from '../notification/reminders'
@@ -23,17 +23,15 @@ export function detailsFrom(body: Body): Whole<Omit<EventDetails, 'documentGalle
   }
 }
 
-function optionsFrom(value: unknown): Whole<EventOptions> {
-  const options = isRecord(value) ? value : {}
-  return {
-    generateTicket: options.generateTicket === true,
-    payable: options.payable === true,
-    participationStateMaybeAllowed: options.participationStateMaybeAllowed === true,
-    hideParticipationStateNotHavingReplied: options.hideParticipationStateNotHavingReplied === true,
-    yesAsDefaultCreator: options.yesAsDefaultCreator === true,
-    yesAsDefaultAllOthers: options.yesAsDefaultAllOthers === true,
-  }
-}
+const optionsFrom = (value: unknown): Whole<EventOptions> =>
+  flagsOf(value, [
+    'generateTicket',
+    'payable',
+    'participationStateMaybeAllowed',
+    'hideParticipationStateNotHavingReplied',
+    'yesAsDefaultCreator',
+    'yesAsDefaultAllOthers',
+  ])
 
 function priceFrom(value: unknown): Whole<Price> | undefined {
   if (!isRecord(value)) return undefined
@@ -45,7 +43,7 @@ function priceFrom(value: unknown): Whole<Price> | undefined {
 }
 
 function reminderFrom(value: unknown): Whole<EventReminder> {
-  const reminder = isRecord(value) ? value : {}
+  const reminder = recordOf(value)
   return {
     voteTimeLimit: limitFrom(reminder.voteTimeLimit),
     participationTimeLimit: limitFrom(reminder.participationTimeLimit),
@@ -62,8 +60,6 @@ function limitFrom(value: unknown) {
   const limit = new Date(/(Z|[+-]\d\d:?\d\d)$/.test(text) ? text : `${text}Z`)
   return Number.isNaN(limit.getTime()) ? refuse(400, 'the time limit is no date') : limit.toISOString()
 }
-
-const recordsIn = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
 
 /** The choices of a poll. Those that it has had before keep their votes, unless they are moved to another day. */
 export function choicesFrom(body: Body, before?: Pick<StoredEvent, 'dates' | 'places'>) {
@@ -91,8 +87,8 @@ function keptOrNew(choices: { id: Id; votes: LargeMap<boolean> }[] = [], id: unk
 /** The date and place of a scheduled event. */
 export function scheduleFrom(date: unknown, place: unknown) {
   const span = spanFrom(date)
-  const location = isRecord(place) ? nameFrom(place.location) : ''
-  return { selectedDate: span.date, selectedEnd: span.end, selectedLocation: location || undefined }
+  const location = nameFrom(recordOf(place).location) || undefined
+  return { selectedDate: span.date, selectedEnd: span.end, selectedLocation: location }
 }
 
 /** The ids of the choices that somebody says yes to. */

@@ -12,8 +12,8 @@ import { visibleText } from '@/ui/utilities/visibleText'
 import {
   flagsOf,
   idListsOf,
-  isRecord,
   recordOf,
+  recordsIn,
   refuse,
   restrictionOf,
   textOf,
@@ -28,7 +28,6 @@ type Sent = Record<string, unknown>
 const flowStates = ['INIT', 'L1', 'L2', 'CONFIRM', 'CANCEL'] as const
 const laterStates = ['L1', 'L2', 'CONFIRM', 'CANCEL'] as const
 
-const recordsOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
 const numberOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined)
 const oneOf = <T>(value: unknown, known: readonly T[]) =>
   known.find((entry) => entry === value) ?? refuse(400, `unknown value ${String(value)}`)
@@ -44,7 +43,7 @@ type Part<T> = Whole<Omit<T, 'notPersistedClientId' | keyof FormAnswer>>
 
 const optionsOf = (value: unknown): Part<FormOption>[] | undefined =>
   Array.isArray(value)
-    ? recordsOf(value).map(({ id, title }, index) => ({
+    ? recordsIn(value).map(({ id, title }, index) => ({
         id: textOf(id) || newId('o'),
         index,
         title: textsByLanguage(title),
@@ -75,7 +74,7 @@ function itemOf(sent: Sent, index: number): Part<FormItem> {
 const byIndex = (list: Sent[]) => list.toSorted((a, b) => Number(a.index) - Number(b.index))
 
 const listsOf = (value: unknown): Part<FormRecipientList>[] =>
-  recordsOf(value).map(({ id, title, restriction }) => ({
+  recordsIn(value).map(({ id, title, restriction }) => ({
     id: textOf(id) || newId('l'),
     title: textsByLanguage(title),
     restriction: restrictionOf(restriction),
@@ -95,7 +94,7 @@ export function templateOf(sent: Sent): Whole<Omit<StoredTemplate, 'id' | 'versi
     } satisfies Whole<StoredTemplate['config']>,
     flowType: oneOf(sent.flowType, ['LEVEL_ZERO', 'LEVEL_ONE', 'LEVEL_TWO'] as const),
     flowState: 'L1',
-    items: byIndex(recordsOf(sent.items)).map(itemOf),
+    items: byIndex(recordsIn(sent.items)).map(itemOf),
     stateMessages: byState(sent.stateMessages, textsByLanguage),
     anonymous: flagsOf(sent.anonymous, ['INIT', 'L1', 'L2']),
     notifications: byState(sent.notifications, (entry) => flagsOf(entry, ['push', 'email', 'badge'])),
@@ -157,7 +156,7 @@ const answerOf = ({ type }: FormItem, sent: Sent): FormAnswer => ({
 
 /** Takes over what may be written in the form's state: answers, and of a campaign or survey its text. */
 export function writtenIn(form: StoredForm, sent: Sent): StoredForm {
-  const answers = new Map(recordsOf(sent.items).map((item) => [item.id, item]))
+  const answers = new Map(recordsIn(sent.items).map((item) => [item.id, item]))
   const items = form.items.map((item) => {
     const isAsked = [item.readable, item.writable].every((states) => states.includes(form.flowState))
     const answer = isAsked ? answers.get(item.id) : undefined

@@ -71,10 +71,12 @@ function parsed(json: Buffer): unknown {
 
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
+export const recordOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
+export const recordsIn = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
 /** What a client has sent for each language. */
 export const byLanguage = <T>(value: unknown, read: (entry: unknown, language: string) => T): Record<string, T> =>
   Object.fromEntries(
-    Object.entries(isRecord(value) ? value : {})
+    Object.entries(recordOf(value))
       .filter(([language]) => /^[a-z]{2}$/.test(language))
       .map(([language, entry]) => [language, read(entry, language)]),
   )
@@ -95,11 +97,15 @@ export const ruleOf = (value: unknown) =>
     ? idListsOf(Object.fromEntries(Object.entries(value).filter(([field]) => /^(custom)?(\d|10)$/.test(field))))
     : undefined
 
-export const recordOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
 export const textsByLanguage = (value: unknown): Multilingual =>
   Object.fromEntries(Object.entries(recordOf(value)).filter(([, text]) => typeof text === 'string')) as Multilingual
 export const flagsOf = <Key extends string>(value: unknown, keys: readonly Key[]) =>
   Object.fromEntries(keys.map((key) => [key, recordOf(value)[key] === true])) as Record<Key, boolean>
+/** The number of one of the organisation's colours; -1 stands for none. */
+export const colorIn = (options: unknown) => {
+  const color = String(recordOf(options).color)
+  return /^[0-6]$/.test(color) ? color : '-1'
+}
 export const restrictionOf = (value: unknown): Restriction => {
   const { userIds, userGroupIds, emails } = recordOf(value)
   return {

@@ -1,6 +1,6 @@
 import type { Id, Protection, Restriction } from '@/shell/records'
 import type { User, UserGroup } from '@/user/data/User'
-import { isRecord, textsOf } from './call'
+import { recordOf, textsOf } from './call'
 import { ownParts, type Tenant } from './tenant'
 
 /** Whether a user belongs to a user group, by name or by the own profile as it is now. */
@@ -67,7 +67,7 @@ export interface Claims {
  * the sender can't choose, unless the changed record names them already.
  */
 export function restrictionFrom(tenant: Tenant, me: User | undefined, value: unknown, record?: Roles): Restriction {
-  const { userIds, userGroupIds } = isRecord(value) ? value : {}
+  const { userIds, userGroupIds } = recordOf(value)
   const named = new Set(record && rolesOf(record).flatMap((role) => role?.userGroupIds ?? []))
   const mayName = (id: Id) => {
     const group = tenant.userGroups.get(id)

@@ -4,6 +4,7 @@ import type { Dated, Id, Iso } from '@/shell/records'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import type { User, UserGroup } from '@/user/data/User'
 import type { ChatMessage, Group } from '@/group/Group'
+import { isPlain } from './store/folders'
 import { LargeMap } from './store/large'
 
 /** What an organisation has and several services use. What only one service knows stands in its own records, see below. */
@@ -53,10 +54,6 @@ export function ownParts<T>(create: (tenant: Tenant) => T) {
     return all.get(tenant)!
   }
 }
-
-/** Neither a list nor a Map of records. */
-const isPlain = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype
 
 /** What other services do when something happens in a tenant: they `add` it, and whoever knows of it `tell`s them. */
 export function ownFollowers<Facts extends unknown[]>() {

@@ -1,5 +1,5 @@
 import type { Iso, Ms, ServerDate } from '@/shell/records'
-import { isRecord } from './call'
+import { recordOf } from './call'
 import type { Tenant } from './tenant'
 
 /** Making one takes longer than all else here. */
@@ -63,7 +63,7 @@ export function knownZone(name: string) {
 
 /** Reads a wall-clock time that a client has sent. */
 export function serverDateFrom(value: unknown): ServerDate | undefined {
-  const { year, month, day, hour = 0, minute = 0 } = isRecord(value) ? value : {}
+  const { year, month, day, hour = 0, minute = 0 } = recordOf(value)
   const isDate = [year, month, day, hour, minute].every(Number.isInteger)
   return isDate ? ({ year, month, day, hour, minute } as ServerDate) : undefined
 }

@@ -5,7 +5,8 @@ import type { Group, GroupDetails, GroupOptions } from '@/group/Group'
 import { noteAct } from '../frame/acts'
 import {
   bodyOf,
-  isRecord,
+  colorIn,
+  flagsOf,
   nameFrom,
   refuse,
   signedIn,
@@ -43,15 +44,10 @@ function managedGroupOf(call: Call) {
   return isGone ? refuse(404, 'no such group') : refuse(400, 'for administrators of managed groups')
 }
 
-function optionsFrom(value: unknown): Whole<GroupOptions> {
-  const options = isRecord(value) ? value : {}
-  return {
-    color: /^(-1|[0-6])$/.test(String(options.color)) ? String(options.color) : '-1',
-    messageCreateByOwnerOnly: options.messageCreateByOwnerOnly === true,
-    groupInvitationByAnyUser: options.groupInvitationByAnyUser === true,
-    eventCreationByAnyUser: options.eventCreationByAnyUser === true,
-  }
-}
+const optionsFrom = (value: unknown): Whole<GroupOptions> => ({
+  color: colorIn(value),
+  ...flagsOf(value, ['messageCreateByOwnerOnly', 'groupInvitationByAnyUser', 'eventCreationByAnyUser']),
+})
 
 const rolesFrom = (tenant: Tenant, me: User, body: Record<string, unknown>, group?: Group): Roles => ({
   readerRestriction: restrictionFrom(tenant, me, body.readerRestriction, group),

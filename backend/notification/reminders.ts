@@ -1,6 +1,6 @@
 import type { BadgeKey } from '@/shell/Badge'
 import type { Id, Ms } from '@/shell/records'
-import { isRecord } from '../frame/call'
+import { recordsIn } from '../frame/call'
 import { everyMinute } from '../frame/duties'
 import { showAgain } from '../frame/groupList'
 import { membersOf } from '../frame/membership'
@@ -13,8 +13,8 @@ type Reminders = { hours: number }[]
 const HOUR = 3_600_000
 
 export function remindersIn(value: unknown): Reminders {
-  const hours = Array.isArray(value) ? value.filter(isRecord).map((entry) => Number(entry.hours)) : []
-  return hours.filter(Number.isFinite).map((entry) => ({ hours: entry }))
+  const reminders = recordsIn(value).map(({ hours }) => ({ hours: Number(hours) }))
+  return reminders.filter(({ hours }) => Number.isFinite(hours))
 }
 
 /** Tells whether one of the reminders before a date has fallen due since the last look. */

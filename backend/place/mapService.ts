@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import type { MapEntry, MapEntryInfo, MapLocationType, MapView } from '@/place/data/Map'
 import type { Whole } from '@/shell/records'
-import { byLanguage, isRecord, nameFrom, refuse, textOf, type CallEnv } from '../frame/call'
+import { byLanguage, nameFrom, recordOf, refuse, textOf, type CallEnv } from '../frame/call'
 import { addEntryCalls, rolesFrom, typesFrom } from '../content/entryCalls'
 import { recordCalls } from '../content/recordCalls'
 import { noteEdit } from '../frame/edits'
@@ -41,7 +41,7 @@ const isWithin = (value: unknown, limit: number): value is number =>
   typeof value === 'number' && Math.abs(value) <= limit
 
 function infoFrom(value: unknown): Whole<MapEntryInfo> {
-  const { latitude, longitude, ...texts } = isRecord(value) ? value : {}
+  const { latitude, longitude, ...texts } = recordOf(value)
   const [title, address] = [nameFrom(texts.title), nameFrom(texts.address)]
   if (!title || !address) refuse(400, 'title and address are needed')
   if (!isWithin(latitude, 90) || !isWithin(longitude, 180)) return refuse(400, 'nobody knows where it is')

@@ -1,7 +1,7 @@
 import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
 import type { Dated, Id, Whole } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { isRecord, protectionOf, refuse, ruleOf, textOf } from '../frame/call'
+import { flagsOf, protectionOf, recordOf, recordsIn, refuse, ruleOf, textOf, textsByLanguage } from '../frame/call'
 import { arrange, edit, noteEdit } from '../frame/edits'
 import { short } from '../frame/ownAddress'
 import { holdsOption } from '../frame/rights'
@@ -13,23 +13,17 @@ import { presentUsers, slotOf } from '../user/users'
 const types = ['text', 'multi-select', 'email', 'tel', 'url', 'longitude-latitude'] as const
 const SLOTS = 10
 
-const textMap = (value: unknown) =>
-  Object.fromEntries(
-    Object.entries(isRecord(value) ? value : {}).filter(([, text]) => typeof text === 'string'),
-  ) as Record<string, string>
-
 type Option = Whole<Omit<MultiSelectAttribute, 'tempIdUntilEntityWasSaved'>>
 function optionFrom(sent: Record<string, unknown>, index: number, origin: string): Option {
-  const picture = isRecord(sent.imageUrls) ? textOf(sent.imageUrls.en) : ''
+  const picture = textOf(recordOf(sent.imageUrls).en)
   return {
     multiSelectAttributeId: textOf(sent.multiSelectAttributeId) || newId('o'),
-    names: textMap(sent.names),
+    names: textsByLanguage(sent.names),
     position: Number(sent.position) || index + 1,
     imageUrls: picture ? { en: short(origin, picture) } : undefined,
     readProtection: protectionOf(sent.readProtection),
     writeProtection: protectionOf(sent.writeProtection),
-    executeFunctionSetRoleSuperior: sent.executeFunctionSetRoleSuperior === true,
-    executeFunctionEnableFlagCanBeFoundByAllUsers: sent.executeFunctionEnableFlagCanBeFoundByAllUsers === true,
+    ...flagsOf(sent, ['executeFunctionSetRoleSuperior', 'executeFunctionEnableFlagCanBeFoundByAllUsers']),
     outboundAuthenticationMapping: textOf(sent.outboundAuthenticationMapping) || undefined,
   }
 }
@@ -37,17 +31,13 @@ function optionFrom(sent: Record<string, unknown>, index: number, origin: string
 type Field = Whole<Omit<UserProfileCustomField, 'cmId' | 'createdAt' | keyof Dated>>
 function fieldFrom(sent: Record<string, unknown>, customFieldId: number, origin: string): Field {
   const type = types.find((known) => known === sent.type) ?? refuse(400, 'unknown field type')
-  const options = Array.isArray(sent.multiSelectAttributes) ? sent.multiSelectAttributes.filter(isRecord) : []
+  const options = recordsIn(sent.multiSelectAttributes)
   return {
     customFieldId,
     position: Number(sent.position) || customFieldId,
-    names: textMap(sent.names),
+    names: textsByLanguage(sent.names),
     type,
-    enabled: sent.enabled === true,
-    mandatory: sent.mandatory === true,
-    unique: sent.unique === true,
-    refId: sent.refId === true,
-    multiFactorAuth: sent.multiFactorAuth === true,
+    ...flagsOf(sent, ['enabled', 'mandatory', 'unique', 'refId', 'multiFactorAuth']),
     readProtection: protectionOf(sent.readProtection),
     writeProtection: protectionOf(sent.writeProtection),
     outboundAuthenticationMapping: textOf(sent.outboundAuthenticationMapping) || undefined,

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { Hono } from 'hono'
 import type { Iso, Multilingual } from '@/shell/records'
-import { bodyOf, isRecord, refuse, signedInAdmin, textOf, type Call, type CallEnv } from '../frame/call'
+import { bodyOf, isRecord, recordOf, refuse, signedInAdmin, textOf, type Call, type CallEnv } from '../frame/call'
 import { edit } from '../frame/edits'
 import { originOf } from '../frame/ownAddress'
 import { endLostSubscriptions } from '../frame/socket'
@@ -64,8 +64,8 @@ tenantService.put('/config/app', async (call) => {
 tenantService.put('/config/outbound/authentication', async (call) => {
   const { tenant, body } = await adminCall(call)
   if (!textOf(body.tenantId) || !textOf(body.clientId)) refuse(400, 'directory and application are needed')
-  const labels = Object.entries(isRecord(body.languages) ? body.languages : {}).map(([language, entry]) => {
-    const { defaultLoginLabel, outboundLoginLabel } = isRecord(entry) ? entry : {}
+  const labels = Object.entries(recordOf(body.languages)).map(([language, entry]) => {
+    const { defaultLoginLabel, outboundLoginLabel } = recordOf(entry)
     return [language, { defaultLoginLabel: textOf(defaultLoginLabel), outboundLoginLabel: textOf(outboundLoginLabel) }]
   })
   // The client secret is for a real directory. Nothing here uses it, so it isn't kept.

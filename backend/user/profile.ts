@@ -3,7 +3,7 @@ import { giversOf } from '@/tenant/giversOf'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import { isListed } from '@/user/data/isListed'
 import type { User } from '@/user/data/User'
-import { isRecord, nameFrom, refuse, textOf } from '../frame/call'
+import { nameFrom, recordOf, refuse, textOf } from '../frame/call'
 import { NEVER } from '../frame/edits'
 import { mayUse, wouldWin } from '../frame/rights'
 import { ownFollowers, type Tenant } from '../frame/tenant'
@@ -89,7 +89,7 @@ export function writeValues(tenant: Tenant, user: User, sent: Record<string, unk
 
 /** Without those that have got the number of another one since the sender saw the fields. */
 function fieldsMeant(tenant: Tenant, { fieldsCreatedAt }: Record<string, unknown>) {
-  const seen = isRecord(fieldsCreatedAt) ? fieldsCreatedAt : {}
+  const seen = recordOf(fieldsCreatedAt)
   return fieldsOf(tenant).filter(({ customFieldId: id }) => fieldNamed(tenant, id, seen[id]))
 }
 

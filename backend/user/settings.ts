@@ -4,6 +4,7 @@ import { bodyOf, refuse, signedInAs, textOf, type Call, type CallEnv } from '../
 import { originOf } from '../frame/ownAddress'
 import { LargeMap } from '../frame/store/large'
 import { ownRecords, secretId, touch, type Tenant } from '../frame/tenant'
+import { knownZone } from '../frame/wallClock'
 
 interface Switches {
   pushEnabled: boolean
@@ -92,19 +93,11 @@ settings.delete('/:userId/language/translation', (call) => {
 settings.put('/:userId/timezone', async (call) => {
   const { me } = own(call)
   const timezone = textOf((await bodyOf(call)).timezone)
-  if (!isTimezone(timezone)) refuse(400, 'unknown time zone')
+  if (!knownZone(timezone)) refuse(400, 'unknown time zone')
   me.timezone = timezone
   touch(me)
   return call.body(null, 204)
 })
-
-function isTimezone(name: string) {
-  try {
-    return Boolean(name && new Intl.DateTimeFormat('en', { timeZone: name }))
-  } catch {
-    return false
-  }
-}
 
 settings.put('/:userId/tos', async (call) => {
   const { me } = own(call)

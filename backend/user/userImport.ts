@@ -1,6 +1,6 @@
 import type { Id, Iso } from '@/shell/records'
 import type { ImportError } from '@/user/data/UserImport'
-import { isRecord, textOf } from '../frame/call'
+import { recordsIn, textOf } from '../frame/call'
 import { LargeMap } from '../frame/store/large'
 import { newId, ownRecords, touch, type Tenant } from '../frame/tenant'
 import { fieldNamed, onDeletedField } from './profile'
@@ -97,10 +97,7 @@ function forgetColumns(tenant: Tenant, customFieldId: number) {
   }
 }
 
-const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
-
 function columnFrom(tenant: Tenant, sent: Record<string, unknown>): ImportColumn {
-  const mappings = listOf(sent.multiAttributeMappings)
   const isGone = sent.type === 'CUSTOM_FIELD' && !fieldNamed(tenant, sent.customFieldId, sent.fieldCreatedAt)
   const column = {
     fieldId: Number(sent.fieldId),
@@ -109,15 +106,18 @@ function columnFrom(tenant: Tenant, sent: Record<string, unknown>): ImportColumn
     customFieldId: Number(sent.customFieldId) ? `${Number(sent.customFieldId)}` : undefined,
     refId: sent.refId === true || undefined,
     multiAttributeMappings: Array.isArray(sent.multiAttributeMappings)
-      ? mappings.map(({ original, id }) => ({ original: textOf(original), id: textOf(id) || undefined }))
+      ? recordsIn(sent.multiAttributeMappings).map(({ original, id }) => ({
+          original: textOf(original),
+          id: textOf(id) || undefined,
+        }))
       : undefined,
   }
   return isGone ? { ...column, ...unassigned } : column
 }
 
 export const rowsIn = (sent: Record<string, unknown>) =>
-  listOf(sent.records).map(({ data }): ImportRow => ({
-    data: listOf(data).map((cell) => ({ fieldId: String(cell.fieldId), value: textOf(cell.value) })),
+  recordsIn(sent.records).map(({ data }): ImportRow => ({
+    data: recordsIn(data).map((cell) => ({ fieldId: String(cell.fieldId), value: textOf(cell.value) })),
   }))
 
 /** Stores a table as a draft; one that has run before starts anew. */
@@ -133,7 +133,7 @@ export function saveImport(
     filename: textOf(sent.filename),
     lastModified: '',
     state: 'DRAFT',
-    definitions: listOf(sent.definitions).map((column) => columnFrom(tenant, column)),
+    definitions: recordsIn(sent.definitions).map((column) => columnFrom(tenant, column)),
     sent: file,
     outcomes: new LargeMap(),
     counts: { ...noCounts, countTotal: rows.length },
