@@ -15,7 +15,7 @@ import {
   textsOf,
 } from '../frame/call'
 import { isOwner } from '../frame/membership'
-import { restrictionFrom } from '../frame/rights'
+import { rolesFrom } from '../frame/rights'
 import { LargeMap } from '../frame/store/large'
 import { newId, now, type Tenant } from '../frame/tenant'
 import { knownZone, serverDateFrom } from '../frame/wallClock'
@@ -43,9 +43,7 @@ export function writeChannel(tenant: Tenant, me: User, channel: Channel, sent: S
       'articleReactionAllowed',
       'articleShowAuthorEnabled',
     ]),
-    readerRestriction: restrictionFrom(tenant, me, sent.readerRestriction, channel),
-    authorRestriction: restrictionFrom(tenant, me, sent.authorRestriction, channel),
-    ownerRestriction: restrictionFrom(tenant, me, sent.ownerRestriction, channel),
+    ...rolesFrom(tenant, me, sent, channel),
   }
   Object.assign(channel, changes)
 }

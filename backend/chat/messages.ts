@@ -1,6 +1,6 @@
 import type { Id } from '@/shell/records'
 import { emptyQuote, type ChatMessage, type Quote } from '@/group/Group'
-import { endLostSubscriptions, publishMessage } from '../frame/socket'
+import { publishMessage } from '../frame/socket'
 import { LargeMap } from '../frame/store/large'
 import { newId, now, ownParts, ownRecords, type Tenant } from '../frame/tenant'
 import { raiseGroupBadge } from '../notification/badges'
@@ -42,7 +42,6 @@ export function addLine(tenant: Tenant, groupId: Id, line: NewMessage): ChatMess
 
 /** A message that somebody writes: the others get a badge, and who had hidden the chat sees it again. */
 export function writeMessage(tenant: Tenant, groupId: Id, line: Omit<NewMessage, 'systemMessage'>) {
-  endLostSubscriptions(tenant) // people also lose a group when their profile or a user group changes
   const message = addLine(tenant, groupId, { ...line, systemMessage: false })
   if (message.messageType === 'DOCUMENT')
     raiseGroupBadge(tenant, groupId, 'galleryDocumentNew', message.content, message.userId)

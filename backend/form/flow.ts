@@ -117,16 +117,12 @@ export function passOn(tenant: Tenant, { id, recipients }: StoredTemplate) {
 
 /** Keeps what was sent to a user group with its people when that is deleted: nobody could finish it or look it up. */
 export function keepReceivers(tenant: Tenant) {
-  onDeletedUserGroup(tenant, (groupId) => {
-    const members = userIdsOf(tenant, { userIds: [], userGroupIds: [groupId] })
+  onDeletedUserGroup(tenant, (isNamedIn, keepPeople) => {
     for (const form of formsOf(tenant).forms.values()) {
       const stages = Object.entries(form.receivers)
-      if (!stages.some(([, { userGroupIds }]) => userGroupIds.includes(groupId))) continue
-      const receivers = stages.map(([stage, { userIds, ...others }]) => {
-        const isLeft = others.userGroupIds.includes(groupId)
-        return [stage, { ...others, userIds: isLeft ? [...new Set([...userIds, ...members])] : userIds }]
-      })
-      replaceForm(tenant, { ...form, receivers: Object.fromEntries(receivers) })
+      if (!stages.some(([, people]) => isNamedIn(people))) continue
+      const receivers = Object.fromEntries(stages.map(([stage, people]) => [stage, keepPeople(people)]))
+      replaceForm(tenant, { ...form, receivers })
     }
   })
 }

@@ -2,19 +2,17 @@ import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Group } from '@/group/Group'
 import { refuse, signedIn, type Call } from './call'
-import { isIn, userIdsOf, type Shared } from './rights'
+import { isIn, rolesOf, userIdsOf, type Shared } from './rights'
 import { isGroupInUse } from './switches'
 import type { Tenant } from './tenant'
 
 /* Groups, and whatever else has owners, authors and readers: */
 
-const restrictionsOf = (group: Shared) => [group.readerRestriction, group.authorRestriction, group.ownerRestriction]
-
 export const isOwner = (tenant: Tenant, group: Shared, user: User) => isIn(tenant, group.ownerRestriction, user)
 
 /** Nobody is in a group or chat while the organisation uses none. */
 export const isMember = (tenant: Tenant, group: Shared, user: User) =>
-  isGroupInUse(tenant, group) && restrictionsOf(group).some((restriction) => isIn(tenant, restriction, user))
+  isGroupInUse(tenant, group) && rolesOf(group).some((restriction) => isIn(tenant, restriction, user))
 
 /** Whether the user is an owner, or a member with extended rights whom the group's option lets. */
 export const isOwnerOrAllowedAuthor = (tenant: Tenant, group: Shared, user: User, allowed: boolean | undefined) =>
@@ -26,7 +24,7 @@ export const mayMakeEvents = (tenant: Tenant, group: Group, user: User) =>
 /** Everybody in the group, those who come through user groups included. */
 export function membersOf(tenant: Tenant, group: Shared): Set<Id> {
   const members = new Set<Id>()
-  for (const restriction of restrictionsOf(group)) userIdsOf(tenant, restriction, members)
+  for (const restriction of rolesOf(group)) userIdsOf(tenant, restriction, members)
   return members
 }
 

@@ -66,9 +66,14 @@ export interface Claims {
  * Reads a restriction that a client has sent. Whom the organisation doesn't have is left out, and so are user groups that
  * the sender can't choose, unless the changed record names them already.
  */
-export function restrictionFrom(tenant: Tenant, me: User | undefined, value: unknown, record?: Roles): Restriction {
+export function restrictionFrom(
+  tenant: Tenant,
+  me: User | undefined,
+  value: unknown,
+  record?: Partial<Roles>,
+): Restriction {
   const { userIds, userGroupIds } = recordOf(value)
-  const named = new Set(record && rolesOf(record).flatMap((role) => role?.userGroupIds ?? []))
+  const named = new Set(record && rolesOf(record).flatMap(({ userGroupIds: ids }) => ids))
   const mayName = (id: Id) => {
     const group = tenant.userGroups.get(id)
     return group !== undefined && (named.has(id) || (me !== undefined && mayUse(group.readProtection, me)))
@@ -78,6 +83,13 @@ export function restrictionFrom(tenant: Tenant, me: User | undefined, value: unk
     userGroupIds: [...new Set(textsOf(userGroupIds))].filter(mayName),
   }
 }
+
+/** Reads who is to have which role in a record. */
+export const rolesFrom = (tenant: Tenant, me: User, sent: Record<string, unknown>, record?: Partial<Roles>) => ({
+  readerRestriction: restrictionFrom(tenant, me, sent.readerRestriction, record),
+  authorRestriction: restrictionFrom(tenant, me, sent.authorRestriction, record),
+  ownerRestriction: restrictionFrom(tenant, me, sent.ownerRestriction, record),
+})
 
 /** A record whose owners, authors and readers have rights of their own. Some have readers only. */
 export interface Shared {
@@ -90,7 +102,7 @@ export interface Shared {
   /** The record is shown; only some kinds can be switched off for everybody. */
   activeInInternalArea?: boolean
 }
-type Roles = Partial<Pick<Shared, 'ownerRestriction' | 'authorRestriction' | 'readerRestriction'>>
+export type Roles = Required<Pick<Shared, 'readerRestriction' | 'authorRestriction' | 'ownerRestriction'>>
 type Codes = [owner: string | undefined, author: string | undefined, reader: string]
 
 const sharedOf = ownParts((tenant): { codes: Codes; records: ReadonlyMap<Id, Shared> }[] => [
@@ -124,7 +136,11 @@ export function claimsOf(tenant: Tenant, user: User): Claims {
   return { id: user.id, alias: user.alias ?? '', roles, permissions: [...reading, ...writing] }
 }
 
-const rolesOf = (each: Roles) => [each.ownerRestriction, each.authorRestriction, each.readerRestriction]
+/** The people of a record by their roles, the lowest first. */
+export const rolesOf = ({ readerRestriction, authorRestriction, ownerRestriction }: Partial<Roles>) =>
+  [readerRestriction, authorRestriction, ownerRestriction].flatMap((role) => role ?? [])
+const writersOf = ({ authorRestriction, ownerRestriction }: Partial<Roles>) =>
+  rolesOf({ authorRestriction, ownerRestriction })
 
 /** Whether somebody owns a record and chooses its people. Those of a chat stay as they are. */
 export const ownsAny = (tenant: Tenant, user: User) =>
@@ -143,11 +159,9 @@ export function seesUserGroup(tenant: Tenant, user: User, groupId: Id, choosesPe
   if (choosesPeople && mayUse(group.readProtection, user)) return true
   return sharedOf(tenant).some(({ records }) =>
     [...records.values()].some((each) => {
-      const seeing = records === tenant.groups ? rolesOf(each) : [each.ownerRestriction, each.authorRestriction]
-      return (
-        rolesOf(each).some((role) => role?.userGroupIds.includes(groupId)) &&
-        seeing.some((role) => isIn(tenant, role, user))
-      )
+      const seeing = records === tenant.groups ? rolesOf(each) : writersOf(each)
+      const isNamedHere = rolesOf(each).some(({ userGroupIds }) => userGroupIds.includes(groupId))
+      return isNamedHere && seeing.some((role) => isIn(tenant, role, user))
     }),
   )
 }
@@ -171,9 +185,9 @@ export function wouldWin(tenant: Tenant, me: User, other: User) {
   return sharedOf(tenant).some(({ codes: [, , reader], records }) =>
     [...records.values()].some((each) => {
       if (each.rapid) return false
-      const roles = closedKinds.includes(reader) ? rolesOf(each) : [each.ownerRestriction, each.authorRestriction]
-      const highest = roles.findIndex((role) => isNamed(tenant, role, other))
-      return highest >= 0 && !roles.some((role, index) => index <= highest && isIn(tenant, role, me))
+      const roles = closedKinds.includes(reader) ? rolesOf(each) : writersOf(each)
+      const highest = roles.findLastIndex((role) => isNamed(tenant, role, other))
+      return highest >= 0 && !roles.slice(highest).some((role) => isIn(tenant, role, me))
     }),
   )
 }

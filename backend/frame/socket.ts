@@ -31,9 +31,7 @@ export function startSocket(server: Server, tenants: Map<string, Tenant>, releas
     },
     mayListen({ tenantKey, userId }, topic) {
       const tenant = tenants.get(tenantKey)
-      const user = tenant?.users.get(userId)
-      const group = tenant?.groups.get(groupIn(topic) ?? '')
-      return Boolean(tenant && group && user?.enabled && isMember(tenant, group, user))
+      return tenant !== undefined && hears(tenant, userId, groupIn(topic) ?? '')
     },
   })
   running.set(broker, tenants)
@@ -46,6 +44,12 @@ export function startSocket(server: Server, tenants: Map<string, Tenant>, releas
   }
 }
 
+/** Blocked and deleted users hear nothing more, nor do those who have lost the group, by whatever change. */
+function hears(tenant: Tenant, userId: Id, groupId: Id) {
+  const [user, group] = [tenant.users.get(userId), tenant.groups.get(groupId)]
+  return Boolean(user?.enabled && group && isMember(tenant, group, user))
+}
+
 function* brokersOf(tenant: Tenant) {
   const { tenantKey } = tenant.properties
   for (const [broker, tenants] of running) if (tenants.get(tenantKey) === tenant) yield broker
@@ -54,12 +58,10 @@ function* brokersOf(tenant: Tenant) {
 /** False once a server has stopped or begun anew with other data. */
 export const isServed = (tenant: Tenant) => !brokersOf(tenant).next().done
 
-/** Sends a message to all who have the chat open, its writer included. Blocked and deleted users hear nothing more. */
+/** Sends a message to all who have the chat open, its writer included. */
 export function publishMessage(tenant: Tenant, groupId: Id, message: ChatMessage) {
-  const isFor = ({ tenantKey, userId }: Listener) => {
-    const user = tenant.users.get(userId)
-    return tenantKey === tenant.properties.tenantKey && Boolean(user?.enabled) && user?.state !== 'DELETED'
-  }
+  const isFor = ({ tenantKey, userId }: Listener) =>
+    tenantKey === tenant.properties.tenantKey && hears(tenant, userId, groupId)
   for (const broker of brokersOf(tenant)) broker.publish(topicOf(groupId), message, isFor)
 }
 
@@ -69,9 +71,4 @@ export function endSessions(tenant: Tenant, userId: Id, but?: string) {
   const { tenantKey } = tenant.properties
   for (const broker of brokersOf(tenant))
     broker.drop((who) => who?.tenantKey === tenantKey && who.userId === userId && !readToken(tenant, who.token))
-}
-
-/** To be called when people may have lost a group, after the line that tells them so was sent. */
-export function endLostSubscriptions(tenant: Tenant) {
-  for (const broker of brokersOf(tenant)) broker.endLostSubscriptions()
 }

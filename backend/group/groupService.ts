@@ -23,15 +23,16 @@ import {
   isOwner,
   isOwnerOrAllowedAuthor,
   managedGroupOfCall,
+  membersOf,
   ownGroupOfCall,
 } from '../frame/membership'
-import { mayUse, restrictionFrom, userIdsOf } from '../frame/rights'
+import { mayUse, restrictionFrom, rolesFrom, rolesOf, type Roles } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { isGroupInUse } from '../frame/switches'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
 import { showCode, registrationOf, remind } from '../user/registrations'
 import { invitationsOf } from './invitations'
-import { changeMembers, setFirstMembers, trashGroup, type Roles } from './memberChanges'
+import { changeMembers, eachRole, setFirstMembers, trashGroup } from './memberChanges'
 
 export const groupService = new Hono<CallEnv>()
 const created = createdByClients('groups')
@@ -49,19 +50,12 @@ const optionsFrom = (value: unknown): Whole<GroupOptions> => ({
   ...flagsOf(value, ['messageCreateByOwnerOnly', 'groupInvitationByAnyUser', 'eventCreationByAnyUser']),
 })
 
-const rolesFrom = (tenant: Tenant, me: User, body: Record<string, unknown>, group?: Group): Roles => ({
-  readerRestriction: restrictionFrom(tenant, me, body.readerRestriction, group),
-  authorRestriction: restrictionFrom(tenant, me, body.authorRestriction, group),
-  ownerRestriction: restrictionFrom(tenant, me, body.ownerRestriction, group),
-})
-
 /**
  * Refuses user groups where they may not be: they join managed groups only, and only administrators and superiors add
  * them.
  */
 function checkUserGroups(group: Pick<Group, 'managed'> & Partial<Roles>, wanted: Partial<Roles>, me: User) {
-  const idsOf = ({ readerRestriction, authorRestriction, ownerRestriction }: Partial<Roles>) =>
-    [readerRestriction, authorRestriction, ownerRestriction].flatMap((restriction) => restriction?.userGroupIds ?? [])
+  const idsOf = (roles: Partial<Roles>) => rolesOf(roles).flatMap(({ userGroupIds }) => userGroupIds)
   const present = idsOf(group)
   const addsAny = idsOf(wanted).some((id) => !present.includes(id))
   if (addsAny && !(group.managed && (me.admin || me.superior))) refuse(400, 'no user groups here')
@@ -263,35 +257,24 @@ groupService.delete('/:groupId/member/:userId', (call) => {
   const userId = call.req.param('userId')
   const mayRemove = isOwner(tenant, group, me) || !group.ownerRestriction.userIds.includes(userId)
   if (userId !== me.id && !(mayRemove && mayChangeMembers(tenant, group, me))) refuse(400, 'may not remove members')
-  const without = ({ userIds, userGroupIds }: Group['ownerRestriction']) => ({
+  const roles = eachRole(group, ({ userIds, userGroupIds }) => ({
     userIds: userIds.filter((id) => id !== userId),
     userGroupIds,
-  })
-  const readerRestriction = without(group.readerRestriction)
-  const authorRestriction = without(group.authorRestriction)
-  const ownerRestriction = without(group.ownerRestriction)
-  const roles = { readerRestriction, authorRestriction, ownerRestriction }
-  if (userId === me.id && !group.managed) {
-    const { users, hasUserGroups } = namedBy(tenant, roles)
-    if (!users.length && !hasUserGroups) {
+  }))
+  const hasUserGroups = rolesOf(roles).some(({ userGroupIds }) => userGroupIds.length)
+  if (userId === me.id && !group.managed && !hasUserGroups) {
+    // Deleted users can't take over.
+    const left = membersOf(tenant, { ...group, ...roles })
+    if (!left.size) {
       trashGroup(tenant, group, me)
       return call.json({ currentUserInGroup: false })
     }
     // Who is left alone takes over.
-    if (users.length === 1 && !hasUserGroups) ownerRestriction.userIds = users
+    if (left.size === 1) roles.ownerRestriction.userIds = [...left]
   }
   changeMembers(tenant, group, roles, me)
   return call.json({ currentUserInGroup: isMember(tenant, group, me) })
 })
-
-/** The people and user groups who can take over: deleted users can't. */
-const namedBy = (tenant: Tenant, { readerRestriction, authorRestriction, ownerRestriction }: Roles) => {
-  const all = [readerRestriction, authorRestriction, ownerRestriction]
-  return {
-    users: [...userIdsOf(tenant, { userIds: all.flatMap(({ userIds }) => userIds), userGroupIds: [] })],
-    hasUserGroups: all.some(({ userGroupIds }) => userGroupIds.length),
-  }
-}
 
 /** Makes a chat a group; its people stay owners. */
 groupService.put('/:groupId/change', async (call) => {

@@ -8,8 +8,7 @@ import { refuse } from '../frame/call'
 import { noteEdit } from '../frame/edits'
 import { inSlices } from '../frame/inSlices'
 import { membersOf } from '../frame/membership'
-import { userIdsOf } from '../frame/rights'
-import { endLostSubscriptions } from '../frame/socket'
+import { rolesOf, userIdsOf, type Roles } from '../frame/rights'
 import { ownFollowers, type Tenant } from '../frame/tenant'
 import { changedByItself } from '../frame/unattended'
 import { forgetTop, raiseGroupBadge, noteOpened } from '../notification/badges'
@@ -17,7 +16,11 @@ import { onDeletedUserGroup } from '../user/userGroups'
 import { canSignIn, onActivatedUser, onDeactivatedUser, onDeletedUser } from '../user/users'
 import { endInvitations } from './invitations'
 
-export type Roles = Pick<Group, 'readerRestriction' | 'authorRestriction' | 'ownerRestriction'>
+export const eachRole = (roles: Roles, change: (people: Restriction) => Restriction): Roles => ({
+  readerRestriction: change(roles.readerRestriction),
+  authorRestriction: change(roles.authorRestriction),
+  ownerRestriction: change(roles.ownerRestriction),
+})
 
 /** Gives everybody one role, the highest that was given. */
 function oneRoleEach({
@@ -46,22 +49,20 @@ const changes = ownFollowers<[Id]>()
 /** Tells whoever keeps something of a group that goes by who is in it. */
 export const onChangedMembers = changes.add
 
-/** Changes who is in a group and tells everybody concerned: by lines in the chat, badges and ended subscriptions. */
+/** Changes who is in a group and tells everybody concerned, by lines in the chat and badges. */
 export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles>, by: User) {
-  const [before, ownersBefore] = [membersOf(tenant, group), userIdsOf(tenant, group.ownerRestriction)]
-  const namedBefore = namedIn(group)
+  const ownersBefore = userIdsOf(tenant, group.ownerRestriction)
   const wanted = { ...group, ...oneRoleEach({ ...group, ...roles }) }
   if (!group.managed && !userIdsOf(tenant, wanted.ownerRestriction).size) refuse(400, 'a group needs an owner')
   const ownerRestriction = withHeir(tenant, wanted, wanted.ownerRestriction, ownersBefore)
   const changed = oneRoleEach({ ...wanted, ownerRestriction })
-  Object.assign(group, changed, { lastModifiedBy: by.id })
-  noteEdit(group)
 
-  const [after, owners] = [membersOf(tenant, group), userIdsOf(tenant, group.ownerRestriction)]
+  const [before, after] = [membersOf(tenant, group), membersOf(tenant, { ...group, ...changed })]
   const added = [...after].filter((id) => !before.has(id))
   const removed = [...before].filter((id) => !after.has(id))
+  const owners = userIdsOf(tenant, changed.ownerRestriction)
   const promoted = group.rapid ? [] : [...owners].filter((id) => !ownersBefore.has(id))
-  const named = new Set([...namedBefore, ...namedIn(group)])
+  const named = new Set([...namedIn(group), ...namedIn(changed)])
   for (const id of added) noteOpened(tenant, id, group.id, false)
   const news = announced(added, named).map((id) => announceMember(tenant, group, id, by.id, added))
   for (const id of announced(promoted, named)) {
@@ -73,9 +74,12 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
     const value = { memberId: id, lastModifiedBy: by.id }
     postSystemMessage(tenant, group.id, { type: 'GROUP_MEMBER_REMOVED', value })
   }
+  // Those who lose the group hear of that, and of nothing later.
+  Object.assign(group, changed, { lastModifiedBy: by.id })
+  noteEdit(group)
   for (const id of promoted) forgetInFeeds(tenant, id, group.id) // owners see more of the documents
   if (added.length || removed.length) changes.tell(tenant, group.id)
-  endSubscriptionsAfter(tenant, group.id, removed)
+  forgetGroup(tenant, group.id, removed)
   // A hundred people who come at once are news for everybody in the group.
   const isThere = () => tenant.groups.has(group.id)
   inSlices(
@@ -86,8 +90,7 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
   )
 }
 
-const namedIn = ({ readerRestriction, authorRestriction, ownerRestriction }: Roles) =>
-  [readerRestriction, authorRestriction, ownerRestriction].flatMap(({ userIds }) => userIds)
+const namedIn = (roles: Roles) => rolesOf(roles).flatMap(({ userIds }) => userIds)
 
 /** So many people are each told of; of more nobody would read the lines. */
 const MOST_LINES = 100
@@ -126,32 +129,18 @@ export function announceRegistered(tenant: Tenant, user: User) {
     }
 }
 
-/** Keeps the people of a deleted user group where they were by it: whoever deletes it sees only managed groups. */
-function keepMembers(tenant: Tenant, group: Group, userGroupId: Id) {
-  const members = userIdsOf(tenant, { userIds: [], userGroupIds: [userGroupId] })
-  const byName = ({ userIds, userGroupIds }: Restriction): Restriction => ({
-    userIds: userGroupIds.includes(userGroupId) ? [...new Set([...userIds, ...members])] : userIds,
-    userGroupIds: userGroupIds.filter((id) => id !== userGroupId),
-  })
-  const { readerRestriction, authorRestriction, ownerRestriction } = group
-  const roles = [readerRestriction, authorRestriction, ownerRestriction]
-  if (!roles.some(({ userGroupIds }) => userGroupIds.includes(userGroupId))) return
-  const named = {
-    readerRestriction: byName(readerRestriction),
-    authorRestriction: byName(authorRestriction),
-    ownerRestriction: byName(ownerRestriction),
-  }
-  Object.assign(group, oneRoleEach(named))
-  noteEdit(group)
-}
-
 /**
  * Looks after groups whose last owner was deleted or deactivated, which nobody could manage: a member takes over, those
  * with extended rights first. Who was deactivated can come back, and stays an owner.
  */
 export function startGroups(tenant: Tenant) {
-  onDeletedUserGroup(tenant, (userGroupId) => {
-    for (const group of tenant.groups.values()) keepMembers(tenant, group, userGroupId)
+  // Its people stay where they were by it: whoever deletes it sees only managed groups.
+  onDeletedUserGroup(tenant, (isNamedIn, keepPeople) => {
+    for (const group of tenant.groups.values()) {
+      if (!rolesOf(group).some(isNamedIn)) continue
+      Object.assign(group, oneRoleEach(eachRole(group, keepPeople)))
+      noteEdit(group)
+    }
   })
   onDeletedUser(tenant, (user) => {
     for (const group of tenant.groups.values()) {
@@ -197,8 +186,7 @@ function replaceOwner(tenant: Tenant, group: Group, owner: User) {
   changeMembers(tenant, group, { ownerRestriction: owners, readerRestriction: readers }, owner)
 }
 
-function endSubscriptionsAfter(tenant: Tenant, groupId: Id, removed: Iterable<Id>) {
-  endLostSubscriptions(tenant)
+function forgetGroup(tenant: Tenant, groupId: Id, removed: Iterable<Id>) {
   forgetTop(tenant, 'group', groupId, removed)
   for (const userId of removed) {
     forgetInFeeds(tenant, userId, groupId)
@@ -213,5 +201,5 @@ export function trashGroup(tenant: Tenant, group: Group, by: User) {
   tenant.groups.delete(group.id)
   tenant.messages.delete(group.id)
   dropFilesOfGroup(tenant, group.id)
-  endSubscriptionsAfter(tenant, group.id, members)
+  forgetGroup(tenant, group.id, members)
 }

@@ -4,7 +4,6 @@ import type { Iso, Multilingual } from '@/shell/records'
 import { bodyOf, isRecord, recordOf, refuse, signedInAdmin, textOf, type Call, type CallEnv } from '../frame/call'
 import { edit } from '../frame/edits'
 import { originOf } from '../frame/ownAddress'
-import { endLostSubscriptions } from '../frame/socket'
 import { ownRecords, touch } from '../frame/tenant'
 import { createField, deleteField, orderFields, updateField } from './profileFields'
 import { fieldsFor, recordFor, saveProperties } from './tenantRecord'
@@ -119,12 +118,10 @@ tenantService.put('/config/field/order', async (call) => {
 tenantService.put('/config/field/:id', async (call) => {
   const { tenant, body } = await adminCall(call)
   updateField(tenant, Number(call.req.param('id')), body, originOf(call))
-  endLostSubscriptions(tenant) // user groups go by the values
   return call.json(fieldsFor(tenant, originOf(call)))
 })
 tenantService.delete('/config/field/:id', async (call) => {
   const { tenant } = await adminCall(call)
   deleteField(tenant, Number(call.req.param('id')), call.req.query('createdAt'))
-  endLostSubscriptions(tenant)
   return call.json(fieldsFor(tenant, originOf(call)))
 })

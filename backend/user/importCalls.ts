@@ -1,7 +1,6 @@
 import { Hono } from 'hono'
 import { bodyOf, refuse, signedInAdmin, type Call, type CallEnv } from '../frame/call'
 import { pauses } from '../frame/inSlices'
-import { endLostSubscriptions } from '../frame/socket'
 import { touch, type Tenant } from '../frame/tenant'
 import { startImport } from './importRun'
 import { showListedCode } from './registrations'
@@ -73,7 +72,6 @@ imports.put('/:id/process', async (call) => {
     if (!table.state.startsWith('RUN')) refuse(409, 'already finished')
     table.state = 'CANCEL'
     touch(table)
-    endLostSubscriptions(tenant) // some of the people may be gone already
   } else if (action === 'RUN' || action === 'RUN_AND_INVITE') {
     if (table.state !== 'DRAFT') refuse(400, 'has been started')
     startImport(tenant, table, action, me)

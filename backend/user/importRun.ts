@@ -1,6 +1,5 @@
 import type { User } from '@/user/data/User'
 import { inSlices } from '../frame/inSlices'
-import { endLostSubscriptions } from '../frame/socket'
 import { touch, type Tenant } from '../frame/tenant'
 import { changedByItself } from '../frame/unattended'
 import { applyRow, type Outcome } from './importRow'
@@ -36,7 +35,6 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
   function finish() {
     table.state = after
     touch(table)
-    endLostSubscriptions(tenant)
     changedByItself.tell(tenant)
   }
   const timer = setTimeout(() => {

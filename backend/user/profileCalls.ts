@@ -3,7 +3,6 @@ import type { User } from '@/user/data/User'
 import { bodyOf, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
 import { edit } from '../frame/edits'
 import { mayUse } from '../frame/rights'
-import { endLostSubscriptions } from '../frame/socket'
 import { touch, type Tenant } from '../frame/tenant'
 import { fieldsOf, holderOf, writeProfile } from './profile'
 import { activateUser, deactivateUser, deleteUser, findByAddress, findByPhone, userFor } from './users'
@@ -59,10 +58,8 @@ function changeable(call: Call, right?: Right | 'always', ownAllowed = false) {
   return user.state === 'DELETED' ? refuse(404, 'no such user') : { tenant, me, user }
 }
 
-/** Closes every change of a user: others may have lost or won groups by it. */
-function changed(call: Call, tenant: Tenant, user: User) {
+function changed(call: Call, user: User) {
   touch(user)
-  endLostSubscriptions(tenant)
   return call.body(null, 204)
 }
 
@@ -70,13 +67,13 @@ profiles.put('/:userId/profile', async (call) => {
   const { tenant, me, user } = changeable(call, 'editUserProfileSuperiorEnabled', true)
   const body = await bodyOf(call)
   edit(user, body, () => writeProfile(tenant, user, body, me))
-  return changed(call, tenant, user)
+  return changed(call, user)
 })
 
 profiles.delete('/:userId/profile', (call) => {
   const { tenant, user } = changeable(call, 'deleteUserSuperiorEnabled', true)
   deleteUser(tenant, user)
-  return changed(call, tenant, user)
+  return changed(call, user)
 })
 
 /** `enabled` means the lock, not the user. */
@@ -84,17 +81,17 @@ profiles.put('/:userId/lock', async (call) => {
   const { tenant, user } = changeable(call, 'deactivateUserSuperiorEnabled')
   if ((await bodyOf(call)).enabled === true) deactivateUser(tenant, user)
   else activateUser(tenant, user)
-  return changed(call, tenant, user)
+  return changed(call, user)
 })
 
 profiles.put('/:userId/admin', async (call) => {
-  const { tenant, user } = changeable(call)
+  const { user } = changeable(call)
   user.admin = (await bodyOf(call)).enabled === true
-  return changed(call, tenant, user)
+  return changed(call, user)
 })
 
 profiles.put('/:userId/role/superior', async (call) => {
-  const { tenant, user } = changeable(call, 'always')
+  const { user } = changeable(call, 'always')
   user.superior = (await bodyOf(call)).enabled === true
-  return changed(call, tenant, user)
+  return changed(call, user)
 })

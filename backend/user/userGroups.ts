@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { Dated, Id, Whole } from '@/shell/records'
+import type { Dated, Id, Restriction, Whole } from '@/shell/records'
 import type { UserGroup } from '@/user/data/User'
 import {
   bodyOf,
@@ -13,9 +13,8 @@ import {
   type CallEnv,
 } from '../frame/call'
 import { edit, NEVER, noteEdit } from '../frame/edits'
-import { mayUse } from '../frame/rights'
+import { mayUse, userIdsOf } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
-import { endLostSubscriptions } from '../frame/socket'
 import { newId, ownFollowers, type Tenant } from '../frame/tenant'
 import { forgetInRule, onDeletedField, onDeletedOptions } from './profile'
 import { slotOf } from './users'
@@ -23,8 +22,10 @@ import { slotOf } from './users'
 export const userGroups = new Hono<CallEnv>()
 const created = createdByClients('userGroups')
 
-const deletions = ownFollowers<[Id]>()
-/** Tells of a user group that is deleted, while it still has its people. */
+type IsNamedIn = (people: Restriction) => boolean
+type KeepPeople = <Kind extends Restriction>(people: Kind) => Kind
+const deletions = ownFollowers<[IsNamedIn, KeepPeople]>()
+/** Tells where a user group is named that is deleted, and how its people stay there: each by name. */
 export const onDeletedUserGroup = deletions.add
 
 /** A group that goes by deleted profile values only has nobody any more but those who were added one by one. */
@@ -78,7 +79,6 @@ userGroups.put('/:id', async (call) => {
   const body = await bodyOf(call)
   const group = tenant.userGroups.get(call.req.param('id')) ?? refuse(404, 'no such user group')
   edit(group, body, () => Object.assign(group, groupFrom(body, group.id)))
-  endLostSubscriptions(tenant)
   return call.json(group)
 })
 
@@ -86,8 +86,17 @@ userGroups.delete('/:id', (call) => {
   const { tenant } = signedInAdmin(call)
   const id = call.req.param('id')
   if (!tenant.userGroups.has(id)) refuse(404, 'no such user group')
-  deletions.tell(tenant, id)
+  const members = userIdsOf(tenant, { userIds: [], userGroupIds: [id] })
+  const isNamedIn: IsNamedIn = ({ userGroupIds }) => userGroupIds.includes(id)
+  deletions.tell(tenant, isNamedIn, (people) =>
+    isNamedIn(people)
+      ? {
+          ...people,
+          userIds: [...new Set([...people.userIds, ...members])],
+          userGroupIds: people.userGroupIds.filter((other) => other !== id),
+        }
+      : people,
+  )
   tenant.userGroups.delete(id)
-  endLostSubscriptions(tenant)
   return call.body(null, 204)
 })
