@@ -1,8 +1,9 @@
 import { Hono } from 'hono'
 import { bodyOf, refuse, textOf, type CallEnv } from '../frame/call'
+import { isHere } from '../frame/rights'
 import { ownRecords } from '../frame/tenant'
 import { answerSignedIn, issueToken } from '../frame/tokens'
-import { findByAddress, findByPhone } from '../user/users'
+import { canSignIn, findByAddress, findByPhone } from '../user/users'
 import { completeRegistration } from './completeRegistration'
 import { userOfAccessToken } from './idp'
 import { checkPassword } from './passwords'
@@ -19,14 +20,14 @@ authenticationService.post('/login', async (call) => {
   const user =
     findByAddress(tenant, textOf(body.username)) ?? findByPhone(tenant, textOf(body.mobilePhoneNumber)) ?? refuse(401)
   await checkPassword(call, user.id, textOf(body.password))
-  if (!user.enabled || user.state !== 'CONFIRMED') refuse(401)
+  if (!canSignIn(user)) refuse(401)
   return answerSignedIn(call, tenant, user)
 })
 
 authenticationService.post('/login/outbound/authentication', async (call) => {
   const tenant = call.get('tenant')
   const user = userOfAccessToken(tenant, textOf((await bodyOf(call)).token))
-  if (!user?.enabled || user.state === 'DELETED') refuse(400, 'sign-in with the company account failed')
+  if (!isHere(user)) refuse(400, 'sign-in with the company account failed')
   user.outboundAuthenticationEnabled = true // signing out ends the session there as well
   if (user.state === 'INVITED') completeRegistration(tenant, user)
   const signIns = companySignIns(tenant)

@@ -6,7 +6,7 @@ import { send } from '../frame/outbox'
 import { now, ownRecords, secretId, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
 import { admitTry, isTooOften } from '../frame/tries'
-import { findByAddress, findByPhone, isAddressOf, newCode } from '../user/users'
+import { canSignIn, findByAddress, findByPhone, isAddressOf, newCode } from '../user/users'
 import { setPassword } from './passwords'
 
 const LIFETIME = 3600 * 1000
@@ -47,7 +47,7 @@ passwordReset.post('/newpassword', async (call) => {
   const tenant = call.get('tenant')
   const { username, mobilePhoneNumber } = await bodyOf(call)
   const user = findByAddress(tenant, textOf(username)) ?? findByPhone(tenant, textOf(mobilePhoneNumber))
-  if (!user?.enabled || user.state !== 'CONFIRMED') refuse(404, 'not registered')
+  if (!user || !canSignIn(user)) refuse(404, 'not registered')
   const to = (textOf(username) && user.username) || user.mobilePhoneNumber || ''
   const sent = openResets(tenant).find(([, { userId, sentTo }]) => userId === user.id && sentTo === to)
   // Others may have asked all the time: what the last message says holds for the account's owner, too.
@@ -73,7 +73,7 @@ passwordReset.post('/changepassword/confirmation', async (call) => {
   const found = openResets(tenant).find(([, entry]) => entry.confirmationId === confirmationId)
   const [code, reset] = found ?? refuse(409, 'used')
   const user = tenant.users.get(reset.userId)
-  if (!user?.enabled || user.state !== 'CONFIRMED') refuse(404, 'not registered')
+  if (!user || !canSignIn(user)) refuse(404, 'not registered')
   setPassword(call, user, textOf(password))
   resetsOf(tenant).delete(code)
   return answerSignedIn(call, tenant, user)

@@ -1,12 +1,10 @@
 import { Hono } from 'hono'
-import type { EventRecord } from '@/event/data/Event'
 import { answerFile, calendarFile } from '../calendar/calendarFile'
 import { feedFor } from '../document/feeds'
 import { noteAct } from '../frame/acts'
 import { bodyOf, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
 import { edit } from '../frame/edits'
 import { groupOfCall, mayMakeEvents } from '../frame/membership'
-import { LargeMap } from '../frame/store/large'
 import { newId, now } from '../frame/tenant'
 import { withdrawBadge } from '../notification/badges'
 import { announceChange } from './announce'
@@ -54,33 +52,19 @@ eventService.get('/:eventId/group/:groupId/ical', (call) => {
 
 /* Making and changing */
 
-type OwnFields = Partial<StoredEvent> & Pick<EventRecord, 'name' | 'description' | 'options' | 'reminder' | 'state'>
+type OwnFields = Partial<StoredEvent> & Pick<StoredEvent, 'name' | 'description' | 'options' | 'reminder' | 'state'>
 
 function create(call: Call, body: Record<string, unknown>, fields: OwnFields) {
   const { tenant, me, group } = groupOfCall(call)
   if (!mayMakeEvents(tenant, group, me)) refuse(400, 'you may not make events here')
-  const event: StoredEvent = {
+  const event = addEvent(tenant, {
     id: newId('e'),
     groupId: group.id,
-    published: false,
-    canceled: false,
-    archived: false,
-    markedAsTrash: false,
-    fromVote: false,
-    lastModified: '',
-    dates: [],
-    places: [],
-    answers: new LargeMap(),
-    checkedIn: new Set(),
     documentGalleryIds: documentsFrom(tenant, group.id, textsOf(body.documentGalleryIds)),
-    tasks: [],
     createdBy: me.id,
     timeZone: me.timezone,
-    change: 0,
     ...fields,
-  }
-  addEvent(tenant, event)
-  labelDocuments(tenant, event)
+  })
   return call.json(eventFor(tenant, me, event))
 }
 

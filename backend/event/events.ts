@@ -10,6 +10,7 @@ import { now, ownRecords, touch, type Tenant } from '../frame/tenant'
 import { momentOf } from '../frame/wallClock'
 import { onChangedMembers } from '../group/memberChanges'
 import { endOf, type Span } from './dates'
+import { labelDocuments } from './eventDocuments'
 
 interface Choice {
   id: Id
@@ -55,9 +56,30 @@ export const allEvents = (tenant: Tenant) =>
   [...eventsOf(tenant).values()].filter(({ groupId }) => tenant.groups.has(groupId))
 export const findEvent = (tenant: Tenant, id: Id) => eventsOf(tenant).get(id)
 
-export function addEvent(tenant: Tenant, event: StoredEvent) {
+type Needed = 'id' | 'groupId' | 'name' | 'description' | 'options' | 'reminder' | 'state' | 'createdBy'
+
+/** Adds an event, which nobody knows of yet unless it says so. */
+export function addEvent(tenant: Tenant, own: Partial<StoredEvent> & Pick<StoredEvent, Needed>) {
+  const event: StoredEvent = {
+    published: false,
+    canceled: false,
+    archived: false,
+    markedAsTrash: false,
+    fromVote: false,
+    lastModified: '',
+    dates: [],
+    places: [],
+    answers: new LargeMap(),
+    checkedIn: new Set(),
+    documentGalleryIds: [],
+    tasks: [],
+    change: 0,
+    ...own,
+  }
   eventsOf(tenant).set(event.id, event)
   touchEvent(tenant, event)
+  labelDocuments(tenant, event)
+  return event
 }
 
 /** To be called after each change, so that the clients take the record for a new one. */

@@ -8,49 +8,40 @@ type Sent = Record<string, unknown>
 export const NEVER: Iso = new Date(0).toISOString()
 
 /**
- * When records were last edited, as far as this run knows. Votes, likes and readers make them newer, too, but change nothing
- * that editors send.
+ * The last edit of each record, as far as this run knows, and what its editor has sent. Votes, likes and readers make records
+ * newer, too, but change nothing that editors send.
  */
-const edits = new WeakMap<object, Iso>()
+const edits = new WeakMap<object, { at: Iso; sent?: string }>()
 
 /** The last edit, or of records that none is known of the last change. */
-export const lastEditOf = (record: Dated, part: object = record) => edits.get(part) ?? record.lastModified
+export const lastEditOf = (record: Dated, part: object = record) => edits.get(part)?.at ?? record.lastModified
 
 /** Ends the call of somebody who hasn't seen the newest edit: the client merges both, and sends the record again. */
 export function refuseLate(record: object, { lastModified }: Sent) {
-  const editedAt = edits.get(record)
+  const editedAt = edits.get(record)?.at
   if (editedAt && textOf(lastModified) && textOf(lastModified) < editedAt)
     refuse(409, 'edited since', { lastModified: editedAt })
 }
 
 /** To be called after each change of what editors hold: of a record, or of a part that has an editor of its own. */
-export function noteEdit(record: Dated, part: object = record) {
+export function noteEdit(record: Dated, part: object = record, sent?: string) {
   touch(record)
-  edits.set(part, record.lastModified)
-}
-
-/** The last edit of each record, as it was sent. */
-const written = new WeakMap<object, { at?: Iso; sent: string }>()
-
-/** A client that got no answer sends its edit again: that hasn't missed anybody's but its own. */
-function isSentAgain(record: object, sent: Sent) {
-  const last = written.get(record)
-  return last?.at === edits.get(record) && last?.sent === JSON.stringify(sent)
+  edits.set(part, { at: record.lastModified, sent })
 }
 
 /** To be called when a record gives its place to its next version. */
 export function passEdits(record: object, next: object) {
-  const [editedAt, last] = [edits.get(record), written.get(record)]
-  if (editedAt) edits.set(next, editedAt)
-  if (last) written.set(next, last)
+  const last = edits.get(record)
+  if (last) edits.set(next, last)
 }
 
 /** The way of every edited record: what somebody else has saved since its editor has seen it isn't undone. */
-export function edit(record: Dated, sent: Sent, write: () => unknown) {
-  if (!isSentAgain(record, sent)) refuseLate(record, sent)
+export function edit(record: Dated, body: Sent, write: () => unknown) {
+  const sent = JSON.stringify(body)
+  // A client that got no answer sends its edit again: that hasn't missed anybody's but its own.
+  if (edits.get(record)?.sent !== sent) refuseLate(record, body)
   write()
-  noteEdit(record)
-  written.set(record, { at: edits.get(record), sent: JSON.stringify(sent) })
+  noteEdit(record, record, sent)
 }
 
 interface Placed extends Dated {

@@ -43,6 +43,9 @@ export function userIdsOf(tenant: Tenant, restriction: Restriction | undefined |
   return ids
 }
 
+/** Neither deleted nor locked out. */
+export const isHere = (user: User | undefined): user is User => Boolean(user?.enabled) && user?.state !== 'DELETED'
+
 export function isPresent(tenant: Tenant, userId: Id) {
   const user = tenant.users.get(userId)
   return user !== undefined && user.state !== 'DELETED'

@@ -4,7 +4,7 @@ import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { noteAct } from './acts'
 import type { Call } from './call'
-import { claimsOf, type Claims } from './rights'
+import { claimsOf, isHere, type Claims } from './rights'
 import { now, ownRecords, type Tenant } from './tenant'
 
 const DAY = 24 * 3600 * 1000
@@ -114,7 +114,7 @@ export function sessionReader(tenant: Tenant, token: string | undefined): () => 
   const { id } = JSON.parse(payload.user) as Claims
   return () => {
     const user = tenant.users.get(id)
-    if (!user?.enabled || user.state === 'DELETED') return undefined
+    if (!isHere(user)) return undefined
     if (payload.tenant !== tenant.properties.tenantKey || now() > payload.issuedAt + LIFETIME) return undefined
     const { endedUpTo, spared } = issuerOf(tenant)
     if (payload.serial <= (endedUpTo.get(id) ?? 0) && payload.serial !== spared.get(id)) return undefined

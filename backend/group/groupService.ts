@@ -91,11 +91,11 @@ groupService.post('/', async (call) => {
   return call.json(groupFor(tenant, me, group))
 })
 
-function emptyGroup(me: User): Group {
-  const createdAt = new Date(now()).toISOString()
+export function emptyGroup(id: Id, createdBy: Id, creationDate = now()): Group {
+  const createdAt = new Date(creationDate).toISOString()
   const nobody = () => ({ userIds: [], userGroupIds: [] })
   return {
-    id: newId('g'),
+    id,
     name: '',
     description: '',
     readerRestriction: nobody(),
@@ -105,9 +105,9 @@ function emptyGroup(me: User): Group {
     managed: false,
     favorite: false,
     createdAt,
-    creationDate: Date.parse(createdAt),
-    createdBy: me.id,
-    lastModifiedBy: me.id,
+    creationDate,
+    createdBy,
+    lastModifiedBy: createdBy,
     lastModified: createdAt,
   }
 }
@@ -119,7 +119,7 @@ function createGroup(tenant: Tenant, me: User, body: Record<string, unknown>) {
     const isSeen = isMember(tenant, sentBefore, me) || (sentBefore.managed && me.admin)
     return isSeen ? sentBefore : refuse(404, 'no such group')
   }
-  const group = sentBefore ?? { ...emptyGroup(me), managed: body.managed === true }
+  const group = sentBefore ?? { ...emptyGroup(newId('g'), me.id), managed: body.managed === true }
   if (group.managed && !me.admin) refuse(400, 'managed groups come from administrators')
   const roles = rolesFrom(tenant, me, body, group)
   checkUserGroups(group, roles, me)
@@ -147,7 +147,7 @@ function createChat(tenant: Tenant, me: User, body: Record<string, unknown>) {
     showAgain(tenant, me.id, existing.id)
     return existing
   }
-  const chat = { ...emptyGroup(me), rapid: true, options: optionsFrom(body.options) }
+  const chat = { ...emptyGroup(newId('g'), me.id), rapid: true, options: optionsFrom(body.options) }
   tenant.groups.set(chat.id, chat)
   noteAct(tenant, me.id, 'rapidCreatedCount')
   const ownerRestriction = { userIds: [me.id, ...others], userGroupIds: [] }

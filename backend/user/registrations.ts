@@ -3,7 +3,7 @@ import type { User } from '@/user/data/User'
 import { noteAct } from '../frame/acts'
 import { refuse } from '../frame/call'
 import { send } from '../frame/outbox'
-import { wouldWin } from '../frame/rights'
+import { isHere, wouldWin } from '../frame/rights'
 import { now, ownRecords, secretId, touch, type Tenant } from '../frame/tenant'
 import { isAddressOf, newCode, type Address } from './users'
 
@@ -36,8 +36,6 @@ export interface Registration {
 }
 
 const registrationsOf = ownRecords('registrations', () => new Map<Id, Registration>())
-
-const isHere = (user: User | undefined): user is User => Boolean(user?.enabled) && user?.state !== 'DELETED'
 
 /**
  * All registrations, but for those of people who were deleted or deactivated meanwhile: their codes open nothing any

@@ -2,6 +2,7 @@ import { Hono } from 'hono'
 import type { Id } from '@/shell/records'
 import { bodyOf, refuse, signedInAs, textOf, type Call, type CallEnv } from '../frame/call'
 import { originOf } from '../frame/ownAddress'
+import { isHere } from '../frame/rights'
 import { LargeMap } from '../frame/store/large'
 import { ownRecords, secretId, touch, type Tenant } from '../frame/tenant'
 import { knownZone } from '../frame/wallClock'
@@ -138,7 +139,7 @@ export function findFeed(tenants: Map<string, Tenant>, path: string) {
   for (const tenant of tenants.values())
     for (const [userId, { feed }] of allSettings(tenant)) {
       const user = tenant.users.get(userId)
-      if (feed?.path === path && user?.enabled && user.state !== 'DELETED') return { tenant, user, ...feed }
+      if (feed?.path === path && isHere(user)) return { tenant, user, ...feed }
     }
   return undefined
 }

@@ -2,12 +2,11 @@ import type { Id, Multilingual } from '@/shell/records'
 import { textPage } from '../../document/demo/pdf'
 import { addFile } from '../../document/files'
 import { isoMoment } from '../../frame/moments'
+import { both } from '../../frame/people'
 import { LargeMap } from '../../frame/store/large'
 import type { Tenant } from '../../frame/tenant'
 import { assign } from '../delivery'
 import { dispatchOf, storeDefinition, type Batch, type StoredDefinition } from '../dispatch'
-
-const both = (de: string, en: string): Multilingual => ({ de, en })
 
 const common = {
   important: false,

@@ -1,6 +1,7 @@
 import type { FlowState, FormAnswer } from '@/form/data/Form'
-import type { Id, Restriction } from '@/shell/records'
+import type { Id } from '@/shell/records'
 import { isoMoment } from '../../frame/moments'
+import { people } from '../../frame/people'
 import type { Tenant } from '../../frame/tenant'
 import { draftOf, formsOf, type StoredForm } from '../forms'
 import { storeTemplate } from '../templates'
@@ -10,9 +11,8 @@ type Answers = Record<Id, FormAnswer>
 /** The steps of a form: where it went, who sent it there, and when. */
 type Steps = [to: FlowState, by: Id, when: string][]
 
-const only = (...userIds: Id[]): Restriction => ({ userIds, userGroupIds: [] })
 /** The people on one of the template's lists. Whoever is put there gets the form, too. */
-const sentTo = (listId: Id, ...userIds: Id[]) => ({ L1: { ...only(...userIds), listId } })
+const sentTo = (listId: Id, ...userIds: Id[]) => ({ L1: { ...people(...userIds), listId } })
 
 /** A form as it stands after some steps. */
 function formAfter(tenant: Tenant, id: Id, templateId: Id, by: Id, answers: Answers, steps: Steps): StoredForm {
@@ -56,7 +56,7 @@ function addSingleForms(tenant: Tenant) {
     ['CONFIRM', 'u4', '39 08:20'],
   ])
   add(sentTo('t1office', 'u2'), 'f13', 't1', 'u4', holiday(40, 54, 't1kind1'), [['L1', 'u4', '2 16:30']])
-  add({ L1: only('u2'), L2: only('u1') }, 'f21', 't2', 'u4', { ...damage, t2cost: { value: '450 EUR' } }, [
+  add({ L1: people('u2'), L2: people('u1') }, 'f21', 't2', 'u4', { ...damage, t2cost: { value: '450 EUR' } }, [
     ['L1', 'u4', '16 07:50'],
     ['L2', 'u2', '15 10:00'],
     ['CONFIRM', 'u1', '14 11:20'],
@@ -65,7 +65,7 @@ function addSingleForms(tenant: Tenant) {
   add(sentTo('t4desk', 'u1'), 'f41', 't4', 'u5', { t4text: { value: 'Mehr Licht am Kai, bitte!' } }, [
     ['L1', 'u5', '3 12:00'],
   ])
-  add({ L1: only('u2') }, 'f51', 't5', 'u4', { t5what: { value: 't5what3' }, t5size: { value: 'L' } }, [
+  add({ L1: people('u2') }, 'f51', 't5', 'u4', { t5what: { value: 't5what3' }, t5size: { value: 'L' } }, [
     ['L1', 'u4', '6 09:00'],
     ['CANCEL', 'u2', '4 14:15'],
   ])
@@ -92,7 +92,7 @@ function addSending(tenant: Tenant, templateId: Id, when: string, answers: Answe
     return {
       ...formAfter(tenant, `f${number}${userId}`, templateId, 'u3', answer, steps),
       sendingId: original.id,
-      receivers: { L1: only(userId) },
+      receivers: { L1: people(userId) },
       openedAt: state === 'unread' ? undefined : isoMoment('3 09:00'),
       workedAt: isTouched ? isoMoment('3 09:05') : undefined,
     }

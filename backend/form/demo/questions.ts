@@ -1,7 +1,6 @@
 import type { FlowState, FormItem, FormItemType, FormOption } from '@/form/data/Form'
 import type { Id, Multilingual } from '@/shell/records'
-
-export const both = (de: string, en: string): Multilingual => ({ de, en })
+import { both } from '../../frame/people'
 
 /** "Ja/Yes, Nein/No": choices, rows or columns, with ids such as "t1kind1". */
 const options = (id: Id, texts: string): FormOption[] =>

@@ -1,9 +1,9 @@
 import type { FormRecipientList } from '@/form/data/Form'
 import type { Id, Multilingual } from '@/shell/records'
+import { both, people } from '../../frame/people'
 import type { StoredTemplate } from '../forms'
-import { both, question, type Question } from './questions'
+import { question, type Question } from './questions'
 
-const people = (...userIds: Id[]) => ({ userIds, userGroupIds: [] })
 const list = (id: Id, title: Multilingual, ...userIds: Id[]): FormRecipientList => ({
   id,
   title,

@@ -1,10 +1,12 @@
-import type { Id, Restriction } from '@/shell/records'
+import type { Id } from '@/shell/records'
 import type { Group } from '@/group/Group'
 import { drawnPicture, setPicture } from '../../document/ownPictures'
 import type { DemoOptions } from '../../frame/demoOptions'
 import { setFavorite } from '../../frame/groupList'
 import { isoMoment, moment } from '../../frame/moments'
+import { people } from '../../frame/people'
 import { now, type Tenant } from '../../frame/tenant'
+import { emptyGroup } from '../groupService'
 import { addInvitation } from '../invitations'
 
 /** Who belongs to a group: ids of users, and of user groups ("ug…"). */
@@ -14,48 +16,26 @@ interface People {
   members?: string
 }
 
-const restriction = (ids = ''): Restriction => {
-  const all = ids.split(' ').filter(Boolean)
-  return { userIds: all.filter((id) => !id.startsWith('ug')), userGroupIds: all.filter((id) => id.startsWith('ug')) }
-}
+const namedIn = (ids?: string) => people(...(ids?.split(' ') ?? []))
 
-export function newGroup(id: Id, name: string, color: string, people: People, more: Partial<Group> = {}): Group {
-  const creationDate = moment(`${60 + id.length} 09:00`)
-  const createdAt = new Date(creationDate).toISOString()
-  const createdBy = people.owners.split(' ')[0]!
-  return {
-    id,
-    name,
-    description: '',
-    options: {
-      color,
-      messageCreateByOwnerOnly: false,
-      groupInvitationByAnyUser: false,
-      eventCreationByAnyUser: false,
-    },
-    ownerRestriction: restriction(people.owners),
-    authorRestriction: restriction(people.authors),
-    readerRestriction: restriction(people.members),
-    rapid: false,
-    managed: false,
-    favorite: false,
-    createdAt,
-    creationDate,
-    createdBy,
-    lastModifiedBy: createdBy,
-    lastModified: createdAt,
-    ...more,
-  }
-}
-
-const chat = (id: Id, owners: string) => newGroup(id, '', '-1', { owners }, { rapid: true })
-
-const option = (color: string, on: 'messageCreateByOwnerOnly' | 'groupInvitationByAnyUser') => ({
+const option = (color: string, on?: 'messageCreateByOwnerOnly' | 'groupInvitationByAnyUser') => ({
   color,
   messageCreateByOwnerOnly: on === 'messageCreateByOwnerOnly',
   groupInvitationByAnyUser: on === 'groupInvitationByAnyUser',
   eventCreationByAnyUser: on === 'groupInvitationByAnyUser',
 })
+
+export const newGroup = (id: Id, name: string, color: string, roles: People, more: Partial<Group> = {}): Group => ({
+  ...emptyGroup(id, roles.owners.split(' ')[0]!, moment(`${60 + id.length} 09:00`)),
+  name,
+  options: option(color),
+  ownerRestriction: namedIn(roles.owners),
+  authorRestriction: namedIn(roles.authors),
+  readerRestriction: namedIn(roles.members),
+  ...more,
+})
+
+const chat = (id: Id, owners: string) => newGroup(id, '', '-1', { owners }, { rapid: true })
 
 const groups = (): Group[] => [
   newGroup(
@@ -100,9 +80,9 @@ function addMoreGroups(tenant: Tenant, count: number) {
   for (let n = 1; n <= count; n++) {
     const creationDate = now() - n * 3600_000
     const createdAt = new Date(creationDate).toISOString()
-    const people = { owners: 'u1', members: `u2 u4 u${16 + (n % 70)}` }
+    const roles = { owners: 'u1', members: `u2 u4 u${16 + (n % 70)}` }
     const dates = { creationDate, createdAt, lastModified: createdAt }
-    const group = newGroup(`gx${n}`, `Team ${n}`, String(n % 7), people, dates)
+    const group = newGroup(`gx${n}`, `Team ${n}`, String(n % 7), roles, dates)
     tenant.groups.set(group.id, group)
   }
 }

@@ -1,11 +1,8 @@
 import { mdiFilePdfBox, mdiLifebuoy, mdiSilverwareForkKnife, mdiThumbUp, mdiTrain } from '@quasar/extras/mdi-v7'
 import type { QuickLink } from '@/link/data/Link'
-import type { Multilingual } from '@/shell/records'
-import { people } from '../../frame/people'
+import { both, people } from '../../frame/people'
 import type { Tenant } from '../../frame/tenant'
 import { linksOf } from '../linkService'
-
-const text = (de: string, en: string): Multilingual => ({ de, en })
 
 /** A white drawing on a coloured tile. */
 const icon = (drawing: string, color: string) =>
@@ -16,33 +13,33 @@ const icon = (drawing: string, color: string) =>
 export function addLinks(tenant: Tenant) {
   const links: (Partial<QuickLink> & Pick<QuickLink, 'names' | 'urls' | 'imageBase64'>)[] = [
     {
-      names: text('Hilfe zur App', 'Help with the app'),
-      urls: text('/pages/tellimora/help', '/pages/tellimora/help'),
+      names: both('Hilfe zur App', 'Help with the app'),
+      urls: both('/pages/tellimora/help', '/pages/tellimora/help'),
       imageBase64: icon(mdiLifebuoy, '#0b7a75'),
       embedded: true,
       activeInPublicArea: true,
     },
     {
-      names: text('Wegweiser im Hafen (PDF)', 'Guide to the port (PDF)'),
-      urls: text('/pages/tellimora/hafen.pdf', '/pages/tellimora/port.pdf'),
+      names: both('Wegweiser im Hafen (PDF)', 'Guide to the port (PDF)'),
+      urls: both('/pages/tellimora/hafen.pdf', '/pages/tellimora/port.pdf'),
       imageBase64: icon(mdiFilePdfBox, '#a02323'),
     },
     {
-      names: text('Wir in den sozialen Medien', 'Our social page'),
-      urls: text('https://www.facebook.com/tellimora.demo', 'https://www.facebook.com/tellimora.demo'),
+      names: both('Wir in den sozialen Medien', 'Our social page'),
+      urls: both('https://www.facebook.com/tellimora.demo', 'https://www.facebook.com/tellimora.demo'),
       imageBase64: icon(mdiThumbUp, '#3b5998'),
       embedded: true,
     },
     {
-      names: text('Fahrplan', 'Timetable'),
-      urls: text('/pages/tellimora/timetable', '/pages/tellimora/timetable'),
+      names: both('Fahrplan', 'Timetable'),
+      urls: both('/pages/tellimora/timetable', '/pages/tellimora/timetable'),
       imageBase64: icon(mdiTrain, '#4b4fa8'),
       webOnly: true,
       activeInPublicArea: true,
     },
     {
-      names: text('Speiseplan', 'Menu of the day'),
-      urls: text('/pages/tellimora/canteen', '/pages/tellimora/canteen'),
+      names: both('Speiseplan', 'Menu of the day'),
+      urls: both('/pages/tellimora/canteen', '/pages/tellimora/canteen'),
       imageBase64: icon(mdiSilverwareForkKnife, '#b4481e'),
       readerRestriction: people('u4'),
     },

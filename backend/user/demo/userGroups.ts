@@ -1,35 +1,35 @@
+import { both } from '../../frame/people'
 import type { Tenant } from '../../frame/tenant'
 
 /** By name, by profile, and one that only administrators see. */
 export function addUserGroups({ userGroups }: Tenant) {
-  const text = (de: string, en: string) => ({ de, en })
   userGroups.set('ug1', {
     id: 'ug1',
-    title: text('Leitung', 'Board'),
-    description: text('Leitung der Organisation', 'Heads of the organisation'),
+    title: both('Leitung', 'Board'),
+    description: both('Leitung der Organisation', 'Heads of the organisation'),
     additionalUserIds: ['u1', 'u2', 'u3'],
     readProtection: [],
   })
   userGroups.set('ug2', {
     id: 'ug2',
-    title: text('Büro Hamburg', 'Hamburg office'),
-    description: text('Alle am Standort Hamburg', 'Everybody at the Hamburg site'),
+    title: both('Büro Hamburg', 'Hamburg office'),
+    description: both('Alle am Standort Hamburg', 'Everybody at the Hamburg site'),
     additionalUserIds: [],
     userVisibility: { custom2: ['12'] },
     readProtection: [],
   })
   userGroups.set('ug3', {
     id: 'ug3',
-    title: text('Nachtschicht', 'Night shift'),
-    description: text('Wer nachts arbeitet', 'Those who work at night'),
+    title: both('Nachtschicht', 'Night shift'),
+    description: both('Wer nachts arbeitet', 'Those who work at night'),
     additionalUserIds: ['u14'],
     userVisibility: { custom3: ['30'] },
     readProtection: ['ADMIN'],
   })
   userGroups.set('ug4', {
     id: 'ug4',
-    title: text('Alle', 'Everybody'),
-    description: text('Alle, die einen Standort haben', 'All who belong to a site'),
+    title: both('Alle', 'Everybody'),
+    description: both('Alle, die einen Standort haben', 'All who belong to a site'),
     additionalUserIds: [],
     userVisibility: { custom2: ['2', '12', '21'] },
     readProtection: ['ADMIN'], // nobody else gives something to the whole organisation
