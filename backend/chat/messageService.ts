@@ -91,9 +91,7 @@ messageService.post('/group/:groupId/user/:userId/cm/:cmId/document', async (cal
   }
   if (!sentBefore(messages, me.id, cmId, isSame)) {
     const galleryId = newId('d')
-    const uploadAt = new Date(now()).toISOString()
-    const own = { galleryId, groupId: group.id, uploadBy: me.id, uploadAt, markedAsTrash: false }
-    addFile(tenant, { ...upload, ...own, details, picture: false, content: bytes })
+    addFile(tenant, { ...upload, galleryId, groupId: group.id, uploadBy: me.id, details, content: bytes })
     const messageType = details.voice ? 'VOICE' : 'DOCUMENT'
     writeMessage(tenant, group.id, { cmId, userId: me.id, content: galleryId, messageType })
   }

@@ -3,7 +3,7 @@ import type { Id } from '@/shell/records'
 import { bodyOf, isRecord, nameFrom, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
 import { edit, noteEdit } from '../frame/edits'
 import { chatOfCall, groupOfCall, isOwner, mayMakeEvents, membersOf } from '../frame/membership'
-import { now, secretId, type Tenant } from '../frame/tenant'
+import { secretId, type Tenant } from '../frame/tenant'
 import { checkRoom, takeRoom } from '../frame/unsent'
 import { withdrawBadge } from '../notification/badges'
 import { remindersIn } from '../notification/reminders'
@@ -203,19 +203,15 @@ export async function takeUpload(
   const place = check()
   const [tenant, me] = [call.get('tenant'), call.get('me')]
   const format = imageFormatOf(bytes)
-  const sent: StoredFile = {
+  const sent = {
     ...upload,
     ...place,
     ...(format && { width: format.width, height: format.height }),
     galleryId: secretId('d'),
-    picture: false,
     uploadBy: me?.id ?? 'unknown',
-    uploadAt: new Date(now()).toISOString(),
-    markedAsTrash: false,
     content: bytes,
   }
-  const file = addOnce(tenant, me, cmId, sent)
-  if (file === sent) onStored?.(file)
+  const file = addOnce(tenant, me, cmId, sent, onStored)
   return call.json({ documentMetadata: metadataOf(tenant, me, file) })
 }
 

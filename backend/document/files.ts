@@ -6,7 +6,7 @@ import { passEdits } from '../frame/edits'
 import { createdByClients } from '../frame/sentBefore'
 import { LargeMap } from '../frame/store/large'
 import { sentForm, type Part } from '../frame/sentForm'
-import { ownRecords, type Tenant } from '../frame/tenant'
+import { now, ownRecords, type Tenant } from '../frame/tenant'
 import { freeRoom, isForgotten } from '../frame/unsent'
 import { remindersIn } from '../notification/reminders'
 import type { Bytes, Content } from './content'
@@ -70,10 +70,20 @@ interface FileDetails {
 
 const filesOf = ownRecords('files', () => new LargeMap<StoredFile>())
 
-export function addFile(tenant: Tenant, file: StoredFile) {
-  file.reads ??= [{ userId: file.uploadBy }]
-  file.change = nextChange(tenant)
+type NewFile = Partial<StoredFile> & Pick<StoredFile, 'galleryId' | 'filename' | 'mimeType' | 'uploadBy' | 'content'>
+
+/** Adds a file: a document that has just come unless it says otherwise. */
+export function addFile(tenant: Tenant, own: NewFile): StoredFile {
+  const file = {
+    picture: false,
+    uploadAt: new Date(now()).toISOString(),
+    reads: [{ userId: own.uploadBy }],
+    markedAsTrash: false,
+    ...own,
+    change: nextChange(tenant),
+  }
   filesOf(tenant).set(file.galleryId, file)
+  return file
 }
 
 /** To be edited, and then given to `changeFile`. */
@@ -93,11 +103,18 @@ export function changeFile(tenant: Tenant, file: StoredFile, changes: Partial<St
 const uploaded = createdByClients('files')
 
 /** Adds what a client has numbered, unless an earlier request has: its answer was lost. Gives the file that is there. */
-export function addOnce(tenant: Tenant, user: User | undefined, cmId: unknown, file: StoredFile): StoredFile {
+export function addOnce(
+  tenant: Tenant,
+  user: User | undefined,
+  cmId: unknown,
+  own: NewFile,
+  onAdded?: (file: StoredFile) => void,
+) {
   const sentBefore = user && fileOf(tenant, uploaded.find(tenant, user, cmId) ?? '')
   if (sentBefore && !sentBefore.markedAsTrash) return sentBefore
-  addFile(tenant, file)
+  const file = addFile(tenant, own)
   if (user) uploaded.note(tenant, user, cmId, file.galleryId, file)
+  onAdded?.(file)
   return file
 }
 

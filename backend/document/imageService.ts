@@ -1,9 +1,9 @@
 import { Hono } from 'hono'
 import type { User } from '@/user/data/User'
-import { refuse, signedIn, signedInAs, type Call, type CallEnv } from '../frame/call'
+import { refuse, signedIn, signedInAdmin, signedInAs, type Call, type CallEnv } from '../frame/call'
 import { chatOfCall, groupOfCall, managedGroupOfCall, ownGroupOfCall } from '../frame/membership'
 import { full, originOf } from '../frame/ownAddress'
-import { newId, now, touch, type Tenant } from '../frame/tenant'
+import { newId, touch, type Tenant } from '../frame/tenant'
 import { bytesOf } from './content'
 import { addOnce, filesOfGroup, findFile, readUpload, type StoredFile } from './files'
 import { findPicture, setPicture, uploadedPicture, type OwnPicture } from './ownPictures'
@@ -73,8 +73,6 @@ imageService.post('/group/:groupId/gallery/user/:userId/multipart', async (call)
     picture: true,
     filename: upload.filename,
     uploadBy: me.id,
-    uploadAt: new Date(now()).toISOString(),
-    markedAsTrash: false,
   })
   return call.json({ imageMetadata: [metadataOf(file)] })
 })
@@ -100,8 +98,7 @@ imageService.post('/group/:groupId', async (call) => {
 
 /** The organisation's own pictures: its icon, and those of select options. Signed-out pages show them too. */
 async function addOwnPicture(call: Call) {
-  const { tenant, me } = signedIn(call)
-  if (!me.admin) refuse(400, 'for administrators only')
+  const { tenant } = signedInAdmin(call)
   const picture = uploadedPicture(await readUpload(call))
   const id = newId('p')
   setPicture(tenant, `app ${id}`, picture)
@@ -120,9 +117,7 @@ imageService.post('/app/icon', async (call) => {
 })
 
 imageService.delete('/app/icon', (call) => {
-  const { tenant, me } = signedIn(call)
-  if (!me.admin) refuse(400, 'for administrators only')
-  delete tenant.properties.iconURL
+  delete signedInAdmin(call).tenant.properties.iconURL
   return call.body(null, 204)
 })
 

@@ -10,6 +10,7 @@ import {
   nameFrom,
   refuse,
   signedIn,
+  signedInAdmin,
   signedInAs,
   textOf,
   type Call,
@@ -164,8 +165,7 @@ function findChat(tenant: Tenant, me: Id, other: Id) {
 }
 
 groupService.get('/admin', (call) => {
-  const { tenant, me } = signedIn(call)
-  if (!me.admin) refuse(400, 'for administrators only')
+  const { tenant, me } = signedInAdmin(call)
   const managed = [...tenant.groups.values()].filter((group) => group.managed && isGroupInUse(tenant, group))
   return call.json(managed.map((group) => groupFor(tenant, me, group)))
 })

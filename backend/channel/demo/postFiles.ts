@@ -80,11 +80,9 @@ export function addPostFiles(tenant: Tenant) {
       galleryId,
       filename,
       owner: { type: 'article', firstLevelKey: 'c1' },
-      picture: false,
       mimeType: isPage ? 'application/pdf' : 'image/jpeg',
       uploadBy: galleryId === 'cd1' || galleryId === 'cd2' ? 'u3' : 'u2',
       uploadAt: isoMoment(when),
-      markedAsTrash: false,
       content: isPage ? textPage(content) : bytesIn(pictures[content]),
     })
   }

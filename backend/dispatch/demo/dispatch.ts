@@ -87,7 +87,7 @@ export function addDispatch(tenant: Tenant) {
 function addEntry(tenant: Tenant, batch: Batch, [id, galleryId, filename, when, ...lines]: Row) {
   const mimeType = 'application/pdf'
   const delivered = when && isoMoment(when)
-  const file = { galleryId, filename, mimeType, picture: false, uploadBy: 'u3', markedAsTrash: false }
+  const file = { galleryId, filename, mimeType, uploadBy: 'u3' }
   const owner = { firstLevelKey: batch.dispatchDefinitionId, secondLevelKey: batch.id, thirdLevelKey: id }
   const uploadAt = delivered ?? isoMoment('90')
   addFile(tenant, { ...file, uploadAt, owner: { type: 'dispatch_mapping', ...owner }, content: textPage(lines) })

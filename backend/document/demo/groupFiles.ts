@@ -54,17 +54,16 @@ const pictures: [string, Id][] = [
 ]
 
 export function addGroupFiles(tenant: Tenant) {
-  const common = { groupId: 'g1', markedAsTrash: false }
+  const groupId = 'g1'
   pictures.forEach(([when, uploadBy], index) => {
     const [width, height] = [1200, index % 4 === 3 ? 1600 : 800]
     const drawing = drawnPicture({ shows: 'harbour', seed: index + 1, proportion: height / width })
     const uploadAt = isoMoment(when)
     const own = { galleryId: `gp${index + 1}`, filename: `Hafen ${index + 1}.png`, uploadBy }
-    addFile(tenant, { ...common, ...own, ...drawing, uploadAt, picture: true, width, height })
+    addFile(tenant, { groupId, ...own, ...drawing, uploadAt, picture: true, width, height })
   })
   for (const [galleryId, filename, mimeType, uploadBy, when, dataUrl, more] of documents()) {
-    const uploadAt = isoMoment(when)
-    const own = { galleryId, filename, mimeType, uploadBy, uploadAt, content: bytesIn(dataUrl) }
-    addFile(tenant, { ...common, ...own, picture: false, ...more })
+    const own = { galleryId, filename, mimeType, uploadBy, uploadAt: isoMoment(when), content: bytesIn(dataUrl) }
+    addFile(tenant, { groupId, ...own, ...more })
   }
 }

@@ -167,12 +167,10 @@ function addPlan(tenant: Tenant) {
     galleryId: 'ed1',
     groupId: 'g3',
     owner: { type: 'event', firstLevelKey: 'g3' },
-    picture: false,
     filename: 'Plan.pdf',
     mimeType: 'application/pdf',
     uploadBy: 'u4',
     uploadAt: isoMoment('2 18:00'),
-    markedAsTrash: false,
     content: textPage(lines),
   })
 }
