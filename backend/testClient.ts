@@ -23,7 +23,6 @@ type Cause =
   | 'token'
   | 'act'
   | 'clock'
-  | 'users'
   | 'reset'
 
 interface Asked {

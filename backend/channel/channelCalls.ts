@@ -3,7 +3,7 @@ import type { Channel } from '@/channel/data/Channel'
 import { removePlace } from '../document/documents'
 import { dropFile } from '../document/files'
 import { bodyOf, refuse, signedIn, signedInAdmin, textOf, type CallEnv } from '../frame/call'
-import { arrange, edit, noteEdit } from '../frame/edits'
+import { edit, noteEdit, orderCall } from '../frame/edits'
 import { membersOf } from '../frame/membership'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, touch, type Tenant } from '../frame/tenant'
@@ -64,12 +64,10 @@ channelCalls.post('/', async (call) => {
   return call.json(channelFor(tenant, me, channel))
 })
 
-channelCalls.put('/order', async (call) => {
-  const { channelOrders } = await bodyOf(call)
-  const { tenant } = signedInAdmin(call)
-  arrange(channelOrders, 'channelId', (id) => channelsOf(tenant).get(id))
-  return call.body(null, 204)
-})
+channelCalls.put(
+  '/order',
+  orderCall('channelOrders', 'channelId', (tenant, id) => channelsOf(tenant).get(id)),
+)
 
 channelCalls.put('/:channelId', async (call) => {
   const body = await bodyOf(call)

@@ -13,7 +13,7 @@ import {
   type Call,
   type CallEnv,
 } from '../frame/call'
-import { arrange, edit } from '../frame/edits'
+import { edit, orderCall } from '../frame/edits'
 import { createdByClients } from '../frame/sentBefore'
 import { LargeMap } from '../frame/store/large'
 import { newId, type Tenant } from '../frame/tenant'
@@ -95,12 +95,10 @@ calls.post('/definition', async (call) => {
   return call.json(definitionFor(tenant, me, definition))
 })
 
-calls.put('/definition/order', async (call) => {
-  const { tenant } = signedInAdmin(call)
-  const { dispatchDefinitionOrders: orders } = await bodyOf(call)
-  arrange(orders, 'dispatchDefinitionId', (id) => dispatchOf(tenant).definitions.get(id))
-  return call.body(null, 204)
-})
+calls.put(
+  '/definition/order',
+  orderCall('dispatchDefinitionOrders', 'dispatchDefinitionId', (tenant, id) => dispatchOf(tenant).definitions.get(id)),
+)
 
 calls.put('/definition/:definitionId', async (call) => {
   const { tenant, me } = signedInAdmin(call)

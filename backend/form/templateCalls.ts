@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import { bodyOf, refuse, signedIn, signedInAdmin, type Call, type CallEnv } from '../frame/call'
-import { arrange, edit } from '../frame/edits'
+import { edit, orderCall } from '../frame/edits'
 import { createdByClients } from '../frame/sentBefore'
 import { isFormInUse } from '../frame/switches'
 import { newId } from '../frame/tenant'
@@ -50,12 +50,10 @@ templateCalls.post('/', async (call) => {
   return store(call, template)
 })
 
-templateCalls.put('/order', async (call) => {
-  const { tenant } = signedInAdmin(call)
-  const { templateOrders } = await bodyOf(call)
-  arrange(templateOrders, 'templateId', (id) => formsOf(tenant).templates.get(id))
-  return call.body(null, 204)
-})
+templateCalls.put(
+  '/order',
+  orderCall('templateOrders', 'templateId', (tenant, id) => formsOf(tenant).templates.get(id)),
+)
 
 const templateOfCall = (call: Call) =>
   formsOf(call.get('tenant')).templates.get(call.req.param('templateId') ?? '') ?? refuse(404, 'no such template')

@@ -1,6 +1,6 @@
 import type { Dated, Id, Iso } from '@/shell/records'
-import { isRecord, refuse, textOf } from './call'
-import { touch } from './tenant'
+import { bodyOf, isRecord, refuse, signedInAdmin, textOf, type Call } from './call'
+import { touch, type Tenant } from './tenant'
 
 type Sent = Record<string, unknown>
 
@@ -62,3 +62,12 @@ export function arrange(order: unknown, idField: string, find: (id: Id) => Place
     noteEdit(record)
   }
 }
+
+/** The call by which administrators put records into a new order. */
+export const orderCall =
+  (listField: string, idField: string, find: (tenant: Tenant, id: Id) => Placed | undefined) => async (call: Call) => {
+    const body = await bodyOf(call)
+    const { tenant } = signedInAdmin(call)
+    arrange(body[listField], idField, (id) => find(tenant, id))
+    return call.body(null, 204)
+  }

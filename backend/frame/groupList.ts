@@ -1,7 +1,7 @@
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Group } from '@/group/Group'
-import { isMember } from './membership'
+import { groupsWith } from './membership'
 import { ownRecords, type Tenant } from './tenant'
 
 /** The favourites and hidden chats of users, as "user group". */
@@ -34,6 +34,6 @@ export const groupFor = (tenant: Tenant, user: User, group: Group): Group => ({
 
 /** The groups and chats in a user's list. */
 export const groupsOf = (tenant: Tenant, user: User) =>
-  [...tenant.groups.values()]
-    .filter((group) => isMember(tenant, group, user) && !choicesOf(tenant).hidden.has(key(user.id, group.id)))
+  groupsWith(tenant, user)
+    .filter((group) => !choicesOf(tenant).hidden.has(key(user.id, group.id)))
     .map((group) => groupFor(tenant, user, group))

@@ -14,6 +14,9 @@ export const isOwner = (tenant: Tenant, group: Shared, user: User) => isIn(tenan
 export const isMember = (tenant: Tenant, group: Shared, user: User) =>
   isGroupInUse(tenant, group) && rolesOf(group).some((restriction) => isIn(tenant, restriction, user))
 
+export const groupsWith = (tenant: Tenant, user: User) =>
+  [...tenant.groups.values()].filter((group) => isMember(tenant, group, user))
+
 /** Whether the user is an owner, or a member with extended rights whom the group's option lets. */
 export const isOwnerOrAllowedAuthor = (tenant: Tenant, group: Shared, user: User, allowed: boolean | undefined) =>
   isOwner(tenant, group, user) || (Boolean(allowed) && isIn(tenant, group.authorRestriction, user))

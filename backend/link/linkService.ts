@@ -2,9 +2,9 @@ import { Hono } from 'hono'
 import type { QuickLink } from '@/link/data/Link'
 import type { Multilingual } from '@/shell/records'
 import { isWebAddress } from '@/ui/open-url/isWebAddress'
-import { bodyOf, refuse, signedInAdmin, textOf, type CallEnv } from '../frame/call'
+import { refuse, textOf, type CallEnv } from '../frame/call'
 import { neededNames, recordCalls } from '../content/recordCalls'
-import { arrange } from '../frame/edits'
+import { orderCall } from '../frame/edits'
 import { addRights } from '../frame/rights'
 import { full, originOf, short } from '../frame/ownAddress'
 import type { Tenant } from '../frame/tenant'
@@ -45,12 +45,10 @@ const { calls, recordsOf } = recordCalls<QuickLink>({
 export const linksOf = recordsOf
 
 export const linkService = new Hono<CallEnv>()
-  .put('/link/order', async (call) => {
-    const { linkOrders } = await bodyOf(call)
-    const { tenant } = signedInAdmin(call)
-    arrange(linkOrders, 'linkId', (id) => linksOf(tenant).get(id))
-    return call.body(null, 204)
-  })
+  .put(
+    '/link/order',
+    orderCall('linkOrders', 'linkId', (tenant, id) => linksOf(tenant).get(id)),
+  )
   .route('/link', calls)
 
 export const startLinks = (tenant: Tenant) => addRights(tenant, [undefined, undefined, 'LV'], linksOf(tenant))

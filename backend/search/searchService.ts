@@ -8,19 +8,16 @@ import { documentsOf, metadataOf } from '../document/documents'
 import { clockTime } from '../event/dates'
 import { allEvents, eventFor, maySee, type StoredEvent } from '../event/events'
 import { signedIn, type CallEnv } from '../frame/call'
-import { isMember } from '../frame/membership'
+import { groupsWith } from '../frame/membership'
 import type { Tenant } from '../frame/tenant'
 import { finderOf, wordsIn, type FindNewest } from './findNewest'
 import { findForms, findSendings } from './findForms'
 
 export const searchService = new Hono<CallEnv>()
 
-const groupsOfMember = (tenant: Tenant, me: User) =>
-  [...tenant.groups.values()].filter((group) => isMember(tenant, group, me))
-
 /** What people have written; files are found by their names. */
 async function findMessages(tenant: Tenant, me: User, find: FindNewest) {
-  const written = groupsOfMember(tenant, me).flatMap(({ id: groupId }) =>
+  const written = groupsWith(tenant, me).flatMap(({ id: groupId }) =>
     messagesOf(tenant, groupId)
       .filter(({ systemMessage, messageType }) => !systemMessage && messageType === 'TEXT')
       .map((message) => ({ groupId, message })),
@@ -79,7 +76,7 @@ const startOf = ({ dates, selectedDate }: StoredEvent) => {
 }
 
 async function findEvents(tenant: Tenant, me: User, find: FindNewest) {
-  const groups = new Map(groupsOfMember(tenant, me).map((group) => [group.id, group]))
+  const groups = new Map(groupsWith(tenant, me).map((group) => [group.id, group]))
   const events = allEvents(tenant).filter((event) => {
     const group = groups.get(event.groupId)
     return group && !event.markedAsTrash && maySee(tenant, group, me, event)

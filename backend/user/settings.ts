@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import type { Id } from '@/shell/records'
+import type { User } from '@/user/data/User'
 import { bodyOf, refuse, signedInAs, textOf, type Call, type CallEnv } from '../frame/call'
 import { originOf } from '../frame/ownAddress'
 import { isHere } from '../frame/rights'
@@ -57,7 +58,10 @@ export const settings = new Hono<CallEnv>()
 /** The caller with the own settings: nobody changes those of others. */
 function own(call: Call) {
   const { tenant, me } = signedInAs(call, call.req.param('userId'))
-  const change = (next: Partial<UserSettings>) => changeSettings(tenant, me.id, next)
+  function change(next: Partial<UserSettings>) {
+    changeSettings(tenant, me.id, next)
+    return call.body(null, 204)
+  }
   return { tenant, me, mine: settingsOf(tenant, me.id), change }
 }
 
@@ -66,46 +70,34 @@ async function enabledIn(call: Call) {
   return typeof enabled === 'boolean' ? enabled : refuse(400, 'enabled is missing')
 }
 
-settings.put('/:userId/language', async (call) => {
+/** Writes what users choose for themselves, but others see as well. */
+function changeProfile(call: Call, change: Partial<User>) {
   const { me } = own(call)
-  const language = textOf((await bodyOf(call)).language)
-  if (!/^[a-z]{2}$/.test(language)) refuse(400, 'unknown language')
-  me.language = language
+  Object.assign(me, change)
   touch(me)
   return call.body(null, 204)
+}
+
+settings.put('/:userId/language', async (call) => {
+  const language = textOf((await bodyOf(call)).language)
+  return changeProfile(call, { language: /^[a-z]{2}$/.test(language) ? language : refuse(400, 'unknown language') })
 })
 
 settings.put('/:userId/language/translation', async (call) => {
-  const { tenant, me } = own(call)
   const language = textOf((await bodyOf(call)).language)
-  if (!tenant.properties.languageTranslations?.includes(language)) refuse(400, 'no translation into this language')
-  me.languageTranslation = language
-  touch(me)
-  return call.body(null, 204)
+  const isOffered = call.get('tenant').properties.languageTranslations?.includes(language)
+  return changeProfile(call, { languageTranslation: isOffered ? language : refuse(400, 'no translation into this') })
 })
-
-settings.delete('/:userId/language/translation', (call) => {
-  const { me } = own(call)
-  delete me.languageTranslation
-  touch(me)
-  return call.body(null, 204)
-})
+settings.delete('/:userId/language/translation', (call) => changeProfile(call, { languageTranslation: undefined }))
 
 settings.put('/:userId/timezone', async (call) => {
-  const { me } = own(call)
   const timezone = textOf((await bodyOf(call)).timezone)
-  if (!knownZone(timezone)) refuse(400, 'unknown time zone')
-  me.timezone = timezone
-  touch(me)
-  return call.body(null, 204)
+  return changeProfile(call, { timezone: knownZone(timezone) ? timezone : refuse(400, 'unknown time zone') })
 })
 
 settings.put('/:userId/tos', async (call) => {
-  const { me } = own(call)
   const { version } = await bodyOf(call)
-  Object.assign(me, { tosRequired: false, tosVersion: textOf(version) || me.tosVersion })
-  touch(me)
-  return call.body(null, 204)
+  return changeProfile(call, { tosRequired: false, ...(textOf(version) && { tosVersion: textOf(version) }) })
 })
 
 settings.put('/:userId/devicetoken', async (call) => {
@@ -117,8 +109,7 @@ settings.put('/:userId/devicetoken', async (call) => {
     if (userId !== me.id && textOf(deviceId) in devices)
       changeSettings(tenant, userId, { devices: without(devices, textOf(deviceId)) })
   const device = { tokenId: textOf(tokenId), type: textOf(type), beta: beta === true }
-  change({ devices: { ...mine.devices, [textOf(deviceId)]: device } })
-  return call.body(null, 204)
+  return change({ devices: { ...mine.devices, [textOf(deviceId)]: device } })
 })
 
 const without = (devices: UserSettings['devices'], deviceId: string) =>
@@ -127,8 +118,7 @@ const without = (devices: UserSettings['devices'], deviceId: string) =>
 settings.put('/:userId/devicetoken/invalid', async (call) => {
   const { deviceId } = await bodyOf(call)
   const { mine, change } = own(call)
-  change({ devices: without(mine.devices, textOf(deviceId)) })
-  return call.body(null, 204)
+  return change({ devices: without(mine.devices, textOf(deviceId)) })
 })
 
 const feedFor = (call: Call, { path, ...feed }: NonNullable<UserSettings['feed']>) =>
@@ -158,8 +148,7 @@ settings.put('/:userId/feed/calendar', async (call) => {
 settings.get('/:userId/report/daily', (call) => call.json({ enabled: own(call).mine.dailyReport }))
 settings.put('/:userId/report/daily', async (call) => {
   const dailyReport = await enabledIn(call)
-  own(call).change({ dailyReport })
-  return call.body(null, 204)
+  return own(call).change({ dailyReport })
 })
 
 /** The name of the switch for all groups, or all chats, that belongs to one for a single one. */
@@ -181,8 +170,7 @@ for (const [path, name] of Object.entries(globalSwitches))
     const enabled = await enabledIn(call)
     const { tenant, mine, change } = own(call)
     const notification = { ...mine.notification, [name]: enabled }
-    change({ notification, groups: withoutOverruled(tenant, mine.groups, name) })
-    return call.body(null, 204)
+    return change({ notification, groups: withoutOverruled(tenant, mine.groups, name) })
   })
 
 settings.get('/:userId/notification/group/:groupId', (call) => {
@@ -200,6 +188,5 @@ for (const [path, name] of [
     const groupId = call.req.param('groupId')
     const enabled = await enabledIn(call)
     const { mine, change } = own(call)
-    change({ groups: { ...mine.groups, [groupId]: { ...mine.groups[groupId], [name]: enabled } } })
-    return call.body(null, 204)
+    return change({ groups: { ...mine.groups, [groupId]: { ...mine.groups[groupId], [name]: enabled } } })
   })

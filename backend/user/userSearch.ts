@@ -2,7 +2,7 @@ import { normalForm, wordsOfName } from '@/ui/utilities/normalForm'
 import { isListed } from '@/user/data/isListed'
 import type { User } from '@/user/data/User'
 import { isRecord, textOf } from '../frame/call'
-import { isMember, membersOf } from '../frame/membership'
+import { groupsWith, membersOf } from '../frame/membership'
 import { holdsOption, mayUse } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
 import { fieldsOf } from './profile'
@@ -22,8 +22,7 @@ export function sortByName(users: User[]) {
 export function directoryOf(tenant: Tenant, me: User) {
   const users = presentUsers(tenant)
   if (me.admin) return users
-  const groups = [...tenant.groups.values()].filter((group) => isMember(tenant, group, me))
-  const known = new Set(groups.flatMap((group) => [...membersOf(tenant, group)]))
+  const known = new Set(groupsWith(tenant, me).flatMap((group) => [...membersOf(tenant, group)]))
   return users.filter((user) => isListed(user, tenant.properties) || user.id === me.id || known.has(user.id))
 }
 
