@@ -8,7 +8,7 @@ import { keyIn, mistakeIn, mixUpOf, namesakeOf } from './importChecks'
 import { asInProfiles, wholePhone } from './importValues'
 import { conflictOf, fieldsOf, writeValues } from './profile'
 import { addRegistration, invitationAddress, registrationOf, remind } from './registrations'
-import type { ImportColumn, ImportRow } from './userImport'
+import { plainColumns, type ImportColumn, type ImportRow } from './userImport'
 import {
   activateUser,
   deactivateUser,
@@ -96,15 +96,8 @@ function writeRow(tenant: Tenant, user: User, sent: Record<string, string>, admi
   if (name !== former) user.alias = name
 }
 
-const plainColumns: Record<string, string> = {
-  ID: 'id',
-  ACTION: 'action',
-  LANGUAGE: 'language',
-  LOGIN_EMAIL_ADDRESS: 'username',
-  LOGIN_MOBILE_PHONE_NUMBER: 'mobilePhoneNumber',
-  FIRSTNAME: 'firstname',
-  LASTNAME: 'lastname',
-}
+const fieldOf = (type: string) =>
+  type === 'ACTION' ? 'action' : plainColumns.find((column) => column.type === type)?.field
 
 const valueIn = (row: ImportRow, column: number) =>
   nameFrom(row.data.find(({ fieldId }) => fieldId === String(column))?.value)
@@ -114,7 +107,7 @@ function valuesOf(columns: ImportColumn[], row: ImportRow) {
   const values: Record<string, string> = {}
   for (const { fieldId, type, customFieldId, multiAttributeMappings } of columns) {
     const value = valueIn(row, fieldId)
-    const name = type === 'CUSTOM_FIELD' ? slotOf(Number(customFieldId)) : plainColumns[type]
+    const name = type === 'CUSTOM_FIELD' ? slotOf(Number(customFieldId)) : fieldOf(type)
     const wanted = value && multiAttributeMappings ? mapped(value, multiAttributeMappings) : value
     if (name && wanted) values[name] = type === 'LOGIN_MOBILE_PHONE_NUMBER' ? wholePhone(wanted) : wanted
   }

@@ -15,6 +15,16 @@ export interface ImportColumn {
   multiAttributeMappings?: { original: string; id?: string }[]
 }
 
+/** The columns that everybody has, with the names that exports give them, and the fields of the users. */
+export const plainColumns = [
+  { type: 'ID', fieldName: 'ID', field: 'id' },
+  { type: 'LANGUAGE', fieldName: 'Language', field: 'language' },
+  { type: 'LOGIN_EMAIL_ADDRESS', fieldName: 'Login email', field: 'username' },
+  { type: 'LOGIN_MOBILE_PHONE_NUMBER', fieldName: 'Login phone number', field: 'mobilePhoneNumber' },
+  { type: 'FIRSTNAME', fieldName: 'Given name', field: 'firstname' },
+  { type: 'LASTNAME', fieldName: 'Surname', field: 'lastname' },
+] as const
+
 /** What has come of a row. */
 interface RowOutcome {
   /** Whom the row has created or invited. */
