@@ -1,41 +1,17 @@
 import type { Bytes } from './content'
-import { drawPng, mix, type Colour } from './png'
+import { drawPng, mix, rgb, type Colour } from './png'
 
-const sun: Colour = [255, 246, 220]
+const sun = rgb('#fff6dc')
 
 /** Sky above, sky at the horizon, land or water in front. */
-const moods: [Colour, Colour, Colour][] = [
-  [
-    [86, 150, 204],
-    [236, 226, 206],
-    [18, 74, 92],
-  ],
-  [
-    [58, 66, 120],
-    [250, 168, 120],
-    [36, 34, 66],
-  ],
-  [
-    [120, 186, 214],
-    [244, 244, 232],
-    [38, 104, 78],
-  ],
-  [
-    [190, 204, 214],
-    [244, 238, 230],
-    [66, 82, 98],
-  ],
-  [
-    [30, 44, 84],
-    [116, 134, 176],
-    [10, 22, 44],
-  ],
-  [
-    [240, 184, 116],
-    [254, 232, 190],
-    [118, 62, 50],
-  ],
-]
+const moods = [
+  ['#5696cc', '#ece2ce', '#124a5c'],
+  ['#3a4278', '#faa878', '#242242'],
+  ['#78bad6', '#f4f4e8', '#26684e'],
+  ['#beccd6', '#f4eee6', '#425262'],
+  ['#1e2c54', '#7486b0', '#0a162c'],
+  ['#f0b874', '#fee8be', '#763e32'],
+].map((colours) => colours.map(rgb) as [Colour, Colour, Colour])
 
 /** The colours of a sky with its sun. */
 function skyOf(seed: number, width: number, height: number) {
@@ -70,12 +46,7 @@ export function drawLandscape(seed: number, width: number, height: number): Byte
 /** Left, top, width and height as parts of the picture. */
 type Box = [left: number, top: number, width: number, height: number, colour: Colour]
 
-const containers: Colour[] = [
-  [196, 92, 60],
-  [56, 118, 130],
-  [222, 168, 74],
-  [92, 108, 160],
-]
+const containers = ['#c45c3c', '#387682', '#dea84a', '#5c6ca0'].map(rgb)
 
 /** Cranes on a quay, and a ship in front of it. */
 export function drawHarbour(seed: number, width: number, height: number): Bytes {

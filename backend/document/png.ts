@@ -1,24 +1,17 @@
-import { deflateSync } from 'node:zlib'
+import { crc32, deflateSync } from 'node:zlib'
 import type { Bytes } from './content'
 
 export type Colour = readonly [red: number, green: number, blue: number]
 
-const crcTable = Uint32Array.from({ length: 256 }, (_, value) => {
-  for (let bit = 0; bit < 8; bit++) value = value & 1 ? 0xedb88320 ^ (value >>> 1) : value >>> 1
-  return value
-})
-function crc(bytes: Uint8Array) {
-  let sum = 0xffffffff
-  for (const byte of bytes) sum = crcTable[(sum ^ byte) & 255]! ^ (sum >>> 8)
-  return ~sum >>> 0
-}
+/** A colour as it is written in style sheets. */
+export const rgb = (hex: string) => [1, 3, 5].map((at) => parseInt(hex.slice(at, at + 2), 16)) as unknown as Colour
 
 function chunk(type: string, data: Uint8Array) {
   const bytes = Buffer.alloc(data.length + 12)
   bytes.writeUInt32BE(data.length, 0)
   bytes.write(type, 4, 'latin1')
   bytes.set(data, 8)
-  bytes.writeUInt32BE(crc(bytes.subarray(4, -4)), data.length + 8)
+  bytes.writeUInt32BE(crc32(bytes.subarray(4, -4)), data.length + 8)
   return bytes
 }
 

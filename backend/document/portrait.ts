@@ -1,47 +1,24 @@
 import type { Bytes } from './content'
-import { drawPng, mix, type Colour } from './png'
+import { drawPng, mix, rgb, type Colour } from './png'
 
-const backgrounds: Colour[] = [
-  [188, 222, 224],
-  [196, 212, 238],
-  [220, 206, 234],
-  [242, 206, 212],
-  [246, 216, 190],
-  [206, 226, 200],
-  [216, 220, 228],
-  [242, 228, 180],
-]
-const skins: Colour[] = [
-  [246, 208, 180],
-  [226, 174, 138],
-  [240, 196, 164],
-  [176, 120, 84],
-  [250, 218, 196],
-]
-const hairs: Colour[] = [
-  [58, 42, 36],
-  [124, 78, 44],
-  [214, 168, 92],
-  [30, 28, 34],
-  [168, 84, 44],
-  [150, 148, 150],
-  [84, 56, 40],
-]
-const clothes: Colour[] = [
-  [10, 108, 116],
-  [47, 93, 158],
-  [230, 110, 40],
-  [120, 80, 150],
-  [62, 72, 92],
-  [168, 62, 84],
-  [62, 112, 62],
-  [196, 150, 40],
-  [30, 74, 110],
-  [200, 84, 84],
-  [96, 120, 130],
-]
-const yellow: Colour = [248, 190, 40]
-const dark: Colour = [52, 40, 40]
+const backgrounds = ['#bcdee0', '#c4d4ee', '#dcceea', '#f2ced4', '#f6d8be', '#cee2c8', '#d8dce4', '#f2e4b4'].map(rgb)
+const skins = ['#f6d0b4', '#e2ae8a', '#f0c4a4', '#b07854', '#fadac4'].map(rgb)
+const hairs = ['#3a2a24', '#7c4e2c', '#d6a85c', '#1e1c22', '#a8542c', '#969496', '#543828'].map(rgb)
+const clothes = [
+  '#0a6c74',
+  '#2f5d9e',
+  '#e66e28',
+  '#785096',
+  '#3e485c',
+  '#a83e54',
+  '#3e703e',
+  '#c49628',
+  '#1e4a6e',
+  '#c85454',
+  '#607882',
+].map(rgb)
+const yellow = rgb('#f8be28')
+const dark = rgb('#342828')
 
 /** How far a point lies within a form, on a picture of 100 by 100. */
 type Form = (x: number, y: number) => number
