@@ -109,7 +109,8 @@ export function startDispatch(tenant: Tenant) {
         !maySend(tenant, me, id) && (isNamed(tenant, ownerRestriction, other) || hasReceived(tenant, other, id)),
     ),
   )
-  onDeletedField(tenant, (fieldId) => {
+  onDeletedField(tenant, (fieldId, options) => {
+    if (options) return
     const { definitions, batches } = dispatchOf(tenant)
     for (const record of [...definitions.values(), ...batches.values()]) {
       if (record.customFieldId !== String(fieldId)) continue

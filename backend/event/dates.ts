@@ -1,4 +1,5 @@
 import type { ServerDate } from '@/shell/records'
+import { completeEnd, isAllDay } from '@/ui/date-choice/serverDates'
 import { isRecord, recordOf, refuse } from '../frame/call'
 
 /** The time from a start until an end. A date without an hour is a whole day, and an end names the last one. */
@@ -7,10 +8,7 @@ export interface Span {
   end: ServerDate
 }
 
-const isAllDay = ({ hour }: ServerDate) => hour === undefined
-
-const HOUR = 3_600_000
-const DAY = 24 * HOUR
+const DAY = 24 * 3_600_000
 
 /** What a clock shows as a number, to reckon with: where that clock hangs is another question. */
 export const clockTime = ({ year, month, day, hour = 0, minute = 0 }: ServerDate) =>
@@ -46,10 +44,6 @@ function dateFrom(value: unknown): ServerDate | undefined {
 export function spanFrom(value: unknown): Span {
   const { date: start, end: last } = recordOf(value)
   const date = dateFrom(start) ?? refuse(400, 'a date is missing')
-  const end = last ? (dateFrom(last) ?? refuse(400, 'the end is no date')) : defaultEnd(date)
-  const { year, month, day } = end
-  const span = { date, end: isAllDay(date) ? { year, month, day } : end }
-  return clockTime(endOf(span.end)) < clockTime(date) ? refuse(400, 'it ends before it begins') : span
+  const end = completeEnd(date, last ? (dateFrom(last) ?? refuse(400, 'the end is no date')) : undefined)
+  return clockTime(endOf(end)) < clockTime(date) ? refuse(400, 'it ends before it begins') : { date, end }
 }
-
-const defaultEnd = (date: ServerDate) => (isAllDay(date) ? date : dateAt(clockTime(date) + HOUR))

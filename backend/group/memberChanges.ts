@@ -13,7 +13,7 @@ import { ownFollowers, type Tenant } from '../frame/tenant'
 import { changedByItself } from '../frame/unattended'
 import { forgetTop, raiseGroupBadge, noteOpened } from '../notification/badges'
 import { onDeletedUserGroup } from '../user/userGroups'
-import { canSignIn, onActivatedUser, onDeactivatedUser, onDeletedUser } from '../user/users'
+import { canSignIn, onChangedAccount } from '../user/users'
 import { endInvitations } from './invitations'
 
 export const eachRole = (roles: Roles, change: (people: Restriction) => Restriction): Roles => ({
@@ -142,19 +142,16 @@ export function startGroups(tenant: Tenant) {
       noteEdit(group)
     }
   })
-  onDeletedUser(tenant, (user) => {
+  onChangedAccount(tenant, (user) => {
     for (const group of tenant.groups.values()) {
-      if (!group.rapid && group.ownerRestriction.userIds.includes(user.id)) replaceOwner(tenant, group, user)
-      if (namedIn(group).includes(user.id)) changes.tell(tenant, group.id)
+      const isNamedHere = namedIn(group).includes(user.id)
+      if (user.state === 'DELETED') {
+        if (!group.rapid && group.ownerRestriction.userIds.includes(user.id)) replaceOwner(tenant, group, user)
+        if (isNamedHere) changes.tell(tenant, group.id)
+      } else if (!user.enabled) {
+        if (userIdsOf(tenant, group.ownerRestriction).has(user.id)) addOwner(tenant, group, user)
+      } else if (isNamedHere) addOwner(tenant, group) // there may have been nobody to take over until now
     }
-  })
-  onDeactivatedUser(tenant, (user) => {
-    for (const group of tenant.groups.values())
-      if (userIdsOf(tenant, group.ownerRestriction).has(user.id)) addOwner(tenant, group, user)
-  })
-  // There may have been nobody to take over until now.
-  onActivatedUser(tenant, (user) => {
-    for (const group of tenant.groups.values()) if (namedIn(group).includes(user.id)) addOwner(tenant, group)
   })
 }
 

@@ -7,7 +7,7 @@ import { recordCalls } from '../content/recordCalls'
 import { noteEdit } from '../frame/edits'
 import { addRights } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
-import { NO_FIELD, onDeletedField, onDeletedOptions } from '../user/profile'
+import { NO_FIELD, onDeletedField } from '../user/profile'
 import { userLocations } from './userLocations'
 
 const { calls, recordsOf, writableRecordOfCall } = recordCalls<MapView>({
@@ -68,17 +68,11 @@ export const mapService = new Hono<CallEnv>().route('/mapview', calls)
 
 export function startMaps(tenant: Tenant) {
   addRights(tenant, ['MO', 'MA', 'MR'], mapsOf(tenant))
-  onDeletedField(tenant, (fieldId) => {
+  onDeletedField(tenant, (fieldId, options) => {
     for (const map of mapsOf(tenant).values()) {
-      if (map.customFieldId !== String(fieldId)) continue
-      map.customFieldId = String(NO_FIELD)
-      noteEdit(map)
-    }
-  })
-  onDeletedOptions(tenant, (fieldId, options) => {
-    for (const map of mapsOf(tenant).values()) {
-      const types = map.types.filter(({ multiSelectAttributeId: option = '' }) => options.includes(option))
-      if (map.customFieldId !== String(fieldId) || !types.length) continue
+      const types = map.types.filter(({ multiSelectAttributeId: option = '' }) => options?.includes(option))
+      if (map.customFieldId !== String(fieldId) || (options && !types.length)) continue
+      if (!options) map.customFieldId = String(NO_FIELD)
       for (const type of types) delete type.multiSelectAttributeId // locations may have it, too
       noteEdit(map)
     }

@@ -6,7 +6,7 @@ import { arrange, edit, noteEdit } from '../frame/edits'
 import { short } from '../frame/ownAddress'
 import { holdsOption } from '../frame/rights'
 import { newId, now, ownRecords, touch, type Tenant } from '../frame/tenant'
-import { fieldNamed, fieldsOf, forgetInRule, tellDeletedField, tellDeletedOptions } from '../user/profile'
+import { fieldNamed, fieldsOf, forgetInRule, tellDeletedField } from '../user/profile'
 import { allRegistrations } from '../user/registrations'
 import { presentUsers, slotOf } from '../user/users'
 
@@ -59,8 +59,7 @@ function forgetField(tenant: Tenant, customFieldId: number, deleted?: Id[]) {
     field.visibility = visibility
     noteEdit(field)
   }
-  if (deleted) tellDeletedOptions(tenant, customFieldId, deleted)
-  else tellDeletedField(tenant, customFieldId)
+  tellDeletedField(tenant, customFieldId, deleted)
 }
 
 type Options = UserProfileCustomField['multiSelectAttributes']

@@ -19,14 +19,13 @@ export function fieldNamed(tenant: Tenant, id: unknown, createdAt: unknown) {
   return field && (!createdAt || createdAt === (field.createdAt ?? NEVER)) ? field : undefined
 }
 
-const deletions = ownFollowers<[customFieldId: number]>()
-/** Tells of a deleted field. Its number may go to another one: whatever names it goes by `NO_FIELD` from then on. */
+const deletions = ownFollowers<[customFieldId: number, options?: Id[]]>()
+/**
+ * Tells of a deleted field, or of options that it has no more: nobody holds them then. The number of a deleted field may go to
+ * another one: whatever names it goes by `NO_FIELD` from then on.
+ */
 export const onDeletedField = deletions.add
 export const tellDeletedField = deletions.tell
-const optionDeletions = ownFollowers<[customFieldId: number, options: Id[]]>()
-/** Tells of options that a field has no more. Nobody holds them then. */
-export const onDeletedOptions = optionDeletions.add
-export const tellDeletedOptions = optionDeletions.tell
 /** No field has this number, and so nobody a value. */
 export const NO_FIELD = 0
 

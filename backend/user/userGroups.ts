@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { Dated, Id, Restriction, Whole } from '@/shell/records'
+import type { Dated, Restriction, Whole } from '@/shell/records'
 import type { UserGroup } from '@/user/data/User'
 import {
   bodyOf,
@@ -16,7 +16,7 @@ import { edit, NEVER, noteEdit } from '../frame/edits'
 import { mayUse, userIdsOf } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, ownFollowers, type Tenant } from '../frame/tenant'
-import { forgetInRule, onDeletedField, onDeletedOptions } from './profile'
+import { forgetInRule, onDeletedField } from './profile'
 import { slotOf } from './users'
 
 export const userGroups = new Hono<CallEnv>()
@@ -30,16 +30,14 @@ export const onDeletedUserGroup = deletions.add
 
 /** A group that goes by deleted profile values only has nobody any more but those who were added one by one. */
 export function startUserGroups(tenant: Tenant) {
-  const forget = (fieldId: number, options?: Id[]) => {
+  onDeletedField(tenant, (fieldId, options) => {
     for (const group of tenant.userGroups.values()) {
       const userVisibility = forgetInRule(group.userVisibility, fieldId, slotOf, options)
       if (!userVisibility) continue
       group.userVisibility = userVisibility
       noteEdit(group)
     }
-  }
-  onDeletedField(tenant, forget)
-  onDeletedOptions(tenant, forget)
+  })
 }
 
 function groupFrom(sent: Record<string, unknown>, id: string): Whole<Omit<UserGroup, keyof Dated>> {

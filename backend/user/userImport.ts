@@ -65,7 +65,9 @@ export const importsOf = ownRecords('imports', () => new Map<Id, UserImport>())
 
 /** An import runs in this process only: one that was running when the last one ended is over, as if it had been cancelled. */
 export function startImports(tenant: Tenant) {
-  onDeletedField(tenant, (id) => forgetColumns(tenant, id))
+  onDeletedField(tenant, (id, options) => {
+    if (!options) forgetColumns(tenant, id)
+  })
   takeRows(tenant)
   for (const table of importsOf(tenant).values()) {
     if (!table.state.startsWith('RUN')) continue

@@ -42,32 +42,24 @@ export function findByPhone(tenant: Tenant, number: string) {
   return wanted ? findPresent(tenant, (user) => user.mobilePhoneNumber === wanted) : undefined
 }
 
-const deletions = ownFollowers<[User]>()
-/** Tells whoever keeps what a deleted user may have been the last to look after. */
-export const onDeletedUser = deletions.add
+const changes = ownFollowers<[User]>()
+/** Tells of somebody who was deleted, locked out or let in again, and may have been the last to look after something. */
+export const onChangedAccount = changes.add
 
 export function deleteUser(tenant: Tenant, user: User) {
   user.state = 'DELETED'
-  deletions.tell(tenant, user)
+  changes.tell(tenant, user)
 }
-
-const deactivations = ownFollowers<[User]>()
-/** The same for one who is locked out, and may come back. */
-export const onDeactivatedUser = deactivations.add
 
 export function deactivateUser(tenant: Tenant, user: User) {
   user.enabled = false
   endSessions(tenant, user.id)
-  deactivations.tell(tenant, user)
+  changes.tell(tenant, user)
 }
-
-const activations = ownFollowers<[User]>()
-/** Tells of one who can sign in again. */
-export const onActivatedUser = activations.add
 
 export function activateUser(tenant: Tenant, user: User) {
   user.enabled = true
-  activations.tell(tenant, user)
+  changes.tell(tenant, user)
 }
 
 /** Somebody who has registered, and wasn't locked out or deleted since. */
