@@ -2,15 +2,14 @@ import type { Id } from '@/shell/records'
 import { emptyQuote, type ChatMessage, type Quote } from '@/group/Group'
 import { publishMessage } from '../frame/socket'
 import { LargeMap } from '../frame/store/large'
-import { newId, now, ownParts, ownRecords, type Tenant } from '../frame/tenant'
+import { newId, now, ownFollowers, ownRecords, type Tenant } from '../frame/tenant'
 import { raiseGroupBadge } from '../notification/badges'
 
 export type NewMessage = Omit<ChatMessage, 'id' | 'creationDate'>
-type Listener = (groupId: Id, message: ChatMessage) => void
 
-/** Those who answer to messages without a socket, such as the bot. */
-const listenersOf = ownParts(() => new Set<Listener>())
-export const onMessage = (tenant: Tenant, listener: Listener) => void listenersOf(tenant).add(listener)
+const written = ownFollowers<[groupId: Id, message: ChatMessage]>()
+/** For those who answer to messages without a socket, such as the bot. */
+export const onMessage = written.add
 
 export type StoredMessage = Readonly<ChatMessage>
 
@@ -46,7 +45,7 @@ export function writeMessage(tenant: Tenant, groupId: Id, line: Omit<NewMessage,
   if (message.messageType === 'DOCUMENT')
     raiseGroupBadge(tenant, groupId, 'galleryDocumentNew', message.content, message.userId)
   else raiseGroupBadge(tenant, groupId, 'messageNew', message.id, message.userId)
-  for (const listener of listenersOf(tenant)) listener(groupId, message)
+  written.tell(tenant, groupId, message)
   return message
 }
 

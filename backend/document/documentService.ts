@@ -48,22 +48,21 @@ const isDocument = ({ picture, markedAsTrash }: StoredFile) => !picture && !mark
 const liesIn = ({ groupId, owner }: StoredFile, kind: string, id: Id) =>
   kind === 'group' ? groupId === id : owner !== undefined && kindOf(owner) === kind && owner.firstLevelKey === id
 
+/** Whether the caller sees a document: as a visitor if the address says so. */
+function isSeen(call: Call, file: StoredFile) {
+  const [tenant, me] = [call.get('tenant'), call.get('me')]
+  return call.req.path.endsWith('/public') ? isPublic(tenant, file) : me !== undefined && mayRead(tenant, me, file)
+}
+
 /** The file of a call, when the caller may see it. */
 function fileOfCall(call: Call) {
   const tenant = call.get('tenant')
   const me = call.get('me')
   const { id = '', galleryId } = call.req.param() as { id?: Id; galleryId: Id }
-  const path = call.req.path.split('/v1/')[1]!
-  const kind = path.split('/')[0]!
+  const kind = call.req.path.split('/v1/')[1]!.split('/')[0]!
   const file = fileOf(tenant, galleryId)
-  if (
-    !file ||
-    !isDocument(file) ||
-    !(kind === 'dispatch' ? file.owner?.type === 'dispatch_mapping' : liesIn(file, kind, id))
-  )
-    refuse(404, 'no such document')
-  const isVisible = path.endsWith('/public') ? isPublic(tenant, file) : me && mayRead(tenant, me, file)
-  return isVisible ? { tenant, me, file } : refuse(404, 'no such document')
+  const isHere = file && (kind === 'dispatch' ? file.owner?.type === 'dispatch_mapping' : liesIn(file, kind, id))
+  return isHere && isDocument(file) && isSeen(call, file) ? { tenant, me, file } : refuse(404, 'no such document')
 }
 
 /* Lists and records */
@@ -99,12 +98,9 @@ documentService.get('/channel/:id/article/gallery/:galleryId/metadata/public', a
 async function answerPriorities(call: Call) {
   const { galleryIds, ...limits } = await bodyOf(call)
   const [tenant, me] = [call.get('tenant'), call.get('me')]
-  const forVisitors = call.req.path.endsWith('/public')
-  const files = textsOf(galleryIds).flatMap((id) => {
-    const file = fileOf(tenant, id)
-    if (!file || !isDocument(file) || !liesIn(file, 'channel', call.req.param('channelId')!)) return []
-    return (forVisitors ? isPublic(tenant, file) : me && mayRead(tenant, me, file)) ? [file] : []
-  })
+  const files = textsOf(galleryIds)
+    .flatMap((id) => fileOf(tenant, id) ?? [])
+    .filter((file) => isDocument(file) && liesIn(file, 'channel', call.req.param('channelId')!) && isSeen(call, file))
   const kinds = { images: /^image\/(jpeg|png|gif)$/, videos: /^video\// }
   const images = files.filter(({ mimeType }) => kinds.images.test(mimeType))
   const videos = files.filter(({ mimeType }) => kinds.videos.test(mimeType))

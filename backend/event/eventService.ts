@@ -3,16 +3,28 @@ import { answerFile, calendarFile } from '../calendar/calendarFile'
 import { feedFor } from '../document/feeds'
 import { noteAct } from '../frame/acts'
 import { bodyOf, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
+import { everyMinute } from '../frame/duties'
 import { edit } from '../frame/edits'
 import { groupOfCall, mayMakeEvents } from '../frame/membership'
-import { newId, now } from '../frame/tenant'
+import { newId, now, type Tenant } from '../frame/tenant'
 import { withdrawBadge } from '../notification/badges'
 import { announceChange } from './announce'
 import { fileEntryOf } from './calendarFeed'
 import { documentsFrom, labelDocuments, trashDocuments } from './eventDocuments'
 import { eventOfCall, ownEventOfCall } from './eventOfCall'
 import { choicesFrom, detailsFrom, scheduleFrom } from './eventFields'
-import { addEvent, allEvents, eventFor, findEvent, maySee, touchEvent, type StoredEvent } from './events'
+import {
+  addEvent,
+  allEvents,
+  eventFor,
+  findEvent,
+  lastMomentOf,
+  maySee,
+  renewPolls,
+  touchEvent,
+  type StoredEvent,
+} from './events'
+import { remindOfEvents } from './reminders'
 import { replyCalls } from './replyCalls'
 import { presumeReplies } from './replies'
 
@@ -146,3 +158,19 @@ eventService.put('/:eventId/group/:groupId/trash', async (call) => {
   if (event.published) announceChange(tenant, event, me, 'EVENT_DELETED', textOf(message))
   return call.body(null, 204)
 })
+
+function archivePast(tenant: Tenant) {
+  for (const event of allEvents(tenant)) {
+    if (event.archived || event.markedAsTrash || lastMomentOf(tenant, event) > now()) continue
+    event.archived = true
+    touchEvent(tenant, event)
+  }
+}
+
+/** Begins to move events that are over to the archive, and to remind people of the others. */
+export function startEvents(tenant: Tenant) {
+  renewPolls(tenant)
+  archivePast(tenant)
+  everyMinute(tenant, () => archivePast(tenant))
+  remindOfEvents(tenant) // after that: nobody is reminded of what is over
+}

@@ -1,6 +1,75 @@
 import { Hono } from 'hono'
+import type { StatisticDay, StatisticReport } from '@/admin/statistics/StatisticReport'
 import { refuse, signedInAdmin, type CallEnv } from '../frame/call'
-import { reportOf } from './statistics'
+import type { Tenant } from '../frame/tenant'
+import { countActive, dateOf, dayNamed, historyOf, standingOn, type DayActs } from './history'
+
+/** The figures of all days, earliest first. Today's go on. */
+function allDays(tenant: Tenant): StatisticDay[] {
+  const { firstDay, lastDay, acts, standing } = historyOf(tenant)
+  const today = standingOn(tenant, lastDay)
+  return Array.from({ length: lastDay - firstDay + 1 }, (_, index) => {
+    const done = (name: keyof DayActs) => acts.get(String(firstDay + index))?.[name] ?? 0
+    const there = (name: keyof typeof today) => standing[name]?.[index] ?? today[name]
+    return {
+      date: dateOf(firstDay + index),
+      userSummary: {
+        activeCount: done('activeCount'),
+        confirmedCount: done('confirmedCount'),
+        invitedCount: done('invitedCount'),
+        summary: {
+          confirmedCount: there('registered'),
+          invitedCount: there('invited'),
+          dailyReportOnCount: there('withDailyReport'),
+          notSearchableOnCount: there('notSearchable'),
+        },
+      },
+      notificationTargetSummary: {
+        privateGroupEmailOn: there('withGroupEmail'),
+        privateGroupPushOn: there('withGroupPush'),
+        channelEmailOn: there('withChannelEmail'),
+        channelPushOn: there('withChannelPush'),
+      },
+      messageSummary: {
+        textSentCount: done('textSentCount'),
+        voiceSentCount: done('voiceSentCount'),
+        docSentCount: done('docSentCount'),
+        imageSentCount: done('imageSentCount'),
+      },
+      eventSummary: {
+        fixPublishedCount: done('fixPublishedCount'),
+        pollPublishedCount: done('pollPublishedCount'),
+        summary: { fixCount: there('events'), pollCount: there('polls') },
+      },
+      groupSummary: {
+        privateCreatedCount: done('privateCreatedCount'),
+        rapidCreatedCount: done('rapidCreatedCount'),
+        summary: { privateCount: there('groups'), rapidCount: there('chats') },
+      },
+      channelSummary: {
+        articlePublishedCount: done('articlePublishedCount'),
+        readCount: done('readCount'),
+        commentCount: done('commentCount'),
+        reactionCount: there('likes'),
+      },
+    }
+  })
+}
+
+/** The days between two dates, both included, with what they come to. */
+function reportOf(tenant: Tenant, start: string, end: string): StatisticReport {
+  const days = allDays(tenant).filter(({ date }) => date >= start && date <= end)
+  const sumOf = (name: keyof NonNullable<StatisticDay['messageSummary']>) =>
+    days.reduce((sum, { messageSummary }) => sum + messageSummary![name], 0)
+  return {
+    days,
+    countActiveUsers: days.length ? countActive(tenant, dayNamed(days[0]!.date), dayNamed(days.at(-1)!.date)) : 0,
+    countTextMessages: sumOf('textSentCount'),
+    countDocMessages: sumOf('docSentCount'),
+    countImageMessages: sumOf('imageSentCount'),
+    countVoiceMessages: sumOf('voiceSentCount'),
+  }
+}
 
 const isDate = (text = '') => /^\d{4}-\d{2}-\d{2}$/.test(text)
 
