@@ -3,6 +3,7 @@ import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { messagesOf } from './chat/messages'
 import { claimsIn, PASSWORD, startTestServer } from './testClient'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
@@ -127,10 +128,10 @@ test('tests can cause failures, delays and acts, and start over', async () => {
 
   const written = await post('/test/act', { userId: 'u1', action: 'message', groupId: 'g1', content: '<p>Hello</p>' })
   expect(written.data).toMatchObject({ content: '<p>Hello</p>' })
-  await post('/test/users', { count: 10 })
-  expect(server.tenants.get('tellimora')!.users.size).toBe(100)
+  const newest = () => messagesOf(server.tenants.get('tellimora')!, 'g1').at(-1)!.id
+  expect(newest()).toBe(written.data.id)
   await post('/test/reset', {})
-  expect(server.tenants.get('tellimora')!.users.size).toBe(90)
+  expect(newest()).not.toBe(written.data.id)
   expect((await me()).status).toBe(200)
 })
 
