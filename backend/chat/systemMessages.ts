@@ -27,7 +27,7 @@ type EventKind =
   | 'EVENT_FINALIZED'
   | 'EVENT_CANCELED'
   | 'EVENT_DELETED'
-type MemberKind = 'GROUP_INVITATION_JOINED' | 'GROUP_ADMIN_ADDED' | 'GROUP_MEMBER_REMOVED'
+export type MemberKind = 'GROUP_INVITATION_JOINED' | 'GROUP_ADMIN_ADDED' | 'GROUP_MEMBER_REMOVED'
 
 /** The app leaves out lines of a kind that it doesn't know. */
 type Known<Message extends { type: SystemMessageType }> = Message

@@ -92,7 +92,9 @@ export function touchEvent(tenant: Tenant, event: StoredEvent) {
 export const maySee = (tenant: Tenant, group: Group, user: User, event: StoredEvent) =>
   event.published || mayMakeEvents(tenant, group, user)
 
-const votesFor = ({ votes }: Choice, userId: Id) => ({
+/** A choice as the record has it. */
+const choiceFor = <Kind extends Choice>({ votes, ...choice }: Kind, userId: Id) => ({
+  ...choice,
   usersAlreadyVoted: [...votes.keys()],
   usersPositivelyVoted: [...votes].filter(([, isYes]) => isYes).map(([voter]) => voter),
   currentUserHasPositivelyVoted: votes.get(userId) === true,
@@ -141,13 +143,8 @@ export function eventFor(tenant: Tenant, { id: userId }: User, event: StoredEven
   return {
     ...common,
     documentGalleryIds: common.documentGalleryIds.filter((id) => findFile(tenant, event.groupId, id)),
-    possibleEventDates: dates.map(({ id, date, end, votes }) => ({
-      id,
-      date,
-      end,
-      ...votesFor({ id, votes }, userId),
-    })),
-    possibleLocations: places.map(({ id, location, votes }) => ({ id, location, ...votesFor({ id, votes }, userId) })),
+    possibleEventDates: dates.map((choice) => choiceFor(choice, userId)),
+    possibleLocations: places.map((choice) => choiceFor(choice, userId)),
     usersAlreadyVoted: [...new Set([...dates, ...places].flatMap(({ votes }) => [...votes.keys()]))],
     userHasToVoteForDates: waitsForVote(event, dates, userId),
     userHasToVoteForLocations: waitsForVote(event, places, userId),

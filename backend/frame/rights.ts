@@ -122,18 +122,12 @@ export const addRights = (tenant: Tenant, codes: Codes, records: ReadonlyMap<Id,
 export function claimsOf(tenant: Tenant, user: User): Claims {
   const [reading, writing]: [string[], string[]] = [[], []]
   for (const { codes, records } of sharedOf(tenant))
-    for (const {
-      id,
-      ownerRestriction,
-      authorRestriction,
-      readerRestriction,
-      activeInInternalArea,
-    } of records.values()) {
-      if (activeInInternalArea === false) continue // clients look anew when a right comes or goes
+    for (const record of records.values()) {
+      if (record.activeInInternalArea === false) continue // clients look anew when a right comes or goes
       const [owner, author, reader] = codes
-      if (owner && isIn(tenant, ownerRestriction, user)) writing.push(`${owner}#${id}`)
-      if (author && isIn(tenant, authorRestriction, user)) writing.push(`${author}#${id}`)
-      if (isIn(tenant, readerRestriction, user)) reading.push(`${reader}#${id}`)
+      if (owner && isIn(tenant, record.ownerRestriction, user)) writing.push(`${owner}#${record.id}`)
+      if (author && isIn(tenant, record.authorRestriction, user)) writing.push(`${author}#${record.id}`)
+      if (isIn(tenant, record.readerRestriction, user)) reading.push(`${reader}#${record.id}`)
     }
   const roles = [...(user.admin ? ['ADMIN'] : []), ...(user.superior ? ['SUPERIOR'] : [])]
   return { id: user.id, alias: user.alias ?? '', roles, permissions: [...reading, ...writing] }

@@ -1,7 +1,7 @@
 import type { Id, Restriction } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Group } from '@/group/Group'
-import { postSystemMessage } from '../chat/systemMessages'
+import { postSystemMessage, type MemberKind } from '../chat/systemMessages'
 import { forgetInFeeds } from '../document/feeds'
 import { dropFilesOfGroup } from '../document/files'
 import { refuse } from '../frame/call'
@@ -23,19 +23,15 @@ export const eachRole = (roles: Roles, change: (people: Restriction) => Restrict
 })
 
 /** Gives everybody one role, the highest that was given. */
-function oneRoleEach({
-  readerRestriction: readers,
-  authorRestriction: authors,
-  ownerRestriction: owners,
-}: Roles): Roles {
+function oneRoleEach({ readerRestriction, authorRestriction, ownerRestriction }: Roles): Roles {
   const without = (restriction: Restriction, ...higher: Restriction[]) => {
     const taken = new Set(higher.flatMap(({ userIds }) => userIds))
     return { ...restriction, userIds: restriction.userIds.filter((id) => !taken.has(id)) }
   }
   return {
-    readerRestriction: without(readers, authors, owners),
-    authorRestriction: without(authors, owners),
-    ownerRestriction: owners,
+    readerRestriction: without(readerRestriction, authorRestriction, ownerRestriction),
+    authorRestriction: without(authorRestriction, ownerRestriction),
+    ownerRestriction,
   }
 }
 
@@ -66,14 +62,10 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
   for (const id of added) noteOpened(tenant, id, group.id, false)
   const news = announced(added, named).map((id) => announceMember(tenant, group, id, by.id, added))
   for (const id of announced(promoted, named)) {
-    const value = { memberId: id, lastModifiedBy: by.id }
-    postSystemMessage(tenant, group.id, { type: 'GROUP_ADMIN_ADDED', value })
+    postMemberLine(tenant, group, 'GROUP_ADMIN_ADDED', id, by.id)
     news.push(() => raiseGroupBadge(tenant, group.id, 'memberAdminNew', id, by.id, added))
   }
-  for (const id of announced(removed, named)) {
-    const value = { memberId: id, lastModifiedBy: by.id }
-    postSystemMessage(tenant, group.id, { type: 'GROUP_MEMBER_REMOVED', value })
-  }
+  for (const id of announced(removed, named)) postMemberLine(tenant, group, 'GROUP_MEMBER_REMOVED', id, by.id)
   // Those who lose the group hear of that, and of nothing later.
   Object.assign(group, changed, { lastModifiedBy: by.id })
   noteEdit(group)
@@ -104,16 +96,14 @@ function announced(ids: Id[], named: Set<Id>) {
   return chosen.length && chosen.length <= MOST_LINES ? chosen : ids.slice(0, 1)
 }
 
+const postMemberLine = (tenant: Tenant, { id }: Group, type: MemberKind, memberId: Id, by: Id) =>
+  postSystemMessage(tenant, id, { type, value: { memberId, lastModifiedBy: by } })
+
 /** Writes the line about a new member. What it returns tells those by badges who haven't come along. */
 function announceMember(tenant: Tenant, group: Group, userId: Id, by: Id, newcomers: Id[]) {
   const isRegistered = tenant.users.get(userId)?.state === 'CONFIRMED'
-  if (isRegistered) {
-    const value = { memberId: userId, lastModifiedBy: by }
-    postSystemMessage(tenant, group.id, { type: 'GROUP_INVITATION_JOINED', value })
-  } else {
-    const value = { userId, invitedFromUserWithId: by }
-    postSystemMessage(tenant, group.id, { type: 'GROUP_INVITATION', value })
-  }
+  if (isRegistered) postMemberLine(tenant, group, 'GROUP_INVITATION_JOINED', userId, by)
+  else postSystemMessage(tenant, group.id, { type: 'GROUP_INVITATION', value: { userId, invitedFromUserWithId: by } })
   return () => {
     // In a chat nobody is new: it has had its people from the start.
     if (!group.rapid) raiseGroupBadge(tenant, group.id, 'memberNew', userId, by, newcomers)

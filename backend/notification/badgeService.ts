@@ -115,8 +115,12 @@ badgeService.put('/user/:userId/history/lastdisplay', (call) => {
   return call.body(null, 204)
 })
 
-/** A route that takes the matching entries out of the caller's lists. Entries that are gone already don't matter. */
-function resetRoute(path: string, topType: TopType, topParam: string, matching: (call: Call) => Matches) {
+/**
+ * A route that takes the matching entries out of the caller's lists. Its first parameter names the group, channel …; entries
+ * that are gone already don't matter.
+ */
+function resetRoute(path: string, topType: TopType, matching: (call: Call) => Matches) {
+  const topParam = /:(\w+)/.exec(path)![1]!
   badgeService.delete(`/user/:userId/${path}`, (call) => {
     const { tenant, me } = signedInAs(call, call.req.param('userId'))
     clearBadges(tenant, me.id, topType, call.req.param(topParam) ?? '', matching(call))
@@ -144,22 +148,17 @@ badgeService.use('/user/:userId/group/:groupId/type/MEMBER_NEW', async (call, ne
   noteOpened(tenant, me.id, call.req.param('groupId'), true)
   await next()
 })
-resetRoute('group/:groupId/type/:type', 'group', 'groupId', ofType(newsSums.group))
-resetRoute('group/:groupId/event/:eventId', 'group', 'groupId', ofRecord('eventId', newsSums.group.eventSum))
-resetRoute(
-  'group/:groupId/document/:galleryId',
-  'group',
-  'groupId',
-  ofRecord('galleryId', newsSums.group.galleryDocumentSum),
-)
-resetRoute('channel/:channelId/type/:type', 'channel', 'channelId', ofType(newsSums.channel))
-resetRoute('channel/:channelId/article/:articleId/all', 'channel', 'channelId', (call) => {
+resetRoute('group/:groupId/type/:type', 'group', ofType(newsSums.group))
+resetRoute('group/:groupId/event/:eventId', 'group', ofRecord('eventId', newsSums.group.eventSum))
+resetRoute('group/:groupId/document/:galleryId', 'group', ofRecord('galleryId', newsSums.group.galleryDocumentSum))
+resetRoute('channel/:channelId/type/:type', 'channel', ofType(newsSums.channel))
+resetRoute('channel/:channelId/article/:articleId/all', 'channel', (call) => {
   const articleId = call.req.param('articleId')
   return (key, { id, parentId }) => (key === 'articleNew' ? id : parentId) === articleId
 })
-resetRoute('template/:templateId/type/:type', 'form', 'templateId', ofType(newsSums.form))
-resetRoute('template/:templateId/form/:formId', 'form', 'templateId', ofRecord('formId'))
-resetRoute('dispatch/mapping/:mappingId/entry/:entryId', 'dispatch', 'mappingId', ofRecord('entryId'))
+resetRoute('template/:templateId/type/:type', 'form', ofType(newsSums.form))
+resetRoute('template/:templateId/form/:formId', 'form', ofRecord('formId'))
+resetRoute('dispatch/mapping/:mappingId/entry/:entryId', 'dispatch', ofRecord('entryId'))
 
 for (const topType of otherTops)
   badgeService.delete(`/user/:userId/${otherNews[topType].path.join('/')}`, (call) => {
