@@ -5,7 +5,7 @@ import { changeFile, fileOf } from '../document/files'
 import { send } from '../frame/outbox'
 import { now, type Tenant } from '../frame/tenant'
 import { raiseBadge } from '../notification/badges'
-import { fieldsOf } from '../user/profile'
+import { fieldNamed } from '../user/profile'
 import type { Batch, StoredEntry } from './dispatch'
 
 /** The person's own value; without a profile field the id. */
@@ -15,7 +15,7 @@ const valueOf = (user: User, { customFieldId }: Batch) =>
 /** People by what names them in the files: nobody as long as they could write that themselves. */
 function peopleByValue(tenant: Tenant, batch: Batch) {
   const people = new Map<unknown, User[]>()
-  const field = fieldsOf(tenant).find(({ customFieldId }) => String(customFieldId) === batch.customFieldId)
+  const field = fieldNamed(tenant, batch.customFieldId)
   if (field && mayOwnersWrite(field)) return people
   for (const user of tenant.users.values()) {
     const value = valueOf(user, batch)

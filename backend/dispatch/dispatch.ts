@@ -12,7 +12,7 @@ import { addWins, isIn, isNamed } from '../frame/rights'
 import { LargeMap } from '../frame/store/large'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { forgetTop, listTops, withdrawBadge } from '../notification/badges'
-import { NO_FIELD, onDeletedField } from '../user/profile'
+import { fieldNamed, NO_FIELD, onDeletedField } from '../user/profile'
 import { userFor } from '../user/users'
 
 export type StoredDefinition = Omit<DocumentDispatchDefinition, 'favorite'>
@@ -45,9 +45,7 @@ export const definitionFor = (tenant: Tenant, user: User, definition: StoredDefi
 })
 
 export function batchRecord(tenant: Tenant, { entries, ...batch }: Batch): DocumentDispatchMapping {
-  const field = tenant.properties.tenantConfigProfileFieldResponseList?.find(
-    ({ customFieldId }) => String(customFieldId) === batch.customFieldId,
-  )
+  const field = fieldNamed(tenant, batch.customFieldId)
   const deliveredCount = [...entries.values()].filter(({ state }) => state === 'DELIVERED').length
   return {
     lastModified: NEVER,

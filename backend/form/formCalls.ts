@@ -12,6 +12,7 @@ import { exportForms, exportSending } from './exportData'
 import { holdFiles, keepSent } from './files'
 import { replaceForm, takeStep } from './flow'
 import {
+  allForms,
   draftOf,
   formFor,
   formsOf,
@@ -39,15 +40,13 @@ const param = (call: Call, name: string) => call.req.param(name) ?? ''
 
 formCalls.get('/assignment', (call) => {
   const { tenant, me } = signedIn(call)
-  const waiting = [...formsOf(tenant).forms.values()].filter(
-    (form) => form.flowState !== 'INIT' && isWith(tenant, me, form),
-  )
+  const waiting = allForms(tenant).filter((form) => form.flowState !== 'INIT' && isWith(tenant, me, form))
   return call.json(waiting.map((form) => formFor(tenant, me, form)))
 })
 
 /** Forms of a template that were sent and that the user may see. */
 const formsFor = (tenant: Tenant, me: User, templateId: Id) =>
-  [...formsOf(tenant).forms.values()].filter(
+  allForms(tenant).filter(
     (form) => form.templateId === templateId && form.flowState !== 'INIT' && maySee(tenant, me, form),
   )
 
@@ -64,7 +63,7 @@ formCalls.get('/template/:templateId/export', (call) => {
 
 formCalls.get('/template/:templateId/user/:userId/state/init', (call) => {
   const { tenant, me } = signedInAs(call, param(call, 'userId'))
-  const drafts = [...formsOf(tenant).forms.values()].filter(
+  const drafts = allForms(tenant).filter(
     ({ templateId, flowState, startedBy }) =>
       templateId === param(call, 'templateId') && flowState === 'INIT' && startedBy === me.id,
   )

@@ -45,6 +45,7 @@ const recordsOf = ownRecords('forms', () => ({
 }))
 const openedOf = ownParts((tenant) => openForms(() => recordsOf(tenant)))
 export const formsOf = (tenant: Tenant) => ({ ...recordsOf(tenant), forms: openedOf(tenant) })
+export const allForms = (tenant: Tenant) => [...openedOf(tenant).values()]
 
 const isPublished = (tenant: Tenant, template: StoredTemplate) => template.published && isFormInUse(tenant, template)
 

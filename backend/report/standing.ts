@@ -1,7 +1,7 @@
 import type { Ms } from '@/shell/records'
 import { isListed } from '@/user/data/isListed'
 import { postsOf } from '../channel/posts'
-import { allEvents, isVoteOver } from '../event/events'
+import { allEvents, isOpen, isVoteOver } from '../event/events'
 import type { Tenant } from '../frame/tenant'
 import { settingsOf } from '../user/settings'
 import { presentUsers } from '../user/users'
@@ -14,9 +14,7 @@ export function standingOf(tenant: Tenant, begin: Ms, end: Ms) {
   const registered = users.filter(({ state }) => state === 'CONFIRMED')
   const settings = registered.map(({ id }) => settingsOf(tenant, id))
   const withNotification = (name: string) => settings.filter(({ notification }) => notification[name]).length
-  const events = allEvents(tenant).filter(
-    ({ published, archived, canceled, markedAsTrash }) => published && !archived && !canceled && !markedAsTrash,
-  )
+  const events = allEvents(tenant).filter(isOpen)
   const groups = [...tenant.groups.values()]
   const chatCount = groups.filter(({ rapid }) => rapid).length
   const likes = [...postsOf(tenant).values()].flatMap((post) => [...post.likes.values()].map(Date.parse))

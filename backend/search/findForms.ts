@@ -1,7 +1,7 @@
 import type { FormItem, FormType } from '@/form/data/Form'
 import type { FoundSending } from '@/search/data/FullTextSearchService'
 import type { User } from '@/user/data/User'
-import { asShown, formFor, formsOf, isWith, maySee, type StoredForm } from '../form/forms'
+import { allForms, asShown, formFor, isWith, maySee, type StoredForm } from '../form/forms'
 import { sendingsFor } from '../form/sendings'
 import { templatesOf } from '../form/templates'
 import type { Tenant } from '../frame/tenant'
@@ -19,7 +19,7 @@ function answerOf({ value, values, otherValue, choices }: FormItem) {
 /** Forms that were sent, by their names and by the answers that are shown. */
 export async function findForms(tenant: Tenant, me: User, find: FindNewest) {
   const templateIds = new Set(templatesOf(tenant, me).map(({ id }) => id))
-  const forms = [...formsOf(tenant).forms.values()].filter(
+  const forms = allForms(tenant).filter(
     (form) =>
       form.type === 'form' && form.flowState !== 'INIT' && templateIds.has(form.templateId) && maySee(tenant, me, form),
   )
@@ -32,7 +32,7 @@ export async function findForms(tenant: Tenant, me: User, find: FindNewest) {
  * sent.
  */
 export function findSendings(tenant: Tenant, me: User, find: FindNewest, type: FormType): Promise<FoundSending[]> {
-  const waiting = [...formsOf(tenant).forms.values()]
+  const waiting = allForms(tenant)
     .filter((form) => form.type === type && form.flowState !== 'INIT' && isWith(tenant, me, form))
     .map((form) => formFor(tenant, me, form))
   const waitingIds = new Set(waiting.map(({ id }) => id))

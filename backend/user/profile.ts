@@ -14,7 +14,7 @@ import { findByAddress, findByPhone, findPresent, plainPhone, setAddress, setPho
 export const fieldsOf = (tenant: Tenant) => tenant.properties.tenantConfigProfileFieldResponseList ?? []
 
 /** A field by its number; none when that was another one's as the client has seen it. */
-export function fieldNamed(tenant: Tenant, id: unknown, createdAt: unknown) {
+export function fieldNamed(tenant: Tenant, id: unknown, createdAt?: unknown) {
   const field = fieldsOf(tenant).find(({ customFieldId }) => customFieldId === Number(id))
   return field && (!createdAt || createdAt === (field.createdAt ?? NEVER)) ? field : undefined
 }

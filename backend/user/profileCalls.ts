@@ -4,7 +4,7 @@ import { bodyOf, refuse, signedIn, textOf, type Call, type CallEnv } from '../fr
 import { edit } from '../frame/edits'
 import { mayUse } from '../frame/rights'
 import { touch, type Tenant } from '../frame/tenant'
-import { fieldsOf, holderOf, writeProfile } from './profile'
+import { fieldNamed, holderOf, writeProfile } from './profile'
 import { activateUser, deactivateUser, deleteUser, findByAddress, findByPhone, userFor } from './users'
 
 export const profiles = new Hono<CallEnv>()
@@ -29,10 +29,9 @@ profiles.get('/lookup', (call) => {
 profiles.put('/customfield/validate', async (call) => {
   const { tenant, me } = signedIn(call)
   const { customFieldId, value } = await bodyOf(call)
-  const field = fieldsOf(tenant).find(
-    (entry) => entry.customFieldId === Number(customFieldId) && mayUse(entry.readProtection, me),
-  )
-  if (holderOf(tenant, field ?? refuse(404, 'no such field'), textOf(value), me.id)) refuse(409, 'value taken')
+  const field = fieldNamed(tenant, customFieldId)
+  if (!field || !mayUse(field.readProtection, me)) refuse(404, 'no such field')
+  if (holderOf(tenant, field, textOf(value), me.id)) refuse(409, 'value taken')
   return call.body(null, 204)
 })
 
