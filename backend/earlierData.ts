@@ -7,23 +7,23 @@ import { allEvents } from './event/events'
 import { formsOf, type Sending, type StoredForm } from './form/forms'
 import { LargeMap } from './frame/store/large'
 import type { Tenant } from './frame/tenant'
-import { noteDisplay, noteOpened, noteSeen, raiseBadge, type News, type Seen } from './notification/badges'
+import {
+  noteDisplay,
+  noteOpened,
+  noteSeen,
+  raiseBadge,
+  type BadgeEntry,
+  type HistoryEntry,
+  type News,
+  type Seen,
+  type Top,
+} from './notification/badges'
 import { historyOf, type DayActs } from './report/history'
 import { changeSettings } from './user/settings'
 
 /** In earlier versions each user had all news in records of their own. */
-interface EarlierEntry {
-  id: Id
-  createdAt: Iso
-  parentId?: Id
-  originatorUserId?: Id
-}
-interface EarlierTop {
-  lists: Partial<Record<BadgeKey, { values: EarlierEntry[] }>>
-  groupSeen: boolean
-}
-type EarlierBadges = Record<TopType, Map<Id, EarlierTop>> & { history: EarlierHistory[]; lastDisplay: Iso }
-type EarlierHistory = EarlierEntry & { topType: TopType; topId: Id; type: string; seen: boolean }
+type EarlierTops = Record<TopType, Map<Id, Pick<Top, 'lists' | 'groupSeen'>>>
+type EarlierBadges = EarlierTops & { history: HistoryEntry[]; lastDisplay: Iso }
 
 /** Brings what an earlier version has kept into the form that it has now. */
 export function bringUpToDate(tenant: Tenant) {
@@ -72,7 +72,7 @@ function takeCounts(tenant: Tenant) {
 /** What each user was told of, and what of it is still new. */
 function takeNews(tenant: Tenant, badges: Map<Id, EarlierBadges>) {
   const all = new Map<string, News & { at: Iso; to: Id[]; seenBy: Id[] }>()
-  const add = (userId: Id, topType: TopType, topId: Id, key: BadgeKey, entry: EarlierEntry, isSeen = false) => {
+  const add = (userId: Id, topType: TopType, topId: Id, key: BadgeKey, entry: BadgeEntry, isSeen = false) => {
     const { id, createdAt, parentId, originatorUserId: by } = entry
     const same = [topType, topId, key, id, by].join(' ')
     const news = all.get(same) ?? { topType, topId, key, id, parentId, by, at: createdAt, to: [], seenBy: [] }

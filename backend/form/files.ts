@@ -7,7 +7,6 @@ import { isFormInUse } from '../frame/switches'
 import type { Tenant } from '../frame/tenant'
 import { freeRoom } from '../frame/unsent'
 import {
-  allForms,
   asShown,
   formsOf,
   isPublicTemplate,
@@ -95,7 +94,7 @@ function hidesPeople(tenant: Tenant, holderId: Id) {
 }
 
 export function filePlaceOf(tenant: Tenant, { id, title, type }: StoredTemplate): DocumentPlace {
-  const { templates, holders } = formsOf(tenant)
+  const { templates, forms, holders } = formsOf(tenant)
   const isShownTo = (user: User, { galleryId }: StoredFile) =>
     templatesWith(tenant, galleryId).some((template) => user.admin || seesTemplate(tenant, user, template))
   const isPartOfSomething = (user: User, file: StoredFile) =>
@@ -124,7 +123,7 @@ export function filePlaceOf(tenant: Tenant, { id, title, type }: StoredTemplate)
     mayAdd(user) {
       const template = templates.get(id)
       if (!template || user.admin || seesTemplate(tenant, user, template)) return template !== undefined
-      return allForms(tenant).some((form) => form.templateId === id && isWith(tenant, user, form))
+      return [...forms.values()].some((form) => form.templateId === id && isWith(tenant, user, form))
     },
     isPublic: (file) => templatesWith(tenant, file.galleryId).some((template) => isPublicTemplate(tenant, template)),
     get publicUploads() {

@@ -7,16 +7,7 @@ import { isIn } from '../frame/rights'
 import { now, type Tenant } from '../frame/tenant'
 import { listTops } from '../notification/badges'
 import { filePlaceOf } from './files'
-import {
-  allForms,
-  formsOf,
-  isWith,
-  maySee,
-  seesTemplate,
-  withoutPeople,
-  type StoredForm,
-  type StoredTemplate,
-} from './forms'
+import { formsOf, isWith, maySee, seesTemplate, withoutPeople, type StoredForm, type StoredTemplate } from './forms'
 
 /** Whether the user has to wait before the next form; sent ones count, drafts and previews don't. */
 function mustWait(tenant: Tenant, user: User, { id, config }: StoredTemplate) {
@@ -39,13 +30,14 @@ export function mayStart(tenant: Tenant, user: User, template: StoredTemplate) {
 
 /** Whether somebody chooses who gets a form next, as the template has no list for that. */
 export function picksReceivers(tenant: Tenant, user: User) {
-  const starts = allTemplates(tenant).some(
+  const { templates, forms } = formsOf(tenant)
+  const starts = [...templates.values()].some(
     (template) =>
       template.flowType !== 'LEVEL_ZERO' && !template.recipients?.L1?.length && mayStart(tenant, user, template),
   )
   const passesOn = ({ flowType, flowState, recipients }: StoredForm) =>
     flowType === 'LEVEL_TWO' && flowState === 'L1' && !recipients?.L2?.length
-  return starts || allForms(tenant).some((form) => passesOn(form) && isWith(tenant, user, form))
+  return starts || [...forms.values()].some((form) => passesOn(form) && isWith(tenant, user, form))
 }
 
 /** The record as the user gets it; only administrators learn who is on its lists. */

@@ -1,4 +1,4 @@
-import type { Ms } from '@/shell/records'
+import type { Ms, ServerDate } from '@/shell/records'
 import { now } from './tenant'
 
 const MINUTE = 60_000
@@ -15,3 +15,12 @@ export function moment(text: string): Ms {
 }
 
 export const isoMoment = (text: string) => new Date(moment(text)).toISOString()
+
+/** A day so many days after the start; with a time such as "18:30" or for the whole day. */
+export function day(days: number, time?: string): ServerDate {
+  const date = new Date(now())
+  date.setDate(date.getDate() + days)
+  const [hour, minute] = time?.split(':').map(Number) ?? []
+  const day = { year: date.getFullYear(), month: date.getMonth(), day: date.getDate() }
+  return hour === undefined ? day : { ...day, hour, minute }
+}

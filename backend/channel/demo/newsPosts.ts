@@ -1,4 +1,5 @@
-import { demoDate, people, text, type DemoPost } from './posts'
+import { day } from '../../frame/moments'
+import { people, text, type DemoPost } from './posts'
 
 /** The latest posts of the news channel, newest first; `olderNews` goes on from there. */
 export const newsPosts = (): DemoPost[] => [
@@ -119,7 +120,7 @@ export const newsPosts = (): DemoPost[] => [
     },
     likes: `u1 u4 ${people(31)}`,
     comments: [['4 09:40', 'u1', 'Herzlich willkommen! Mein Büro steht euch immer offen.', people(8)]],
-    more: { accentuateEnabled: true, accentuateScheduledEnd: demoDate(3, 18) },
+    more: { accentuateEnabled: true, accentuateScheduledEnd: day(3, '18:00') },
   },
   {
     id: 'c1a22',
@@ -160,7 +161,7 @@ export const newsPosts = (): DemoPost[] => [
         'For three days the southern store takes urgent deliveries only. Everything else goes to shed 1 meanwhile.',
       ),
     },
-    more: { published: false, scheduledEnabled: true, publishedScheduledStart: demoDate(3, 8) },
+    more: { published: false, scheduledEnabled: true, publishedScheduledStart: day(3, '8:00') },
   },
   {
     id: 'c1a28',

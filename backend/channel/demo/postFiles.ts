@@ -1,6 +1,6 @@
 import type { Id } from '@/shell/records'
 import { textPage } from '../../document/demo/pdf'
-import type { Bytes } from '../../document/content'
+import { bytesIn } from '../../document/demo/groupFiles'
 import { addFile, type StoredFile } from '../../document/files'
 import type { OwnPicture } from '../../document/ownPictures'
 import { isoMoment } from '../../frame/moments'
@@ -27,8 +27,6 @@ const pictures = {
   'tug-morning': tugMorning,
 }
 export type PictureName = keyof typeof pictures
-
-const bytesIn = (dataUrl: string): Bytes => new Uint8Array(Buffer.from(dataUrl.split(',')[1]!, 'base64'))
 
 export const pictureOf = (name: PictureName): OwnPicture => ({
   mimeType: 'image/jpeg',

@@ -1,9 +1,9 @@
 import type { ArticleLanguage } from '@/channel/data/Channel'
-import type { Id, ServerDate } from '@/shell/records'
+import type { Id } from '@/shell/records'
 import { isoMoment } from '../../frame/moments'
 import { membersOf } from '../../frame/membership'
 import { LargeMap } from '../../frame/store/large'
-import { now, type Tenant } from '../../frame/tenant'
+import type { Tenant } from '../../frame/tenant'
 import { isWaiting } from '../../user/demo/users'
 import { channelsOf } from '../channels'
 import { setPostPicture } from '../postPictures'
@@ -47,12 +47,6 @@ export const people = (count: number) =>
     .map((n) => `u${n}`)
     .join(' ')
 const ids = (list = '') => list.split(' ').filter(Boolean)
-
-/** A time some days from now. */
-export function demoDate(days: number, hour: number): ServerDate {
-  const date = new Date(now() + days * 86_400_000)
-  return { year: date.getFullYear(), month: date.getMonth(), day: date.getDate(), hour, minute: 0 }
-}
 
 export function addPosts(tenant: Tenant, channelId: Id, posts: DemoPost[]) {
   const channel = channelsOf(tenant).get(channelId)!

@@ -11,7 +11,7 @@ import quayFilm from './files/quay.mp4?url&inline'
 import safetyRules from './files/safety-rules.pdf?url&inline'
 import voice from './files/voice.m4a?url&inline'
 
-const bytesIn = (dataUrl: string): Bytes => new Uint8Array(Buffer.from(dataUrl.split(',')[1]!, 'base64'))
+export const bytesIn = (dataUrl: string): Bytes => new Uint8Array(Buffer.from(dataUrl.split(',')[1]!, 'base64'))
 
 const word = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'
 

@@ -4,11 +4,11 @@ import { textPage } from '../../document/demo/pdf'
 import { addFile } from '../../document/files'
 import { drawnPicture, setPicture } from '../../document/ownPictures'
 import type { DemoOptions } from '../../frame/demoOptions'
-import { isoMoment } from '../../frame/moments'
+import { day, isoMoment } from '../../frame/moments'
 import { LargeMap } from '../../frame/store/large'
 import { now, type Tenant } from '../../frame/tenant'
 import { addManyEvents } from './manyEvents'
-import { day, options, planEvent, type Plan } from './plan'
+import { options, planEvent, type Plan } from './plan'
 
 /** How many days it is to the first such weekday (1 is Monday) at least `days` ahead. */
 const until = (weekday: number, days: number) => days + ((weekday - new Date(now()).getDay() - days + 700) % 7)

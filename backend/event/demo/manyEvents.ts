@@ -1,10 +1,11 @@
+import { day } from '../../frame/moments'
 import { LargeMap } from '../../frame/store/large'
 import type { Tenant } from '../../frame/tenant'
 import { newGroup } from '../../group/demo/groups'
 import { addMoreUsers } from '../../user/demo/users'
 import { presentUsers } from '../../user/users'
 import { allEvents } from '../events'
-import { day, planEvent } from './plan'
+import { planEvent } from './plan'
 
 const MEMBERS = 100
 const DATES = 20

@@ -1,6 +1,6 @@
 import type { FlowState, FormAnswer } from '@/form/data/Form'
 import type { Id } from '@/shell/records'
-import { isoMoment } from '../../frame/moments'
+import { day, isoMoment } from '../../frame/moments'
 import { people } from '../../frame/people'
 import type { Tenant } from '../../frame/tenant'
 import { draftOf, formsOf, type StoredForm } from '../forms'
@@ -28,11 +28,6 @@ function formAfter(tenant: Tenant, id: Id, templateId: Id, by: Id, answers: Answ
       createdAt: isoMoment(when),
     })),
   }
-}
-
-const day = (inDays: number): FormAnswer => {
-  const date = new Date(Date.parse(isoMoment('0 12:00')) + inDays * 86_400_000)
-  return { year: date.getFullYear(), month: date.getMonth(), day: date.getDate() }
 }
 
 function addSingleForms(tenant: Tenant) {
