@@ -5,75 +5,56 @@ import { refuse, type CallEnv } from '../frame/call'
 import { webPage } from '../frame/webPage'
 
 type Section = [heading: string, text: string]
-interface Page {
-  title(organisation: string): string
-  sections: Section[]
-}
+type Page = [title: string, ...sections: Section[]]
 
 const pages: Record<string, Record<'de' | 'en', Page>> = {
   help: {
-    en: {
-      title: (organisation) => `Help for ${organisation}`,
-      sections: [
-        ['Write to somebody', 'Open the menu, choose a chat or group, and write into the field at the bottom.'],
-        ['Find what is new', 'The bell in the header lists everything that you have not seen yet.'],
-        ['Forgot your password?', 'Choose "Forgot Password?" where you log in. We send you a code for a new one.'],
-      ],
-    },
-    de: {
-      title: (organisation) => `Hilfe für ${organisation}`,
-      sections: [
-        ['Jemandem schreiben', 'Im Menü einen Chat oder eine Gruppe wählen und unten in das Feld schreiben.'],
-        ['Neues finden', 'Die Glocke in der Kopfzeile zeigt alles, was noch ungelesen ist.'],
-        ['Passwort vergessen?', 'Bei der Anmeldung „Passwort vergessen?“ wählen. Dann kommt ein Code für ein neues.'],
-      ],
-    },
+    en: [
+      'Help for {organisation}',
+      ['Write to somebody', 'Open the menu, choose a chat or group, and write into the field at the bottom.'],
+      ['Find what is new', 'The bell in the header lists everything that you have not seen yet.'],
+      ['Forgot your password?', 'Choose "Forgot Password?" where you log in. We send you a code for a new one.'],
+    ],
+    de: [
+      'Hilfe für {organisation}',
+      ['Jemandem schreiben', 'Im Menü einen Chat oder eine Gruppe wählen und unten in das Feld schreiben.'],
+      ['Neues finden', 'Die Glocke in der Kopfzeile zeigt alles, was noch ungelesen ist.'],
+      ['Passwort vergessen?', 'Bei der Anmeldung „Passwort vergessen?“ wählen. Dann kommt ein Code für ein neues.'],
+    ],
   },
   about: {
-    en: {
-      title: (organisation) => `The app of ${organisation}`,
-      sections: [
-        ['One place for everybody', 'News, chats, groups, dates and documents, on phones and in the browser.'],
-      ],
-    },
-    de: {
-      title: (organisation) => `Die App von ${organisation}`,
-      sections: [
-        ['Ein Ort für alle', 'Neuigkeiten, Chats, Gruppen, Termine und Dokumente, am Telefon und im Browser.'],
-      ],
-    },
+    en: [
+      'The app of {organisation}',
+      ['One place for everybody', 'News, chats, groups, dates and documents, on phones and in the browser.'],
+    ],
+    de: [
+      'Die App von {organisation}',
+      ['Ein Ort für alle', 'Neuigkeiten, Chats, Gruppen, Termine und Dokumente, am Telefon und im Browser.'],
+    ],
   },
   timetable: {
-    en: {
-      title: () => 'Shuttle bus',
-      sections: [
-        ['Station to gate 2', 'Every 20 minutes from 5:10 a.m. to 10:30 p.m.'],
-        ['Gate 2 to quay 4', 'Every 10 minutes, over the north ramp.'],
-      ],
-    },
-    de: {
-      title: () => 'Pendelbus',
-      sections: [
-        ['Bahnhof – Tor 2', 'Alle 20 Minuten von 5:10 bis 22:30 Uhr.'],
-        ['Tor 2 – Kai 4', 'Alle 10 Minuten, über die Nordrampe.'],
-      ],
-    },
+    en: [
+      'Shuttle bus',
+      ['Station to gate 2', 'Every 20 minutes from 5:10 a.m. to 10:30 p.m.'],
+      ['Gate 2 to quay 4', 'Every 10 minutes, over the north ramp.'],
+    ],
+    de: [
+      'Pendelbus',
+      ['Bahnhof – Tor 2', 'Alle 20 Minuten von 5:10 bis 22:30 Uhr.'],
+      ['Tor 2 – Kai 4', 'Alle 10 Minuten, über die Nordrampe.'],
+    ],
   },
   canteen: {
-    en: {
-      title: () => 'Today in the canteen',
-      sections: [
-        ['Lentil soup', 'With bread from the neighbourhood, 3.80 €'],
-        ['Vegetable curry', 'With rice, 5.20 €'],
-      ],
-    },
-    de: {
-      title: () => 'Heute in der Kantine',
-      sections: [
-        ['Linsensuppe', 'Mit Brot aus der Nachbarschaft, 3,80 €'],
-        ['Gemüsecurry', 'Mit Reis, 5,20 €'],
-      ],
-    },
+    en: [
+      'Today in the canteen',
+      ['Lentil soup', 'With bread from the neighbourhood, 3.80 €'],
+      ['Vegetable curry', 'With rice, 5.20 €'],
+    ],
+    de: [
+      'Heute in der Kantine',
+      ['Linsensuppe', 'Mit Brot aus der Nachbarschaft, 3,80 €'],
+      ['Gemüsecurry', 'Mit Reis, 5,20 €'],
+    ],
   },
 }
 
@@ -106,12 +87,13 @@ infoPages.get('/:tenantKey/:page', (call) => {
     return call.body(textPage(guides[page]!), 200, { 'Content-Type': 'application/pdf' })
   if (!tenant || !Object.hasOwn(pages, page)) refuse(404, 'no such page')
   const language = /^de/i.test(call.req.header('Accept-Language') ?? '') ? 'de' : 'en'
-  const { title, sections } = pages[page]![language]
+  const [title, ...sections] = pages[page]![language]
   const content = sections.map(
     ([heading, text]) => html`
       <h2>${heading}</h2>
       <p>${text}</p>
     `,
   )
-  return webPage(call, title(tenant.properties.title ?? tenantKey), content, language)
+  const heading = title.replace('{organisation}', () => tenant.properties.title ?? tenantKey)
+  return webPage(call, heading, content, language)
 })

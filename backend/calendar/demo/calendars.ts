@@ -1,15 +1,12 @@
 import type { Calendar, CalendarEntry } from '@/calendar/data/Calendar'
 import type { Iso } from '@/shell/records'
+import { isoMoment } from '../../frame/moments'
 import { both, people } from '../../frame/people'
-import { now, type Tenant } from '../../frame/tenant'
+import type { Tenant } from '../../frame/tenant'
 import { calendarsOf } from '../calendarService'
 
 /** So many days after the start of the demo, at a time such as "08:30" or at midnight. */
-function at(days: number, time = '0:00'): Iso {
-  const date = new Date(now())
-  const [hours, minutes] = time.split(':').map(Number)
-  return new Date(date.getFullYear(), date.getMonth(), date.getDate() + days, hours, minutes).toISOString()
-}
+const at = (days: number, time = '0:00'): Iso => isoMoment(`${-days} ${time}`)
 
 type Texts = Omit<CalendarEntry, 'entryId' | 'typeId' | 'isAllDay' | 'start' | 'end'>
 
