@@ -1,12 +1,11 @@
 import { Hono } from 'hono'
 import type { Channel } from '@/channel/data/Channel'
-import { removePlace } from '../document/documents'
 import { dropFile } from '../document/files'
 import { bodyOf, refuse, signedIn, signedInAdmin, textOf, type CallEnv } from '../frame/call'
 import { edit, noteEdit, orderCall } from '../frame/edits'
 import { membersOf } from '../frame/membership'
 import { createdByClients } from '../frame/sentBefore'
-import { newId, touch, type Tenant } from '../frame/tenant'
+import { newId, touch } from '../frame/tenant'
 import { forgetTop } from '../notification/badges'
 import {
   allChannels,
@@ -17,7 +16,7 @@ import {
   ownChannelOfCall,
   setFavorite,
 } from './channels'
-import { addChannelFiles, filesOf } from './files'
+import { filesOf } from './files'
 import { latestOf } from './latest'
 import { postsOf, postsOfChannel } from './posts'
 import { renumber } from './publishing'
@@ -25,11 +24,6 @@ import { writeChannel } from './writing'
 
 export const channelCalls = new Hono<CallEnv>()
 const created = createdByClients('channels')
-
-export function addChannel(tenant: Tenant, channel: Channel) {
-  channelsOf(tenant).set(channel.id, channel)
-  addChannelFiles(tenant, channel)
-}
 
 channelCalls.get('/user', (call) => {
   const { tenant, me } = signedIn(call)
@@ -59,7 +53,7 @@ channelCalls.post('/', async (call) => {
   const channel = sentBefore ?? ({ id: newId('c'), position: channelsOf(tenant).size + 1, favorite: false } as Channel)
   writeChannel(tenant, me, channel, body)
   noteEdit(channel)
-  if (!sentBefore) addChannel(tenant, channel)
+  channelsOf(tenant).set(channel.id, channel)
   created.note(tenant, me, body.cmId, channel.id, channel)
   return call.json(channelFor(tenant, me, channel))
 })
@@ -88,7 +82,6 @@ channelCalls.delete('/:channelId', (call) => {
     postsOf(tenant).delete(post.id)
   }
   channelsOf(tenant).delete(channel.id)
-  removePlace(tenant, 'channel', channel.id)
   forgetTop(tenant, 'channel', channel.id)
   return call.body(null, 204)
 })

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { documentsOf, metadataOf, waitsFor } from '../document/documents'
+import { addPlaces, documentsOf, metadataOf, waitsFor } from '../document/documents'
 import type { StoredFile } from '../document/files'
 import { addRights } from '../frame/rights'
 import type { LargeMap } from '../frame/store/large'
@@ -8,7 +8,7 @@ import { signedIn, type Call, type CallEnv } from '../frame/call'
 import { channelCalls } from './channelCalls'
 import { channelsOf } from './channels'
 import { commentCalls } from './commentCalls'
-import { addChannelFiles } from './files'
+import { placeOf } from './files'
 import { listChannels } from './news'
 import { postCalls } from './postCalls'
 import { commentsFrom, postsOf, type Post, type StoredComment } from './posts'
@@ -50,7 +50,7 @@ function takeComments(post: Post) {
 export function startChannels(tenant: Tenant) {
   postsOf(tenant).forEach(takeComments)
   addRights(tenant, ['CO', 'CA', 'CV'], channelsOf(tenant))
-  for (const channel of channelsOf(tenant).values()) addChannelFiles(tenant, channel)
+  addPlaces(tenant, 'channel', (id) => placeOf(tenant, id))
   listChannels(tenant)
   keepSchedules(tenant)
 }

@@ -1,11 +1,11 @@
 import type { Channel } from '@/channel/data/Channel'
 import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { addPlace, mayRead } from '../document/documents'
+import { mayRead, type DocumentPlace } from '../document/documents'
 import { dropFile, fileOf, type StoredFile } from '../document/files'
 import { isMember } from '../frame/membership'
-import type { Tenant } from '../frame/tenant'
-import { isAuthor } from './channels'
+import { ownParts, type Tenant } from '../frame/tenant'
+import { channelsOf, isAuthor } from './channels'
 import { isPublicPost, maySee, postsOfChannel, type Post } from './posts'
 
 /** Documents and embedded pictures of the text itself. */
@@ -29,31 +29,34 @@ function holdersIn(tenant: Tenant, channelId: Id) {
   return holders
 }
 
+const knownHolders = ownParts(() => new Map<Id, ReturnType<typeof holdersIn>>())
+/** Lists ask this of thousands of files in one go, in which no post changes. */
+function holdersOf(tenant: Tenant, channelId: Id, { galleryId }: StoredFile) {
+  const known = knownHolders(tenant)
+  if (!known.size) queueMicrotask(() => known.clear())
+  if (!known.has(channelId)) known.set(channelId, holdersIn(tenant, channelId))
+  return known.get(channelId)!.get(galleryId) ?? []
+}
+
 /** Files are seen by those who see a post that has them; before that, by the uploader alone. */
-export function addChannelFiles(tenant: Tenant, channel: Channel) {
-  let holders: Map<Id, Post[]> | undefined
-  /** Lists ask this of thousands of files in one go, in which no post changes. */
-  function holdersOf({ galleryId }: StoredFile) {
-    if (!holders) queueMicrotask(() => (holders = undefined))
-    holders ??= holdersIn(tenant, channel.id)
-    return holders.get(galleryId) ?? []
-  }
-  const isPosted = (user: User, file: StoredFile) => holdersOf(file).some((post) => maySee(tenant, channel, user, post))
-  addPlace(tenant, 'channel', channel.id, {
-    get name() {
-      return channel.names
-    },
+export function placeOf(tenant: Tenant, channelId: Id): DocumentPlace | undefined {
+  const channel = channelsOf(tenant).get(channelId)
+  if (!channel) return undefined
+  const postsWith = (file: StoredFile) => holdersOf(tenant, channelId, file)
+  const isPosted = (user: User, file: StoredFile) => postsWith(file).some((post) => maySee(tenant, channel, user, post))
+  return {
+    name: channel.names,
     mayRead: (user, file) => isMember(tenant, channel, user) && (file.uploadBy === user.id || isPosted(user, file)),
     isListed: isPosted,
     mayAdd: (user) => isMember(tenant, channel, user), // readers add files to their comments
     seesReaders: (user) => user.admin || isAuthor(tenant, channel, user),
-    isPublic: (file) => holdersOf(file).some((post) => isPublicPost(post) && ownFiles(post).includes(file.galleryId)),
+    isPublic: (file) => postsWith(file).some((post) => isPublicPost(post) && ownFiles(post).includes(file.galleryId)),
     partOf(file, user) {
       const isSeen = (post: Post) => (user ? maySee(tenant, channel, user, post) : isPublicPost(post))
-      const post = holdersOf(file).find(isSeen)
+      const post = postsWith(file).find(isSeen)
       return post && { secondLevelKey: post.id, secondLevelName: headingsOf(post) }
     },
-  })
+  }
 }
 
 /** Of the files that a client names for a text, those of this channel that the writer sees. */

@@ -5,7 +5,7 @@ import type {
 } from '@/dispatch/data/Dispatch'
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { addPlace, removePlace, type DocumentPlace } from '../document/documents'
+import { addPlaces, type DocumentPlace } from '../document/documents'
 import { dropFile, fileOf } from '../document/files'
 import { NEVER, noteEdit } from '../frame/edits'
 import { addWins, isIn, isNamed } from '../frame/rights'
@@ -65,28 +65,23 @@ export function entryRecord(tenant: Tenant, me: User, entry: StoredEntry): Docum
 }
 
 /** A file is for the senders, and once it was delivered for the one person whom its entry names. */
-function placeOf(tenant: Tenant, { id, title }: StoredDefinition): DocumentPlace {
+function placeOf(tenant: Tenant, id: Id): DocumentPlace | undefined {
+  const definition = dispatchOf(tenant).definitions.get(id)
+  if (!definition || !isInUse(tenant)) return undefined
   const batchOf = (batchId: Id | undefined) => dispatchOf(tenant).batches.get(batchId ?? '')
   const isFor: DocumentPlace['mayRead'] = (user, { owner }) => {
     const entry = batchOf(owner?.secondLevelKey)?.entries.get(owner?.thirdLevelKey ?? '')
     return entry?.state === 'DELIVERED' && entry.userId === user.id
   }
   return {
-    name: title,
-    isInUse: () => isInUse(tenant),
+    name: definition.title,
     mayRead: (user, file) => isFor(user, file) || maySend(tenant, user, id),
     isListed: isFor,
-    mayAdd: (user) => maySend(tenant, user, id),
     partOf: ({ owner }) => ({
       secondLevelKey: owner?.secondLevelKey,
       secondLevelName: batchOf(owner?.secondLevelKey)?.title,
     }),
   }
-}
-
-export function storeDefinition(tenant: Tenant, definition: StoredDefinition) {
-  dispatchOf(tenant).definitions.set(definition.id, definition)
-  addPlace(tenant, 'dispatch', definition.id, placeOf(tenant, definition))
 }
 
 const hasReceived = (tenant: Tenant, user: User, definitionId: Id) =>
@@ -98,7 +93,6 @@ const hasReceived = (tenant: Tenant, user: User, definitionId: Id) =>
 
 const isInUse = ({ properties }: Tenant) => Boolean(properties.documentDispatchEnabled)
 
-/** Documents of an earlier run have their places again. */
 export function startDispatch(tenant: Tenant) {
   listTops(tenant, 'dispatch', undefined, () => isInUse(tenant))
   addWins(tenant, (me, other) =>
@@ -116,7 +110,7 @@ export function startDispatch(tenant: Tenant) {
       noteEdit(record)
     }
   })
-  for (const definition of dispatchOf(tenant).definitions.values()) storeDefinition(tenant, definition)
+  addPlaces(tenant, 'dispatch', (id) => placeOf(tenant, id))
 }
 
 /** Deletes a file of a batch. Its person loses the document as well. */
@@ -136,5 +130,4 @@ export function dropDefinition(tenant: Tenant, definitionId: Id) {
   const { definitions, batches } = dispatchOf(tenant)
   for (const batch of batches.values()) if (batch.dispatchDefinitionId === definitionId) dropBatch(tenant, batch)
   definitions.delete(definitionId)
-  removePlace(tenant, 'dispatch', definitionId)
 }

@@ -29,7 +29,6 @@ import {
   dropEntry,
   entryRecord,
   maySend,
-  storeDefinition,
   type Batch,
   type StoredDefinition,
 } from './dispatch'
@@ -90,7 +89,7 @@ calls.post('/definition', async (call) => {
     return call.json(definitionFor(tenant, me, sentBefore))
   const { id, position } = sentBefore ?? { id: newId('dd'), position: definitions.size + 1 }
   const definition: StoredDefinition = { ...settingsIn(tenant, sent), id, position }
-  storeDefinition(tenant, definition)
+  definitions.set(id, definition)
   created.note(tenant, me, sent.cmId, id, definition)
   return call.json(definitionFor(tenant, me, definition))
 })
@@ -104,7 +103,7 @@ calls.put('/definition/:definitionId', async (call) => {
   const { tenant, me } = signedInAdmin(call)
   const sent = await bodyOf(call)
   const definition = definitionOfCall(call)
-  edit(definition, sent, () => storeDefinition(tenant, Object.assign(definition, settingsIn(tenant, sent))))
+  edit(definition, sent, () => Object.assign(definition, settingsIn(tenant, sent)))
   return call.json(definitionFor(tenant, me, definition))
 })
 

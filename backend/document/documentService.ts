@@ -232,7 +232,7 @@ documentService.post('/group/:groupId/event/user/:userId/multipart', (call) => {
 function openPlace(call: Call, kind: PlaceKind, id: Id) {
   const [tenant, me] = [call.get('tenant'), call.get('me')]
   const place = findPlace(tenant, kind, id) ?? refuse(404, 'no such place')
-  const isOpen = call.req.path.endsWith('/public') ? place.publicUploads : me && place.mayAdd(me)
+  const isOpen = call.req.path.endsWith('/public') ? place.publicUploads : me && place.mayAdd?.(me)
   return isOpen ? place : refuse(400, 'you may not add documents here')
 }
 

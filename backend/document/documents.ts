@@ -15,10 +15,8 @@ export type PlaceKind = 'channel' | 'template' | 'dispatch'
 /** What a channel, form template or kind of personal documents says about its documents. */
 export interface DocumentPlace {
   name: Multilingual
-  /** The organisation can have switched its kind off. */
-  isInUse?(): boolean
   mayRead(user: User, file: StoredFile): boolean
-  mayAdd(user: User): boolean
+  mayAdd?(user: User): boolean
   /** Whether it stands among the user's documents; all that they may read do when absent. */
   isListed?(user: User, file: StoredFile): boolean
   /** Visitors who haven't signed in see the file. */
@@ -38,15 +36,11 @@ export interface DocumentPlace {
   formType?: 'campaign' | 'survey'
 }
 
-const placesOf = ownParts(() => new Map<string, DocumentPlace>())
-/** To be called by whoever keeps the channels, templates …, when one appears. */
-export const addPlace = (tenant: Tenant, kind: PlaceKind, id: Id, place: DocumentPlace) =>
-  void placesOf(tenant).set(`${kind} ${id}`, place)
-export const removePlace = (tenant: Tenant, kind: PlaceKind, id: Id) => void placesOf(tenant).delete(`${kind} ${id}`)
-export function findPlace(tenant: Tenant, kind: PlaceKind, id: Id) {
-  const place = placesOf(tenant).get(`${kind} ${id}`)
-  return (place?.isInUse?.() ?? true) ? place : undefined
-}
+const findersOf = ownParts(() => new Map<PlaceKind, (id: Id) => DocumentPlace | undefined>())
+/** To be called by whoever keeps the channels, templates …; `find` gives none for what is gone, or not in use. */
+export const addPlaces = (tenant: Tenant, kind: PlaceKind, find: (id: Id) => DocumentPlace | undefined) =>
+  void findersOf(tenant).set(kind, find)
+export const findPlace = (tenant: Tenant, kind: PlaceKind, id: Id) => findersOf(tenant).get(kind)?.(id)
 
 export const kindOf = ({ type }: Pick<FileOwner, 'type'>): PlaceKind | 'group' => {
   if (type === 'event') return 'group'

@@ -7,6 +7,7 @@ import { isFormInUse } from '../frame/switches'
 import type { Tenant } from '../frame/tenant'
 import { freeRoom } from '../frame/unsent'
 import {
+  allForms,
   asShown,
   formsOf,
   isPublicTemplate,
@@ -93,26 +94,28 @@ function hidesPeople(tenant: Tenant, holderId: Id) {
   return form !== undefined && Object.values(form.anonymous).some(Boolean)
 }
 
-export function filePlaceOf(tenant: Tenant, { id, title, type }: StoredTemplate): DocumentPlace {
-  const { templates, forms, holders } = formsOf(tenant)
+/** The documents of a template. Those of a deleted one can be in duplicates of it. */
+export function placeOf(tenant: Tenant, id: Id): DocumentPlace | undefined {
+  const { templates, holders } = formsOf(tenant)
+  const template = templates.get(id)
+  if (template && !isFormInUse(tenant, template)) return undefined
   const isShownTo = (user: User, { galleryId }: StoredFile) =>
-    templatesWith(tenant, galleryId).some((template) => user.admin || seesTemplate(tenant, user, template))
+    templatesWith(tenant, galleryId).some((each) => user.admin || seesTemplate(tenant, user, each))
   const isPartOfSomething = (user: User, file: StoredFile) =>
     isShownTo(user, file) || holderFor(tenant, user, file.galleryId) !== undefined
   return {
-    name: title,
-    formType: type === 'form' ? undefined : type,
-    isInUse: () => isFormInUse(tenant, { type }),
+    name: template?.title ?? {},
+    formType: template?.type === 'form' ? undefined : template?.type,
     mayRead(user, file) {
       if (isPartOfSomething(user, file)) return true
-      if (file.uploadBy === user.id) return templates.has(id)
+      if (file.uploadBy === user.id) return template !== undefined
       // A picture for the text of a template; what was uploaded for a form is its author's until the form is sent.
       return user.admin && !file.owner?.secondLevelKey
     },
     // What was sent with a template that was withdrawn is out of sight with it.
     isListed: (user, file) =>
       isPartOfSomething(user, file) &&
-      (templates.get(id)?.published || isShownTo(user, file) || isInTask(tenant, user, file.galleryId)),
+      (template?.published || isShownTo(user, file) || isInTask(tenant, user, file.galleryId)),
     partOf(file, user) {
       const holder = user && !isShownTo(user, file) && holderFor(tenant, user, file.galleryId)
       return holder ? { secondLevelKey: holder } : undefined
@@ -121,14 +124,10 @@ export function filePlaceOf(tenant: Tenant, { id, title, type }: StoredTemplate)
       file.uploadBy !== user.id &&
       [...(holders.get(file.galleryId) ?? [])].some((holder) => hidesPeople(tenant, holder)),
     mayAdd(user) {
-      const template = templates.get(id)
       if (!template || user.admin || seesTemplate(tenant, user, template)) return template !== undefined
-      return [...forms.values()].some((form) => form.templateId === id && isWith(tenant, user, form))
+      return allForms(tenant).some((form) => form.templateId === id && isWith(tenant, user, form))
     },
-    isPublic: (file) => templatesWith(tenant, file.galleryId).some((template) => isPublicTemplate(tenant, template)),
-    get publicUploads() {
-      const template = templates.get(id)
-      return template !== undefined && isPublicTemplate(tenant, template)
-    },
+    isPublic: (file) => templatesWith(tenant, file.galleryId).some((each) => isPublicTemplate(tenant, each)),
+    publicUploads: template !== undefined && isPublicTemplate(tenant, template),
   }
 }

@@ -1,4 +1,5 @@
 import { Hono } from 'hono'
+import { addPlaces } from '../document/documents'
 import { refuse, type CallEnv } from '../frame/call'
 import { everyMinute } from '../frame/duties'
 import { addWins, isIn, isNamed } from '../frame/rights'
@@ -6,10 +7,11 @@ import { isFormInUse } from '../frame/switches'
 import type { Tenant } from '../frame/tenant'
 import { addPickers } from '../user/findable'
 import { keepReceivers } from './flow'
+import { placeOf } from './files'
 import { formCalls } from './formCalls'
 import { dropForgottenForms, formsOf } from './forms'
 import { templateCalls } from './templateCalls'
-import { allTemplates, listTemplates, picksReceivers, storeTemplate } from './templates'
+import { allTemplates, listTemplates, picksReceivers } from './templates'
 
 /** Templates, and the forms, campaigns and surveys that are made from them. */
 export const formService = new Hono<CallEnv>()
@@ -25,7 +27,7 @@ formService.use(async (call, next) => {
 formService.route('/template', templateCalls).route('/form', formCalls)
 
 export function startForms(tenant: Tenant) {
-  for (const template of allTemplates(tenant)) storeTemplate(tenant, template)
+  addPlaces(tenant, 'template', (id) => placeOf(tenant, id))
   listTemplates(tenant)
   keepReceivers(tenant)
   everyMinute(tenant, () => dropForgottenForms(tenant))

@@ -8,7 +8,7 @@ import { forgetTop } from '../notification/badges'
 import { formsOf, isPublicTemplate, seesTemplate, type StoredTemplate } from './forms'
 import { passOn } from './flow'
 import { templateOf } from './reading'
-import { allTemplates, dropTemplate, storeTemplate, templateFor, templatesOf } from './templates'
+import { allTemplates, dropTemplate, templateFor, templatesOf } from './templates'
 
 export const templateCalls = new Hono<CallEnv>()
 const created = createdByClients('templates')
@@ -32,7 +32,7 @@ templateCalls.get('/admin', (call) => {
 
 const store = (call: Call, template: StoredTemplate) => {
   const { tenant, me } = signedInAdmin(call)
-  storeTemplate(tenant, template)
+  formsOf(tenant).templates.set(template.id, template)
   return call.json(templateFor(tenant, me, template))
 }
 

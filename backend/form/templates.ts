@@ -1,12 +1,10 @@
 import type { FormTemplate } from '@/form/data/Form'
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { addPlace } from '../document/documents'
 import { NEVER } from '../frame/edits'
 import { isIn } from '../frame/rights'
 import { now, type Tenant } from '../frame/tenant'
 import { listTops } from '../notification/badges'
-import { filePlaceOf } from './files'
 import { formsOf, isWith, maySee, seesTemplate, withoutPeople, type StoredForm, type StoredTemplate } from './forms'
 
 /** Whether the user has to wait before the next form; sent ones count, drafts and previews don't. */
@@ -81,12 +79,6 @@ export const listTemplates = (tenant: Tenant) =>
       return !form || maySee(tenant, user, form)
     },
   )
-
-/** Stores a template. Its documents have their place from then on. */
-export function storeTemplate(tenant: Tenant, template: StoredTemplate) {
-  formsOf(tenant).templates.set(template.id, template)
-  addPlace(tenant, 'template', template.id, filePlaceOf(tenant, template))
-}
 
 /** Deletes a template with its forms. */
 export function dropTemplate(tenant: Tenant, templateId: Id) {

@@ -4,8 +4,7 @@ import type { DemoOptions } from '../../frame/demoOptions'
 import { isoMoment } from '../../frame/moments'
 import { people } from '../../frame/people'
 import type { Tenant } from '../../frame/tenant'
-import { addChannel } from '../channelCalls'
-import { setFavorite } from '../channels'
+import { channelsOf, setFavorite } from '../channels'
 import { olderNews } from './olderNews'
 import { otherPosts } from './otherPosts'
 import { addPostFiles } from './postFiles'
@@ -71,7 +70,7 @@ const channels = (): Channel[] => [
 ]
 
 export function addChannels(tenant: Tenant, { posts = 0 }: DemoOptions) {
-  for (const each of channels()) addChannel(tenant, each)
+  for (const each of channels()) channelsOf(tenant).set(each.id, each)
   setFavorite(tenant, 'u4', 'c1', true)
   addPostFiles(tenant)
   for (const [channelId, own] of Object.entries({ c1: [...newsPosts(), ...olderNews()], ...otherPosts() }))
@@ -82,7 +81,7 @@ export function addChannels(tenant: Tenant, { posts = 0 }: DemoOptions) {
 /** The one channel of the second organisation. */
 export function addHafenwerkChannel(tenant: Tenant) {
   const names = { de: 'Werkstattblatt', en: 'Workshop news' }
-  addChannel(tenant, channel(1, names, {}, { options: { color: '0' }, readerRestriction: people('u4') }))
+  channelsOf(tenant).set('c1', channel(1, names, {}, { options: { color: '0' }, readerRestriction: people('u4') }))
   const texts = { de: text('Neue Drehbank', 'Sie steht seit heute in Halle 3. Einweisung bei Mara.') }
   addPosts(tenant, 'c1', [{ id: 'c1a1', when: '2 10:00', by: 'u1', texts }])
 }

@@ -6,7 +6,7 @@ import { both } from '../../frame/people'
 import { LargeMap } from '../../frame/store/large'
 import type { Tenant } from '../../frame/tenant'
 import { assign } from '../delivery'
-import { dispatchOf, storeDefinition, type Batch, type StoredDefinition } from '../dispatch'
+import { dispatchOf, type Batch, type StoredDefinition } from '../dispatch'
 
 const common = {
   important: false,
@@ -68,7 +68,7 @@ function batches(): [Id, Multilingual, Row[]][] {
 }
 
 export function addDispatch(tenant: Tenant) {
-  for (const definition of definitions) storeDefinition(tenant, definition)
+  for (const definition of definitions) dispatchOf(tenant).definitions.set(definition.id, definition)
   const { ownerRestriction: _senders, position: _position, ...settings } = definitions[0]!
   for (const [id, title, rows] of batches()) {
     const batch: Batch = {

@@ -4,7 +4,6 @@ import { day, isoMoment } from '../../frame/moments'
 import { people } from '../../frame/people'
 import type { Tenant } from '../../frame/tenant'
 import { draftOf, formsOf, type StoredForm } from '../forms'
-import { storeTemplate } from '../templates'
 import { templates } from './templates'
 
 type Answers = Record<Id, FormAnswer>
@@ -99,7 +98,7 @@ function addSending(tenant: Tenant, templateId: Id, when: string, answers: Answe
 
 /** All templates, what waits for u4, and what has become of earlier forms. */
 export function addForms(tenant: Tenant) {
-  for (const template of templates()) storeTemplate(tenant, template)
+  for (const template of templates()) formsOf(tenant).templates.set(template.id, template)
   addSingleForms(tenant)
   addSending(tenant, 't6', '5 08:00', [{ t6yes: { values: ['t6yes1'] } }])
   addSending(tenant, 't7', '4 09:30', [
