@@ -179,6 +179,28 @@ test('reminders that fell due while nothing ran are sent', async () => {
   expect(await reminders()).toEqual(['gd1', 'e2'])
 })
 
+test('a picture of a deleted template is still in the duplicate of it', async () => {
+  const first = await start()
+  const [mara, tom] = [await first.signIn('mara'), await first.signIn('tom')]
+  const upload = new FormData()
+  upload.set('file', new File(['x'], 'Plan.jpg'))
+  const { documentMetadata } = await (
+    await fetch(`${first.origin}/service/document/v1/template/t4/user/u1/multipart`, {
+      method: 'POST',
+      body: upload,
+      headers: { 'X-TENANT-KEY': 'tellimora', 'X-AUTH-TOKEN': mara },
+    })
+  ).json()
+  const { galleryId } = documentMetadata
+  for (const id of ['t1', 't4'])
+    formsOf(first.tenant()).templates.get(id)!.languagesDocumentEmbeddedGalleryIds = { de: [galleryId] }
+  await first.ask('/service/flow/v1/template/t4', { method: 'DELETE', token: mara })
+  const picture = (server: Server) =>
+    server.ask(`/service/document/v1/template/t4/gallery/${galleryId}`, { token: tom })
+  expect((await picture(first)).status).toBe(200)
+  expect((await picture(await startAfterKill('second'))).status).toBe(200)
+})
+
 const linksOf = (server: Server) => [...(server.tenant().own.links as Map<string, QuickLink>).values()]
 const addLink = (server: Server, token: string, name: string) => {
   const body = { names: { en: name }, urls: { en: 'https://demo.example' } }
