@@ -16,6 +16,7 @@ import { onDeletedUserGroup } from '../user/userGroups'
 import { canSignIn, onChangedAccount } from '../user/users'
 import { endInvitations } from './invitations'
 
+/** The roles of a group as `change` leaves the people of each. */
 export const eachRole = (roles: Roles, change: (people: Restriction) => Restriction): Roles => ({
   readerRestriction: change(roles.readerRestriction),
   authorRestriction: change(roles.authorRestriction),
