@@ -98,7 +98,7 @@ function saveRoute(
 ) {
   eventService.put(path, async (call) => {
     const body = await bodyOf(call)
-    const { tenant, me, group, event, answer: answerWithEvent } = ownEventOfCall(call)
+    const { tenant, me, group, event, answer } = ownEventOfCall(call)
     if (event.state !== state) refuse(409, 'the poll is closed')
     if (event.canceled) refuse(400, 'the event is canceled')
     const ids = textsOf(body.documentGalleryIds)
@@ -112,7 +112,7 @@ function saveRoute(
     touchEvent(tenant, event)
     const kind = state === 'VOTE' ? 'EVENT_UPDATED_VOTE' : 'EVENT_UPDATED_FINALIZED'
     if (event.published) announceChange(tenant, event, me, kind, textOf(body.message))
-    return answerWithEvent()
+    return answer()
   })
 }
 saveRoute('/:eventId/group/:groupId', 'VOTE', choicesFrom)
@@ -122,8 +122,8 @@ saveRoute('/:eventId/group/:groupId/finalization/selection', 'FINALIZED', ({ sel
 
 eventService.put('/:eventId/group/:groupId/publication', async (call) => {
   const { message } = await bodyOf(call)
-  const { tenant, me, event, answer: answerWithEvent } = ownEventOfCall(call)
-  if (event.published) return answerWithEvent() // the first answer was lost on the way
+  const { tenant, me, event, answer } = ownEventOfCall(call)
+  if (event.published) return answer() // the first answer was lost on the way
   event.published = true
   event.publishedAt = new Date(now()).toISOString()
   noteAct(tenant, me.id, event.state === 'VOTE' ? 'pollPublishedCount' : 'fixPublishedCount')
@@ -131,18 +131,18 @@ eventService.put('/:eventId/group/:groupId/publication', async (call) => {
   labelDocuments(tenant, event)
   touchEvent(tenant, event)
   announceChange(tenant, event, me, event.state === 'VOTE' ? 'EVENT_NEW' : 'EVENT_FINALIZED', textOf(message))
-  return answerWithEvent()
+  return answer()
 })
 
 eventService.put('/:eventId/group/:groupId/cancellation', async (call) => {
   const { message } = await bodyOf(call)
-  const { tenant, me, event, answer: answerWithEvent } = ownEventOfCall(call)
+  const { tenant, me, event, answer } = ownEventOfCall(call)
   if (!event.published) refuse(400, 'nobody knows of the event yet')
-  if (event.canceled) return answerWithEvent()
+  if (event.canceled) return answer()
   event.canceled = true
   touchEvent(tenant, event)
   announceChange(tenant, event, me, 'EVENT_CANCELED', textOf(message))
-  return answerWithEvent()
+  return answer()
 })
 
 eventService.put('/:eventId/group/:groupId/trash', async (call) => {
