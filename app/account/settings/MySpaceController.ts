@@ -31,32 +31,15 @@ export function useMySpaceController(closeModal: CloseModal) {
     return undefined
   })
 
-  function openUserProfileModal() {
-    if (!user.value) return
-    const dialog = ZvModalService.showUserProfile({ userId: user.value.user.id })
-    void openDialog(dialog, 'MySpaceController: Close userprofile modal with error')
-  }
-
-  function openEditProfileModal() {
-    if (!user.value) return
-    const dialog = ZvModalService.showEditProfile({ userWrapper: user.value })
-    void openDialog(dialog, 'MySpaceController: Close editprofile modal with error')
-  }
-
-  function openMySettingsModal() {
-    const dialog = ZvModalService.showMySettings()
-    void openDialog(dialog, 'MySpaceController: Close mysettings modal with error')
-  }
-
-  function openAppInstallationModal() {
-    const dialog = ZvModalService.showAppInstallation()
-    void openDialog(dialog, 'MySpaceController: Close app-installation modal with error')
-  }
-
-  function openInfoAndHelpModal() {
-    const dialog = ZvModalService.showInfoAndHelp()
-    void openDialog(dialog, 'MySpaceController: Close info-and-help modal with error')
-  }
+  const open = (dialog: Promise<unknown>, name: string) =>
+    openDialog(dialog, `MySpaceController: Close ${name} modal with error`)
+  const openUserProfileModal = () =>
+    user.value && open(ZvModalService.showUserProfile({ userId: user.value.user.id }), 'userprofile')
+  const openEditProfileModal = () =>
+    user.value && open(ZvModalService.showEditProfile({ userWrapper: user.value }), 'editprofile')
+  const openMySettingsModal = () => open(ZvModalService.showMySettings(), 'mysettings')
+  const openAppInstallationModal = () => open(ZvModalService.showAppInstallation(), 'app-installation')
+  const openInfoAndHelpModal = () => open(ZvModalService.showInfoAndHelp(), 'info-and-help')
 
   /** Who chooses to leave leaves no words behind, also none that were on their way. */
   function askToLose(losses: Losses) {
