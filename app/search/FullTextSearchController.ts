@@ -7,8 +7,8 @@ import { appEvents } from '@/shell/events'
 import { userServices } from '@/shell/subjects'
 import { groupParts, isInUse, isSwitchedOff } from '@/tenant/inUse'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { findPeople, nobody } from '@/user/search/findPeople'
 import { mayFindPeople } from '@/user/search/mayFindPeople'
-import { UserSearchService, type FoundUsers } from '@/user/search/UserSearchService'
 import { foundRecords, type FoundRecords } from './data/foundRecords'
 import { FullTextSearchService } from './data/FullTextSearchService'
 
@@ -37,8 +37,6 @@ function isEnabled(type: ContentType) {
   if (type === 'articles' || type === 'article-comments') return isInUse('channels')
   return type !== 'users' || mayFindPeople()
 }
-
-const nobody: FoundUsers = { allUsersFromServer: [], fullCount: 0, moreHitsAvailable: false }
 
 /** Hits in a chat that the user has hidden need it for its name, and to open: it isn't always held. */
 function loadGroupsOf({ messages, events }: FoundRecords) {
@@ -107,7 +105,7 @@ export function useFullTextSearchController(initialText = '') {
     isFindingPeople.value = mayFindPeople()
     await Promise.all([new Promise((resolve) => setTimeout(resolve, GATHERS)), userServices.started])
     if (isNewest())
-      await Promise.all([findContent(text, isNewest), isFindingPeople.value && findPeople(text, isNewest)])
+      await Promise.all([findContent(text, isNewest), isFindingPeople.value && searchPeople(text, isNewest)])
   }
 
   async function findContent(text: string, isNewest: () => boolean) {
@@ -127,16 +125,10 @@ export function useFullTextSearchController(initialText = '') {
     }
   }
 
-  /** Those whom the app knows from the user's own groups are found without the server as well. */
-  async function findPeople(text: string, isNewest: () => boolean) {
-    const answer = await UserSearchService.serverBasicSearch(text).catch((error: unknown) => {
-      reportFailure(error, 'FullTextSearchController: Error searching users')
-      return nobody
-    })
+  async function searchPeople(text: string, isNewest: () => boolean) {
+    const hits = await findPeople(text)
     if (!isNewest()) return
-    const held = UserSearchService.findUsersInOwnGroups(text)
-    const users = UserSearchService.mergeSearchResult(held, answer.allUsersFromServer)
-    people.value = { ...answer, allUsersFromServer: users }
+    people.value = hits
     isFindingPeople.value = false
     if (state.value === 'loaded') selectTab()
   }

@@ -4,11 +4,11 @@ import { closeSoftKeyboard } from '@/ui/keyboard/softKeyboard'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { UserSearchFilter, UserWrapper } from '../data/User'
 import { UserCacheService } from '../data/UserCacheService'
+import { nobody } from './findPeople'
 import { recordOf } from './matchUsers'
 import { filterOf, newSearchChoices } from './searchChoices'
 import { UserSearchService, type FoundUsers } from './UserSearchService'
 
-const nobody: FoundUsers = { allUsersFromServer: [], fullCount: 0, moreHitsAvailable: false }
 const only = (users: UserWrapper[]): FoundUsers => ({ ...nobody, allUsersFromServer: users, fullCount: users.length })
 
 interface Options {
