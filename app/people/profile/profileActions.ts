@@ -30,6 +30,7 @@ export interface ProfileSection {
 }
 
 type Profile = ReturnType<typeof useUserProfileController>
+type Change = Parameters<Profile['administer']>[0]
 
 /** What the signed-in user can do with the shown person, under its headings; empty ones are left out. */
 export function profileActions({ wrapper, rights, administer, ...profile }: Profile): ProfileSection[] {
@@ -38,16 +39,11 @@ export function profileActions({ wrapper, rights, administer, ...profile }: Prof
   const { admin, superior, enabled } = person.user
 
   /** An action that gives a role or takes it. */
-  const role = (
-    name: 'app_admin' | 'app_superior',
-    isHeld: boolean,
-    add: keyof Changes,
-    remove: keyof Changes,
-  ): ProfileAction => ({
+  const role = (name: 'app_admin' | 'app_superior', isHeld: boolean, change: Change): ProfileAction => ({
     icon: isHeld ? mdiShieldOffOutline : mdiShieldAccountOutline,
     text: t(`userprofile.button.${isHeld ? 'remove' : 'add'}_role_${name}`),
     isNegative: isHeld,
-    run: () => administer(UserCacheService[isHeld ? remove : add]),
+    run: () => administer(change),
   })
 
   const general: (ProfileAction | false)[] = [
@@ -61,9 +57,10 @@ export function profileActions({ wrapper, rights, administer, ...profile }: Prof
       run: ZvUtilsService.printModal,
     },
   ]
+  const { addRoleAppAdmin, removeRoleAppAdmin, addRoleAppSuperior, removeRoleAppSuperior } = UserCacheService
   const roles = [
-    may.mayChangeAdmin && role('app_admin', admin, 'addRoleAppAdmin', 'removeRoleAppAdmin'),
-    may.mayChangeSuperior && role('app_superior', superior, 'addRoleAppSuperior', 'removeRoleAppSuperior'),
+    may.mayChangeAdmin && role('app_admin', admin, admin ? removeRoleAppAdmin : addRoleAppAdmin),
+    may.mayChangeSuperior && role('app_superior', superior, superior ? removeRoleAppSuperior : addRoleAppSuperior),
   ]
   const lifecycle: (ProfileAction | false)[] = [
     may.mayLock && {
@@ -87,8 +84,3 @@ export function profileActions({ wrapper, rights, administer, ...profile }: Prof
     .map(({ title, actions }) => ({ title, actions: actions.filter((action) => action !== false) }))
     .filter(({ actions }) => actions.length)
 }
-
-type Changes = Pick<
-  typeof UserCacheService,
-  'addRoleAppAdmin' | 'removeRoleAppAdmin' | 'addRoleAppSuperior' | 'removeRoleAppSuperior'
->

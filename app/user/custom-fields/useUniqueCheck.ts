@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { newestOnly } from '@/shell/newestOnly'
 import { UserDataService } from '../data/UserDataService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
@@ -10,21 +11,19 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 export function useUniqueCheck(customFieldId: number, ownValue?: string) {
   const isChecking = ref(false)
   const isTaken = ref(false)
-  let newest = 0
 
   /** True when the value is free; nothing when a newer one has overtaken it. */
   async function check(value: string): Promise<boolean | undefined> {
-    const mine = ++newest
     isTaken.value = false
     isChecking.value = true
-    const isFree = await ask(value)
-    if (mine !== newest) return undefined
+    const isFree = await askNewest(value)
+    if (isFree === undefined) return undefined
     isChecking.value = false
     isTaken.value = !isFree
     return isFree
   }
 
-  async function ask(value: string) {
+  const askNewest = newestOnly(async (value: string) => {
     if (value.trim() === ownValue) return true
     try {
       await UserDataService.validateUniqueValueCustomField(customFieldId, value.trim())
@@ -34,7 +33,7 @@ export function useUniqueCheck(customFieldId: number, ownValue?: string) {
       reportFailure(error, 'EditCustomFieldController: Error validate unique value custom field')
     }
     return true
-  }
+  })
 
   return { isChecking, isTaken, check }
 }

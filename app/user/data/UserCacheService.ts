@@ -10,8 +10,8 @@ import { getUser } from './getUser'
 import { generateUserDisplayName } from './smallProfile'
 import { userAdministration } from './userAdministration'
 import { UserDataService } from './UserDataService'
-import { userDirectory } from './userDirectory'
-import { userGroups } from './userGroups'
+import { forgetDirectory, userDirectory } from './userDirectory'
+import { forgetUserGroups, userGroups } from './userGroups'
 import { userLoading } from './userLoading'
 import { userProfiles } from './userProfiles'
 import { userStore } from './userStore'
@@ -55,15 +55,15 @@ async function loadFirst() {
 async function clearCache() {
   currentUser.forget()
   userLoading.forget()
-  userGroups.forget()
-  userDirectory.forget()
+  forgetUserGroups()
+  forgetDirectory()
   userStore.clear()
   return UserService.signedIn() ? currentUser.getCurrentUser(true) : undefined
 }
 
 /** Addresses and some fields are for certain roles only: the same profiles say more now, or less. */
 function loadForRole() {
-  userDirectory.forget()
+  forgetDirectory()
   userStore.distrust()
   return userLoading.refreshAllUsers(true)
 }
@@ -119,23 +119,10 @@ export const UserCacheService = {
   getUserBase64Image,
   getCurrentUserBase64Image: () => getUserBase64Image(UserService.getUserId() ?? ''),
 
-  getAllCachedUsers: userDirectory.getAllCachedUsers,
-  getAllUsers: userDirectory.getAllUsers,
-  searchForUsers: userDirectory.searchForUsers,
-  searchAdvancedForUsers: userDirectory.searchAdvancedForUsers,
-  loadUserVisibility: userDirectory.loadUserVisibility,
-  loadReach: userDirectory.loadReach,
-  findUserByEmailAddress: userDirectory.findUserByEmailAddress,
-  findUserByMobilePhoneNumber: userDirectory.findUserByMobilePhoneNumber,
-
-  ...userProfiles,
   getUserCalendarFeed: UserDataService.getUserCalendarFeed,
   setUserCalendarFeed: UserDataService.setUserCalendarFeed,
+  ...userDirectory,
+  ...userProfiles,
   ...userAdministration,
-
-  loadUserGroups: userGroups.loadUserGroups,
-  loadUserGroupsForAdminRealm: userGroups.loadUserGroupsForAdminRealm,
-  createUserGroup: userGroups.createUserGroup,
-  updateUserGroup: userGroups.updateUserGroup,
-  deleteUserGroup: userGroups.deleteUserGroup,
+  ...userGroups,
 }

@@ -6,7 +6,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import type { Id } from '@/shell/records'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
-import type { User, UserGroup, UserProfile, UserSearchFilter } from './User'
+import type { CustomValues, User, UserGroup, UserProfile, UserSearchFilter } from './User'
 import type { UserImportAction, UserImportData, UserImportHeader, UserImportMetaData } from './UserImport'
 
 /** The user's personal calendar subscription. */
@@ -26,24 +26,9 @@ interface SearchAnswer {
   fullCount: number
 }
 
-const FILTERS: (keyof UserSearchFilter)[] = [
-  'state',
-  'invitationSent',
-  'enabled',
-  'role',
-  'alias',
-  'firstname',
-  'lastname',
-  'custom1',
-  'custom2',
-  'custom3',
-  'custom4',
-  'custom5',
-  'custom6',
-  'custom7',
-  'custom8',
-  'custom9',
-  'custom10',
+const FILTERS = [
+  ...(['state', 'invitationSent', 'enabled', 'role', 'alias', 'firstname', 'lastname'] as const),
+  ...Array.from({ length: 10 }, (_, index) => `custom${index + 1}` as keyof CustomValues),
 ]
 
 const url = (path: string) => BaseUrl.user + path

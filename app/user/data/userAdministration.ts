@@ -103,6 +103,15 @@ async function deleteUser(userId: Id) {
   return isDone
 }
 
+/** Gives a role, or takes it. */
+const roleChange = (name: Action['name'], request: Action['request'], change: Partial<User>) => (userId: Id) =>
+  administer(userId, {
+    name,
+    okText: `common.button.yes_${name.startsWith('add') ? 'make' : 'withdraw'}`,
+    request,
+    change,
+  })
+
 /** What administrators do with other users. */
 export const userAdministration = {
   activateUser: (userId: Id) =>
@@ -123,32 +132,10 @@ export const userAdministration = {
       notForReviewer: true,
     }),
   deleteUser,
-  addRoleAppAdmin: (userId: Id) =>
-    administer(userId, {
-      name: 'add_role_app_admin',
-      okText: 'common.button.yes_make',
-      request: UserDataService.addRoleAppAdmin,
-      change: { admin: true },
-    }),
-  removeRoleAppAdmin: (userId: Id) =>
-    administer(userId, {
-      name: 'remove_role_app_admin',
-      okText: 'common.button.yes_withdraw',
-      request: UserDataService.removeRoleAppAdmin,
-      change: { admin: false },
-    }),
-  addRoleAppSuperior: (userId: Id) =>
-    administer(userId, {
-      name: 'add_role_app_superior',
-      okText: 'common.button.yes_make',
-      request: UserDataService.addRoleAppSuperior,
-      change: { superior: true },
-    }),
-  removeRoleAppSuperior: (userId: Id) =>
-    administer(userId, {
-      name: 'remove_role_app_superior',
-      okText: 'common.button.yes_withdraw',
-      request: UserDataService.removeRoleAppSuperior,
-      change: { superior: false },
-    }),
+  addRoleAppAdmin: roleChange('add_role_app_admin', UserDataService.addRoleAppAdmin, { admin: true }),
+  removeRoleAppAdmin: roleChange('remove_role_app_admin', UserDataService.removeRoleAppAdmin, { admin: false }),
+  addRoleAppSuperior: roleChange('add_role_app_superior', UserDataService.addRoleAppSuperior, { superior: true }),
+  removeRoleAppSuperior: roleChange('remove_role_app_superior', UserDataService.removeRoleAppSuperior, {
+    superior: false,
+  }),
 }

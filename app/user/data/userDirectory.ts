@@ -127,8 +127,9 @@ export const userDirectory = {
   loadReach,
   findUserByEmailAddress: finder(UserDataService.findUserByEmailAddress),
   findUserByMobilePhoneNumber: finder(UserDataService.findUserByMobilePhoneNumber),
-  forget() {
-    allUsers = storedText = undefined
-    ZvNonvolatileStorage.removeItem(STORED_RESULT).catch(() => undefined) // logged by the storage
-  },
+}
+
+export function forgetDirectory() {
+  allUsers = storedText = undefined
+  ZvNonvolatileStorage.removeItem(STORED_RESULT).catch(() => undefined) // logged by the storage
 }

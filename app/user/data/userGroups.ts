@@ -31,13 +31,12 @@ async function loadUserGroups(onEarly?: (groups: UserGroup[]) => void) {
   return (held = await load('user groups', UserDataService.loadUserGroups()))
 }
 
-const deleteUserGroup = (group: UserGroup) => change('deleting', UserDataService.deleteUserGroup(group.id))
-
 export const userGroups = {
   loadUserGroups,
   loadUserGroupsForAdminRealm: () => load('user groups for admin realm', UserDataService.loadUserGroupsForAdminRealm()),
   createUserGroup: (group: Omit<UserGroup, 'id'>) => change('creating', UserDataService.createUserGroup(group)),
   updateUserGroup: (group: UserGroup) => change('updating', UserDataService.updateUserGroup(group)),
-  deleteUserGroup,
-  forget: () => void (held = undefined),
+  deleteUserGroup: (group: UserGroup) => change('deleting', UserDataService.deleteUserGroup(group.id)),
 }
+
+export const forgetUserGroups = () => void (held = undefined)
