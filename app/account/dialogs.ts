@@ -9,60 +9,53 @@ import type { RegisterParameters } from './register/RegisterstartController'
 import type { RequestCodeParameters } from './register/RequestCode.vue'
 import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 
+/** Small on tablets and desktops. */
+const narrow = { narrow: 'always' } as const
+
 export const dialogs = {
-  showSwitchDialog: fromBottom(() => import('./switch/SwitchDialog.vue'), { narrow: 'always' }),
+  showSwitchDialog: fromBottom(() => import('./switch/SwitchDialog.vue'), narrow),
   showSignin: fromBottom<object, 'cancel'>(() => import('./signin/SignIn.vue'), {
-    narrow: 'always',
+    ...narrow,
     dontCloseOnAutomaticSignOut: true,
   }),
-  showRequestCode: fromBottom<RequestCodeParameters, 'cancel'>(() => import('./register/RequestCode.vue'), {
-    narrow: 'always',
-  }),
-  showRegister: fromBottom<RegisterParameters, 'cancel'>(() => import('./register/Registerstart.vue'), {
-    narrow: 'always',
-  }),
+  showRequestCode: fromBottom<RequestCodeParameters, 'cancel'>(() => import('./register/RequestCode.vue'), narrow),
+  showRegister: fromBottom<RegisterParameters, 'cancel'>(() => import('./register/Registerstart.vue'), narrow),
   showRegisterFinishProfile: fromBottom<RegisterFinishProfileParameters>(
     () => import('./register/RegisterFinishProfile.vue'),
   ),
   showRegisterFinishPassword: fromBottom<RegisterFinishPasswordParameters>(
     () => import('./register/RegisterFinishPassword.vue'),
-    { narrow: 'always' },
+    narrow,
   ),
   showForgotpassword: fromBottom<ForgotpasswordParameters, 'cancel'>(
     () => import('./password/ForgotpasswordStart.vue'),
-    { narrow: 'always', dontCloseOnAutomaticSignOut: true },
+    { ...narrow, dontCloseOnAutomaticSignOut: true },
   ),
   showForgotpasswordFinish: fromBottom<ForgotpasswordFinishParameters>(
     () => import('./password/ForgotpasswordFinish.vue'),
-    { narrow: 'always' },
+    narrow,
   ),
   showWalkthrough: fromRight(() => import('./walkthrough/Walkthrough.vue')),
   showLegalText: fromRight<LegalTextParameters>(() => import('./legal/LegalTextDialog.vue')),
-  showMySpace: fromBottom(() => import('./settings/MySpace.vue'), { narrow: 'always' }),
-  showMySettings: fromBottom<object, 'settings_not_loaded'>(() => import('./settings/MySettings.vue'), {
-    narrow: 'always',
-  }),
-  showAppearanceSettings: fromBottom<object, true>(() => import('./appearance/AppearanceSettings.vue'), {
-    narrow: 'always',
-  }),
-  showChooseLanguage: fromRight<ChooseLanguageParameters>(() => import('./language/ChooseLanguage.vue'), {
-    narrow: 'always',
-  }),
-  showScreenLock: fromBottom(() => import('./lock/ScreenLockSettings.vue'), { narrow: 'always' }),
+  showMySpace: fromBottom(() => import('./settings/MySpace.vue'), narrow),
+  showMySettings: fromBottom<object, 'settings_not_loaded'>(() => import('./settings/MySettings.vue'), narrow),
+  showAppearanceSettings: fromBottom<object, true>(() => import('./appearance/AppearanceSettings.vue'), narrow),
+  showChooseLanguage: fromRight<ChooseLanguageParameters>(() => import('./language/ChooseLanguage.vue'), narrow),
+  showScreenLock: fromBottom(() => import('./lock/ScreenLockSettings.vue'), narrow),
   /** Creates the account of somebody new. */
   showInviteeEditDetails: fromBottom<object, Invited>(() => import('./invitation/InviteeEditDetails.vue')),
   /** The code of somebody who hasn't registered yet, and the ways to pass it on. */
   showInviteeSignUpInstructions: fromBottom<InviteeParameters>(
     () => import('./invitation/InviteeSignUpInstructions.vue'),
-    { narrow: 'always' },
+    narrow,
   ),
   showInviteesSignUpInstructions: fromBottom<InviteesParameters>(
     () => import('./invitation/InviteesSignUpInstructions.vue'),
   ),
   /** For staff, who work in several organisations. */
-  showSwitchTenantDialog: fromRight(() => import('./tenant-switch/SwitchTenant.vue'), { narrow: 'always' }),
-  showInfoAndHelp: fromBottom(() => import('./info/InfoAndHelp.vue'), { narrow: 'always' }),
-  showAppInstallation: fromRight(() => import('./installation/AppInstallation.vue'), { narrow: 'always' }),
+  showSwitchTenantDialog: fromRight(() => import('./tenant-switch/SwitchTenant.vue'), narrow),
+  showInfoAndHelp: fromBottom(() => import('./info/InfoAndHelp.vue'), narrow),
+  showAppInstallation: fromRight(() => import('./installation/AppInstallation.vue'), narrow),
 }
 
 type Rows = typeof dialogs
