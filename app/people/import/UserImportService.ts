@@ -21,9 +21,7 @@ const newTable = (
   filename: string,
   cols: Pick<UserImportColumn, 'fieldId' | 'fieldName'>[],
   data: UserImportRow[],
-  id?: Id,
 ): UserImportTable => ({
-  id,
   filename,
   possibleFields: buildPossibleFields(),
   cols: cols.map(({ fieldId, fieldName }) => ({ fieldId, fieldName, exampleData: exampleOf(fieldId, data) })),
@@ -39,7 +37,7 @@ function transformExcelCsvData({ cols, data }: SheetReadResult, filename: string
 }
 
 /** A stored import, assigned as it was stored. */
-function transformServerData({ id, filename, definitions, records }: UserImportData) {
+function transformServerData({ filename, definitions, records }: UserImportData) {
   const data = records.map((record) =>
     Object.fromEntries(record.data.map(({ fieldId, value }) => [fieldId, { value }])),
   )
@@ -47,7 +45,7 @@ function transformServerData({ id, filename, definitions, records }: UserImportD
     fieldId,
     fieldName: fieldName || '<missing field name>',
   }))
-  const table = newTable(filename, named, data, id)
+  const table = newTable(filename, named, data)
   matchAsStored(table, definitions)
   return table
 }
