@@ -1,13 +1,14 @@
-import { languageName } from '@/shell/languages/languageName'
 import { computed, reactive, shallowRef } from 'vue'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { markupText } from '@/ui/modal/markupText'
+import { tellIncomplete } from '@/ui/modal/missingName'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { PermissionService } from '@/user/roles/PermissionService'
 import type { MapEntry, MapView, NewMapEntry } from '../data/Map'
 import { MapCacheService } from '../data/MapCacheService'
 import type { EditLocationParameters } from '../dialogs'
@@ -19,24 +20,11 @@ interface LocationForm extends Omit<NewMapEntry, 'infos'> {
 
 const emptyInfo = (): EditedInfo => ({ title: '', address: '' })
 
-/** Tells in which language something is missing, or that its address isn't known: that field can be out of view. */
-function tellIncomplete(language: string, problem?: string) {
-  const name = 'form_not_valid_in_this_language'
-  const title = t(`common.notification.title.${name}`, { language: languageName(language) })
-  void ZvPopupService.alert(title, problem ?? t(`common.notification.body.${name}`))
-}
-
 const confirmRemoval = () =>
   ZvPopupService.confirm(
     t('common.notification.title.really_remove_entry'),
     markupText('common.notification.body.really_remove_entry'),
     t('common.button.yes_remove'),
-  )
-const confirmSaving = () =>
-  ZvPopupService.confirm(
-    t('common.notification.title.really_save_changes'),
-    markupText('common.notification.body.really_save_changes'),
-    t('common.button.yes_save_changes'),
   )
 
 /** Changes one location of a map, or adds one. */
@@ -73,7 +61,7 @@ export function useEditLocationController({ map, location }: EditLocationParamet
     return work.finish(async (form, before) => {
       const incomplete = Object.keys(form.infos).find((key) => !isComplete(form.infos[key]!))
       if (incomplete) return tellIncomplete(incomplete, problemText(incomplete)) as undefined
-      if (!(await confirmSaving())) return undefined
+      if (!(await PermissionService.showReallySaveDialog())) return undefined
       const send = () =>
         form.entryId
           ? MapCacheService.saveMapEntry(map.id, form as MapEntry, before as MapEntry)

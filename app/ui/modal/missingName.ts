@@ -9,12 +9,16 @@ export const requiredName = (name: string | undefined, textKey: TextKey = 'commo
   required: !visibleText(name) && t(textKey),
 })
 
+/** Tells in which language something is missing, and what is wrong if that is known: the field can be out of view. */
+export function tellIncomplete(language: string, problem?: string) {
+  const name = 'form_not_valid_in_this_language'
+  const title = t(`common.notification.title.${name}`, { language: languageName(language) })
+  void ZvPopupService.alert(title, problem ?? t(`common.notification.body.${name}`))
+}
+
 /** Whether a name is missing in one of the languages: tells the user in which. */
 export function isNameMissing(names: Multilingual) {
   const language = Object.keys(names).find((key) => !visibleText(names[key]))
-  if (!language) return false
-  const name = 'form_not_valid_in_this_language'
-  const title = t(`common.notification.title.${name}`, { language: languageName(language) })
-  void ZvPopupService.alert(title, t(`common.notification.body.${name}`))
-  return true
+  if (language) tellIncomplete(language)
+  return Boolean(language)
 }
