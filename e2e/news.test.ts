@@ -72,7 +72,7 @@ test('owners order the posts of a handbook by key and by hand, and readers find 
   const [before, firstOfTom] = [await headings(mara), await headings(tom)]
   await mara.getByRole('button', { name: 'Beiträge sortieren' }).click()
   const dialog = mara.getByRole('dialog')
-  const handle = (heading: string) => dialog.getByRole('button', { name: `Beiträge sortieren: ${heading}` })
+  const handle = (heading: string) => dialog.getByRole('button', { name: `Verschieben: ${heading}` })
   await handle(before[0]!).press('ArrowDown')
   await handle(before[0]!).press('ArrowDown')
   await handle(before[4]!).dragTo(handle(before[1]!))

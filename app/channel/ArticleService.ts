@@ -2,7 +2,7 @@ import { is } from 'quasar'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { NavigationService } from '@/navigation/NavigationService'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { t, type TextKey, type KeyUnder, type PopupUnder } from '@/shell/languages/texts'
+import { t, type TextKey, type KeyUnder } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import type { Id, Iso, ServerDate } from '@/shell/records'
 import { router } from '@/shell/router'
@@ -22,6 +22,7 @@ import type { ArticleWrapper, ChannelWrapper } from './ChannelWrapper'
 import type { ShowArticleParameters } from './dialogs'
 import type { Article } from './data/Channel'
 import { dropIfGone, tellArticleIsGone } from './data/articleGone'
+import { failureKeys } from './data/articleTexts'
 import { ChannelCacheService } from './data/ChannelCacheService'
 import { getDefaultDashboardArticleCount } from './defaultArticleCount'
 
@@ -84,7 +85,7 @@ function askToPublish(article: Article) {
 function tellIfOverAtOnce({ published, publishedScheduledStart: start, publishedScheduledEnd: end }: Article) {
   const outAt = Math.max(Date.now(), createRealDate(start).getTime())
   if (published || !end || createRealDate(end).getTime() > outAt) return false
-  const [body, title] = failure('post_ends_too_early')
+  const [body, title] = failureKeys('post_ends_too_early')
   void ZvPopupService.alert(t(title), t(body))
   return true
 }
@@ -110,17 +111,12 @@ async function attempt(
   }
 }
 
-const failure = (name: PopupUnder<'channel.notification'>): [TextKey, TextKey] => [
-  `channel.notification.body.${name}`,
-  `channel.notification.title.${name}`,
-]
-
 async function publishNow(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
   const published = await attempt(
     ChannelCacheService.publishArticle,
     channelWrapper,
     articleWrapper,
-    failure('publish_post_error'),
+    failureKeys('publish_post_error'),
     t('common.notification.publish_progress'),
   )
   if (published?.article.published) NotificationFactory.success(t('common.notification.publish_success'))
@@ -141,7 +137,7 @@ async function unpublish(channelWrapper: ChannelWrapper, articleWrapper: Article
   )
   if (!isWanted) return undefined
   const { unpublishArticle } = ChannelCacheService
-  const withdrawn = await attempt(unpublishArticle, channelWrapper, articleWrapper, failure('unpublish_post_error'))
+  const withdrawn = await attempt(unpublishArticle, channelWrapper, articleWrapper, failureKeys('unpublish_post_error'))
   if (withdrawn) NotificationFactory.success()
   return withdrawn
 }
@@ -205,7 +201,7 @@ async function pin(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrappe
     await withSpinner(() => ChannelCacheService.refreshChannelArticles(channelWrapper))
   const pinned = channelWrapper.articlesMetaData.articleWrappers?.filter(({ article }) => article.pinEnabled) ?? []
   if (pins && pinned.length >= MOST_PINNED) {
-    const [body, title] = failure('too_many_posts_are_already_pinned')
+    const [body, title] = failureKeys('too_many_posts_are_already_pinned')
     void ZvPopupService.alert(t(title), t(body))
     return undefined
   }

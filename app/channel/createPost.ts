@@ -2,14 +2,12 @@ import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { ChannelWrapper } from './ChannelWrapper'
 import { ChannelCacheService } from './data/ChannelCacheService'
-
-const writesArticles = (wrapper: ChannelWrapper) =>
-  wrapper.isCurrentUserChannelOwner || wrapper.isCurrentUserChannelAuthor
+import { isWriter } from './data/channelRules'
 
 /** Opens the editor for a new post: owners and authors write with the full one, all others with the short one. */
 export async function createPostIn(channelWrapper: ChannelWrapper) {
   if (!ChannelCacheService.currentUserMayCreatePostOrArticle(channelWrapper)) return
-  const dialog = writesArticles(channelWrapper)
+  const dialog = isWriter(channelWrapper)
     ? ZvModalService.showEditChannelArticle({ channelWrapper })
     : ZvModalService.showEditSimplePost({ channelWrapper })
   await openDialog(dialog, 'createPost: Error opening the editor')

@@ -13,9 +13,9 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ArticleService } from '../ArticleService'
 import { tellArticleIsGone } from '../data/articleGone'
 import { ChannelCacheService } from '../data/ChannelCacheService'
+import { isWriter, seesReaders } from '../data/channelRules'
 import { isCommentWritten } from '../data/unsentComments'
 import type { ShowArticleParameters } from '../dialogs'
-import { mayManage } from '../mayManage'
 import { newsMarks } from '../post/newsMarks'
 import { marksOf } from '../post/postMarks'
 import { useArticleAddress } from './useArticleAddress'
@@ -32,13 +32,11 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
   const shownChannel = parameters.channelWrapper ?? channelWrapper
   const isLive = !isPreview && !showForPublicArea
 
-  const isOwner = computed(() =>
-    Boolean(channelWrapper?.isCurrentUserChannelOwner || channelWrapper?.isCurrentUserChannelAuthor),
-  )
   const mayEdit = computed(
-    () => !showForPublicArea && (isOwner.value || articleWrapper.article.authorUserId === UserService.getUserId()),
+    () =>
+      !showForPublicArea &&
+      (isWriter(channelWrapper) || articleWrapper.article.authorUserId === UserService.getUserId()),
   )
-  const seesReaders = computed(() => Boolean(channelWrapper && (isOwner.value || mayManage(channelWrapper))))
 
   // The marks of news stay on the opened post, while its card no longer shows them.
   const news = newsMarks(articleWrapper)
@@ -61,7 +59,7 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
   if (isLive) useOnceSeen(`article/${articleWrapper.article.id}`, read)
   if (channelWrapper) {
     void ChannelCacheService.refreshDocumentInfos(articleWrapper)
-    if (seesReaders.value) void ChannelCacheService.loadReach(channelWrapper)
+    if (seesReaders(channelWrapper)) void ChannelCacheService.loadReach(channelWrapper)
   }
   const { backgroundColor, backgroundColorLight } = shownChannel ?? {}
   if (backgroundColorLight) TenantConfigurationService.pushThemeColorToStack(backgroundColorLight, backgroundColor)
@@ -107,7 +105,6 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
     shownChannel,
     isLive,
     mayEdit,
-    seesReaders,
     marks,
     cancel,
     editArticle,

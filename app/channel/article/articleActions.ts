@@ -8,6 +8,7 @@ import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { ArticleService } from '../ArticleService'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { ChannelCacheService } from '../data/ChannelCacheService'
+import { isWriter, mayManage } from '../data/channelRules'
 
 export interface OpenedArticle {
   /** The post's channel; visitors have none. */
@@ -23,8 +24,7 @@ const action = (key: TextKey, icon: IconName, run: () => unknown): SheetAction =
 /** What owners and administrators do with a post in a channel of news. */
 function markActions(wrapper: ChannelWrapper, articleWrapper: ArticleWrapper, mayEdit: boolean): Offer[] {
   const { accentuateEnabled, importantEnabled, pinEnabled, published } = articleWrapper.article
-  const isOffered = UserService.hasRoleAdmin() || wrapper.isCurrentUserChannelOwner
-  if (!isOffered || wrapper.channelType === 'static_content') return []
+  if (!mayManage(wrapper) || wrapper.channelType === 'static_content') return []
   const mark = (
     key: KeyUnder<'channel.label'>,
     icon: IconName,
@@ -57,8 +57,7 @@ function publishAction(wrapper: ChannelWrapper, articleWrapper: ArticleWrapper, 
 
 function unpublishAction(wrapper: ChannelWrapper, articleWrapper: ArticleWrapper): Offer {
   const { published, scheduledEnabled, publishedScheduledStart: start } = articleWrapper.article
-  const mayWithdraw = wrapper.isCurrentUserChannelAuthor || wrapper.isCurrentUserChannelOwner
-  if (!mayWithdraw || !(published || scheduledEnabled)) return false
+  if (!isWriter(wrapper) || !(published || scheduledEnabled)) return false
   const unpublish = () => ArticleService.unpublish(wrapper, articleWrapper)
   return {
     ...action(start ? 'common.button.unpublish_scheduled' : 'common.button.unpublish', 'revertSmall', unpublish),

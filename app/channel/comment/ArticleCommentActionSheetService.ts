@@ -12,6 +12,7 @@ import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelWrapper'
 import { ChannelCacheService } from '../data/ChannelCacheService'
 import { plainText } from '../data/articleTexts'
+import { mayManage } from '../data/channelRules'
 
 export interface CommentPlace {
   channelWrapper: ChannelWrapper
@@ -24,13 +25,15 @@ const LONGEST_TITLE = 100
 const editComment = (place: CommentPlace) =>
   openDialog(ZvModalService.showEditComment(place), 'ArticleCommentActionSheetService: Error opening the editor')
 
-async function deleteComment({ channelWrapper, articleWrapper, commentWrapper }: CommentPlace, deleted: () => void) {
-  const isWanted = await ZvPopupService.confirm(
+export const askToDelete = () =>
+  ZvPopupService.confirm(
     t('channel.popup.title.delete_post_comment'),
     t('channel.popup.body.delete_post_comment'),
     t('common.button.yes_delete'),
   )
-  if (!isWanted) return
+
+async function deleteComment({ channelWrapper, articleWrapper, commentWrapper }: CommentPlace, deleted: () => void) {
+  if (!(await askToDelete())) return
   const remove = () => ChannelCacheService.deleteArticleComment(channelWrapper, articleWrapper, commentWrapper)
   try {
     await withSpinner(remove, t('common.notification.delete_progress'))
@@ -45,7 +48,7 @@ async function deleteComment({ channelWrapper, articleWrapper, commentWrapper }:
 function showActionSheet(place: CommentPlace, deleted: () => void, event?: Event) {
   const { comment } = place.commentWrapper
   const isOwn = comment.authorUserId === UserService.getUserId()
-  const mayDelete = isOwn || UserService.hasRoleAdmin() || place.channelWrapper.isCurrentUserChannelOwner
+  const mayDelete = isOwn || mayManage(place.channelWrapper)
   return showActions(
     shortened(plainText(comment.text), LONGEST_TITLE, '...') || undefined,
     [

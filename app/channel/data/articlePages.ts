@@ -15,7 +15,7 @@ import { sortArticles } from './articleLists'
 import { articleStore } from './articleStore'
 import type { Article } from './Channel'
 import { channelLoading } from './channelLoading'
-import { compareDrafts, comparePublished } from './channelRules'
+import { compareDrafts, comparePublished, mayWrite } from './channelRules'
 import { channelStore } from './channelStore'
 import { ContentDataService } from './ContentDataService'
 
@@ -115,11 +115,7 @@ function refreshFirstPage({ channel, articlesMetaData: lists }: ChannelWrapper) 
 
 async function refreshDrafts(wrapper: ChannelWrapper) {
   const { channel, articlesMetaData: lists } = wrapper
-  const mayHaveDrafts =
-    wrapper.isCurrentUserChannelOwner ||
-    wrapper.isCurrentUserChannelAuthor ||
-    wrapper.channelType === 'channel_for_everyone'
-  if (!mayHaveDrafts) return void (lists.articleWrappersDraft = [])
+  if (!mayWrite(wrapper)) return void (lists.articleWrappersDraft = [])
   const isHeld = Boolean(lists.articleWrappersDraft)
   lists.loadingStateDraft = isHeld ? 'draft_posts_refreshing' : 'draft_posts_loading'
   await load(isHeld, 'channel_load_articles_draft', () => drafts.joinNext(channel.id))

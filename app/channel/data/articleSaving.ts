@@ -15,6 +15,7 @@ import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { dropIfGone } from './articleGone'
 import { fileArticle, removeArticle } from './articleLists'
 import { articlePages } from './articlePages'
+import { failureKeys } from './articleTexts'
 import type { Article } from './Channel'
 import { channelLoading } from './channelLoading'
 import { mayWrite } from './channelRules'
@@ -30,9 +31,7 @@ interface SavedArticle {
 }
 
 const failed = (error: unknown, name: 'save' | 'delete') =>
-  reportFailure(error, `ChannelCacheService: Error, ${name} post`, {
-    tell: [`channel.notification.body.${name}_post_error`, `channel.notification.title.${name}_post_error`],
-  })
+  reportFailure(error, `ChannelCacheService: Error, ${name} post`, { tell: failureKeys(`${name}_post_error`) })
 
 async function mayStillWrite({ channel }: ChannelWrapper) {
   await channelLoading.loadChannels()

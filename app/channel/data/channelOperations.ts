@@ -16,11 +16,17 @@ import { channelLoading, removeChannel, unwantedChannels } from './channelLoadin
 import { channelStore } from './channelStore'
 import { ContentDataService } from './ContentDataService'
 
+type Failure = PopupUnder<'createoreditchannel.notification'>
+const failureKeys = (name: Failure): [body: TextKey, title: TextKey] => [
+  `createoreditchannel.notification.body.${name}`,
+  `createoreditchannel.notification.title.${name}`,
+]
+
 /** Does what the user has asked for, with a spinner, and tells how it went. Fails when it did; nothing when nothing has come of it. */
 async function perform<T>(
   action: 'save' | 'delete',
   logText: string,
-  failure: PopupUnder<'createoreditchannel.notification'>,
+  failure: Failure,
   work: () => Promise<T>,
   isStillPossible = () => true,
 ) {
@@ -29,12 +35,8 @@ async function perform<T>(
     if (result !== undefined) NotificationFactory.success(t(`common.notification.${action}_success`))
     return result
   } catch (error) {
-    const keys: [TextKey, TextKey] = [
-      `createoreditchannel.notification.body.${failure}`,
-      `createoreditchannel.notification.title.${failure}`,
-    ]
     if (!(await tellIfImpossible(error, isStillPossible)))
-      reportFailure(error, `ChannelCacheService: ${logText}`, { tell: keys })
+      reportFailure(error, `ChannelCacheService: ${logText}`, { tell: failureKeys(failure) })
     throw error
   }
 }
@@ -60,12 +62,9 @@ async function createChannel(channel: Channel): Promise<ChannelWrapper> {
   try {
     return take(await sameSession(ContentDataService.addOwnerToChannel(wrapper.channel.id, UserService.getUserId()!)))
   } catch (error) {
-    const keys: [TextKey, TextKey] = [
-      'createoreditchannel.notification.body.add_owner_error',
-      'createoreditchannel.notification.title.add_owner_error',
-    ]
     const isNamed = wrapper.channel.ownerRestriction.userIds.includes(UserService.getUserId()!)
-    reportFailure(error, 'ChannelCacheService: Error adding current user as channel owner', { tell: !isNamed && keys })
+    const tell = !isNamed && failureKeys('add_owner_error')
+    reportFailure(error, 'ChannelCacheService: Error adding current user as channel owner', { tell })
     return wrapper // the channel is there
   }
 }

@@ -1,6 +1,7 @@
 import { colorsOf } from '@/group/data/groupRules'
 import type { Multilingual } from '@/shell/records'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { UserService } from '@/shell/session/UserService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import { WHITE } from '@/ui/color-scheme/schemeColors'
 import { shortName } from '@/ui/utilities/shortened'
@@ -34,10 +35,20 @@ export const inLanguage = <T>(texts: Record<string, T> | undefined): T | undefin
 
 export const nameOf = ({ names }: { names?: Multilingual }) => shortName(inLanguage(names)) || undefined
 
+/** Whether the user writes in a channel as its owner or author: with the full editor, and seeing all drafts. */
+export const isWriter = (wrapper?: ChannelWrapper) =>
+  Boolean(wrapper?.isCurrentUserChannelOwner || wrapper?.isCurrentUserChannelAuthor)
+
 export const mayWrite = (wrapper: ChannelWrapper) =>
-  wrapper.isCurrentUserChannelOwner ||
-  wrapper.isCurrentUserChannelAuthor ||
-  wrapper.channel.articleCreateForEveryoneEnabled
+  isWriter(wrapper) || wrapper.channel.articleCreateForEveryoneEnabled
+
+/** Whether the user may change a channel and the order of its posts, as owners and administrators do. */
+export const mayManage = ({ isCurrentUserChannelOwner }: ChannelWrapper) =>
+  isCurrentUserChannelOwner || UserService.hasRoleAdmin()
+
+/** Whether the user sees who has read the posts of a channel. */
+export const seesReaders = (wrapper?: ChannelWrapper) =>
+  Boolean(wrapper && (isWriter(wrapper) || UserService.hasRoleAdmin()))
 
 /** What stands first is smaller: pinned posts, then the newest; in a channel with an order of its own that order. */
 export function comparePublished(channelType: ChannelType) {
@@ -70,7 +81,7 @@ export function containsLimitedContent(
   return !isMarked && !hasDocuments && (article.languages[language]?.contentText ?? '').length < LIMITED
 }
 
-const hasNews = (wrapper: ArticleWrapper) =>
+export const hasNews = (wrapper: ArticleWrapper) =>
   wrapper.wasReportedAsNew || wrapper.wasReportedWithNewComment || wrapper.wasReportedWithNewReaction
 
 export const likes = ({ userReactionTypes }: Pick<Article | Comment, 'userReactionTypes'>) =>

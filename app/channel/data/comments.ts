@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import type { BadgeEntry } from '@/shell/Badge'
 import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { t, type PopupUnder, type TextKey } from '@/shell/languages/texts'
+import { t, type PopupUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -11,6 +11,7 @@ import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelW
 import { findDocuments } from './articleDocuments'
 import { dropIfGone, tellArticleIsGone } from './articleGone'
 import { articleStore, findWriter } from './articleStore'
+import { failureKeys } from './articleTexts'
 import type { Article, Comment } from './Channel'
 import { channelLoading } from './channelLoading'
 import { channelStore } from './channelStore'
@@ -53,8 +54,7 @@ async function send<T>(article: Article, request: Promise<T>, failure: PopupUnde
     return await sameSession(request)
   } catch (error) {
     if (isOver() || (await tellIfImpossible(error, article))) throw error
-    const tell: [TextKey, TextKey] = [`channel.notification.body.${failure}`, `channel.notification.title.${failure}`]
-    reportFailure(error, `ChannelCacheService: ${failure}`, { tell })
+    reportFailure(error, `ChannelCacheService: ${failure}`, { tell: failureKeys(failure) })
     throw error
   }
 }

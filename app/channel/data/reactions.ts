@@ -1,4 +1,4 @@
-import type { TextKey, PopupUnder } from '@/shell/languages/texts'
+import type { PopupUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { createSavedMarks } from '@/shell/savedMarks'
 import { watchSession } from '@/shell/session/sameSession'
@@ -8,6 +8,7 @@ import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelW
 import { dropIfGone, dropIfGoneWithComment } from './articleGone'
 import { fileArticle } from './articleLists'
 import { articleStore } from './articleStore'
+import { failureKeys } from './articleTexts'
 import type { Article, Comment } from './Channel'
 import { likes } from './channelRules'
 import { channelStore } from './channelStore'
@@ -46,8 +47,7 @@ async function toggle<T extends Article | Comment>(
   } catch (error) {
     if (isOver()) return
     if (await isGone(error)) return
-    const tell: [TextKey, TextKey] = [`channel.notification.body.${failure}`, `channel.notification.title.${failure}`]
-    reportFailure(error, 'ChannelCacheService: Error setting a reaction', { tell })
+    reportFailure(error, 'ChannelCacheService: Error setting a reaction', { tell: failureKeys(failure) })
   }
 }
 

@@ -11,6 +11,7 @@ import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import type { ChannelWrapper } from '../ChannelWrapper'
 import { ChannelCacheService } from '../data/ChannelCacheService'
+import { isWriter } from '../data/channelRules'
 import { isPostLinked, onLinkToPost, openPostOfAddress } from './postOfAddress'
 
 const { getChannelWrapper, getOrLoadChannelWrapper, refreshChannelArticles } = ChannelCacheService
@@ -105,11 +106,11 @@ export function useChannelController(channelId: Id) {
     if (!isNoteDue && !isListBehind()) resetBadges(channelWrapper.value)
     isRead = false
   }
-  const seesDrafts = () =>
-    Boolean(channelWrapper.value?.isCurrentUserChannelOwner || channelWrapper.value?.isCurrentUserChannelAuthor)
   // After a new sign-in or an emptied cache the channel is another object, without posts. Drafts come and go with the
   // right to write.
-  watch([channelWrapper, seesDrafts], ([wrapper]) => wrapper && void loadPosts(wrapper), { immediate: true })
+  watch([channelWrapper, () => isWriter(channelWrapper.value)], ([wrapper]) => wrapper && void loadPosts(wrapper), {
+    immediate: true,
+  })
   watch([loadingState, isCovered], () => isNoteDue && takeNote())
   useViewEvents({ entered, left })
   useResumeWhileShown(`channel/${channelId}`, takeNote)

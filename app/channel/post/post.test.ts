@@ -2,12 +2,12 @@ import { flushPromises } from '@vue/test-utils'
 import { effectScope, shallowRef } from 'vue'
 import { describe, expect, it, test } from 'vitest'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { useShortenedText } from '@/ui/html/useShortenedText'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import type { Article } from '../data/Channel'
 import { newsContent, shortTexts } from './newsContent'
 import { marksOf } from './postMarks'
 import { usePostTexts } from './postTexts'
-import { useShortenedText } from './useShortenedText'
 
 const texts = (heading = '', contentText = '', teaserText = '') => ({
   heading,
@@ -52,7 +52,12 @@ test.each([
 describe('a long text', () => {
   const shown = (html: string) => new DOMParser().parseFromString(html, 'text/html').body.textContent
   const inScope = async (content: string) => {
-    const text = effectScope().run(() => useShortenedText(() => content))!
+    const text = effectScope().run(() =>
+      useShortenedText(
+        () => content,
+        () => ({ embeddedType: 'embedded-type-channel' }),
+      ),
+    )!
     await flushPromises()
     return text
   }

@@ -11,15 +11,9 @@ const { getLoadingState, getPublicArticles, getPublicArticlesLoadingPromise } = 
 const load = (anew?: boolean) => void getPublicArticlesLoadingPromise(anew).catch(() => undefined) // the state tells
 
 /** Asks for all that visitors see again. */
-function refreshPublicArea() {
+export function refreshPublicArea() {
   appEvents.send('menu:refresh')
   load(true)
-}
-
-/** Loads everything anew on pages that are pulled down. */
-export function pulled(done: () => void) {
-  refreshPublicArea()
-  done()
 }
 
 /** Opens the post that a shared link or a reloaded page names. Those that aren't public wait for a sign-in. */
@@ -60,6 +54,5 @@ export function usePublicPosts() {
       refreshPublicArea()
       followLink() // which had to wait for it
     },
-    pulled,
   }
 }
