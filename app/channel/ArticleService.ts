@@ -94,35 +94,38 @@ function tellIfOverAtOnce({ published, publishedScheduledStart: start, published
 
 type Change = (channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) => Promise<ArticleWrapper>
 
-/** Changes a post, with a spinner. Gives nothing when it failed, and has told the user then. */
+interface Telling {
+  progress?: string
+  success?(changed: Article): void
+  failure?: true | [body: TextKey, title: TextKey]
+}
+
+/** Changes a post, with a spinner, and tells how it went. Gives nothing when it failed. */
 async function attempt(
   change: Change,
   channelWrapper: ChannelWrapper,
   articleWrapper: ArticleWrapper,
-  tell: true | [body: TextKey, title: TextKey] = true,
-  text?: string,
+  { progress, success = () => NotificationFactory.success(), failure = true }: Telling = {},
 ) {
   try {
-    return await withSpinner(() => change(channelWrapper, articleWrapper), text)
+    const changed = await withSpinner(() => change(channelWrapper, articleWrapper), progress)
+    success(changed.article)
+    return changed
   } catch (error) {
     if (!dropIfGone(error, channelWrapper, articleWrapper.article.id))
-      reportFailure(error, 'ArticleService: Error changing a post', { tell })
+      reportFailure(error, 'ArticleService: Error changing a post', { tell: failure })
     return undefined
   }
 }
 
-async function publishNow(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
-  const published = await attempt(
-    ChannelCacheService.publishArticle,
-    channelWrapper,
-    articleWrapper,
-    failureKeys('publish_post_error'),
-    t('common.notification.publish_progress'),
-  )
-  if (published?.article.published) NotificationFactory.success(t('common.notification.publish_success'))
-  else if (published) NotificationFactory.success() // it waits for its date
-  return published
-}
+const publishNow = (channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) =>
+  attempt(ChannelCacheService.publishArticle, channelWrapper, articleWrapper, {
+    progress: t('common.notification.publish_progress'),
+    // One that isn't out waits for its date.
+    success: ({ published }) =>
+      NotificationFactory.success(published ? t('common.notification.publish_success') : undefined),
+    failure: failureKeys('publish_post_error'),
+  })
 
 async function publish(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
   if (tellIfOverAtOnce(articleWrapper.article)) return undefined
@@ -136,10 +139,8 @@ async function unpublish(channelWrapper: ChannelWrapper, articleWrapper: Article
     t('channel.button.unpublish_post'),
   )
   if (!isWanted) return undefined
-  const { unpublishArticle } = ChannelCacheService
-  const withdrawn = await attempt(unpublishArticle, channelWrapper, articleWrapper, failureKeys('unpublish_post_error'))
-  if (withdrawn) NotificationFactory.success()
-  return withdrawn
+  const failure = failureKeys('unpublish_post_error')
+  return attempt(ChannelCacheService.unpublishArticle, channelWrapper, articleWrapper, { failure })
 }
 
 /** Saves what an editor holds, and publishes it when that is wanted. The short editor's posts come out without a question. */
@@ -206,9 +207,7 @@ async function pin(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrappe
     return undefined
   }
   const change: Change = (...post) => ChannelCacheService.pinArticle(...post, pins)
-  const changed = await attempt(change, channelWrapper, articleWrapper)
-  if (changed) tell(pins ? 'pinned_to_top' : 'unpinned')
-  return changed
+  return attempt(change, channelWrapper, articleWrapper, { success: () => tell(pins ? 'pinned_to_top' : 'unpinned') })
 }
 
 const tell = (name: KeyUnder<'channel.notification.message'> & KeyUnder<'channel.notification.subject'>) =>
@@ -218,31 +217,27 @@ const tell = (name: KeyUnder<'channel.notification.message'> & KeyUnder<'channel
     LONG_NOTICE,
   )
 
-async function highlight(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
+function highlight(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
   const { accentuateEnabled, publishedScheduledStart: start } = articleWrapper.article
   const highlights = !accentuateEnabled
   const end = calculateDefaultHighlightScheduledEnd(start && createRealDate(start).toISOString())
   const change: Change = (...post) => ChannelCacheService.highlightArticle(...post, highlights, end)
-  const changed = await attempt(change, channelWrapper, articleWrapper)
-  if (changed?.article.published && highlights)
-    NotificationFactory.success(t('channel.label.highlight_success_message'), undefined, LONG_NOTICE)
-  else if (changed) NotificationFactory.success()
-  return changed
+  const success = ({ published }: Article) =>
+    published && highlights
+      ? NotificationFactory.success(t('channel.label.highlight_success_message'), undefined, LONG_NOTICE)
+      : NotificationFactory.success()
+  return attempt(change, channelWrapper, articleWrapper, { success })
 }
 
-async function markAsImportant(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
+function markAsImportant(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
   const isWanted = !articleWrapper.article.importantEnabled
   const change: Change = (...post) => ChannelCacheService.markArticleAsImportant(...post, isWanted)
-  const changed = await attempt(change, channelWrapper, articleWrapper)
-  if (changed) NotificationFactory.success()
-  return changed
+  return attempt(change, channelWrapper, articleWrapper)
 }
 
-async function setPublic(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper, isPublic: boolean) {
+function setPublic(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper, isPublic: boolean) {
   const change: Change = (...post) => ChannelCacheService.makeArticlePublic(...post, isPublic)
-  const changed = await attempt(change, channelWrapper, articleWrapper)
-  if (changed) NotificationFactory.success()
-  return changed
+  return attempt(change, channelWrapper, articleWrapper)
 }
 
 async function makeArticlePublic(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
@@ -257,16 +252,15 @@ async function makeArticlePublic(channelWrapper: ChannelWrapper, articleWrapper:
 }
 
 /** Switches whether the user hears of new comments. */
-async function subscribeOrUnsubscribeArticle(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
+function subscribeOrUnsubscribeArticle(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
   const subscribes = !articleWrapper.article.notificationActive
   const change: Change = async (...post) => {
     const answer = await ChannelCacheService.subscribeArticle(...post, subscribes)
     if (answer.article.notificationActive !== subscribes) throw new Error('The server has not changed the subscription')
     return answer
   }
-  const changed = await attempt(change, channelWrapper, articleWrapper)
-  if (changed) tell(subscribes ? 'post_subscribed' : 'post_unsubscribed')
-  return changed
+  const success = () => tell(subscribes ? 'post_subscribed' : 'post_unsubscribed')
+  return attempt(change, channelWrapper, articleWrapper, { success })
 }
 
 /* Dates */

@@ -49,7 +49,9 @@ export function usePublicPosts() {
   return {
     articles: computed(getPublicArticles),
     isLoading: computed(() => getLoadingState() === 'posts_loading'),
-    hasFailed: computed(() => getLoadingState() === 'posts_loading_error'),
+    errorKey: computed(
+      () => getLoadingState() === 'posts_loading_error' && 'public-area.hint.text.public_posts_not_loaded',
+    ),
     reload() {
       refreshPublicArea()
       followLink() // which had to wait for it
