@@ -33,7 +33,8 @@ export function createSavedMarks() {
         saved = !saved
       } while (saved !== wish.isOn)
     } catch (error) {
-      if (!wish.isOver()) show(saved)
+      if (wish.isOver()) return // nobody is left who would want to know
+      show(saved)
       throw error
     } finally {
       if (wishes.get(id) === wish) wishes.delete(id)

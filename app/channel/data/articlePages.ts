@@ -8,7 +8,7 @@ import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { reportFailure } from '@/ui/modal/reportFailure'
+import { reportFailure, reporting } from '@/ui/modal/reportFailure'
 import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { sortArticles } from './articleLists'
@@ -142,25 +142,15 @@ const nextPages = singleFlight(async (_isOver, channelId: Id) => {
 })
 
 /** Adds the next page. Fails when it can't be loaded; the user isn't told. */
-async function loadMoreChannelArticles({ channel }: ChannelWrapper) {
-  try {
-    await nextPages.join(channel.id)
-  } catch (error) {
-    reportFailure(error, `ChannelCacheService: Error loading more posts of channel ${channel.id}`)
-    throw error
-  }
-}
+const loadMoreChannelArticles = ({ channel }: ChannelWrapper) =>
+  reporting(nextPages.join(channel.id), `ChannelCacheService: Error loading more posts of channel ${channel.id}`)
 
 /** Loads all posts of a channel. Fails when they can't be loaded; the user isn't told. */
 async function loadAllArticles({ channel }: ChannelWrapper) {
   const asked = articleStore.order.ask()
-  const load = ContentDataService.loadChannelArticlesInStatePublished
-  try {
-    return takeAll(await sameSession(load(channel.id, undefined, ALL)), asked)
-  } catch (error) {
-    reportFailure(error, `ChannelCacheService: Error loading all posts of channel ${channel.id}`)
-    throw error
-  }
+  const answer = sameSession(ContentDataService.loadChannelArticlesInStatePublished(channel.id, undefined, ALL))
+  const failure = `ChannelCacheService: Error loading all posts of channel ${channel.id}`
+  return takeAll(await reporting(answer, failure), asked)
 }
 
 function sendOrder({ channel }: ChannelWrapper, articles: ArticleWrapper[]) {
@@ -173,12 +163,7 @@ function sendOrder({ channel }: ChannelWrapper, articles: ArticleWrapper[]) {
 
 /** Gives the posts of a channel the order of the list. */
 async function reorderArticles(wrapper: ChannelWrapper, articles: ArticleWrapper[]) {
-  try {
-    await sendOrder(wrapper, articles)
-  } catch (error) {
-    reportFailure(error, 'ChannelCacheService: Error reordering articles', { tell: true })
-    throw error
-  }
+  await reporting(sendOrder(wrapper, articles), 'ChannelCacheService: Error reordering articles', { tell: true })
   showOrder(wrapper, articles)
   void refreshChannelArticles(wrapper)
 }

@@ -1,10 +1,10 @@
 import { t, type PopupUnder, type TextKey } from '@/shell/languages/texts'
 import { orderOf } from '@/shell/orderOf'
 import { createSavedMarks } from '@/shell/savedMarks'
-import { sameSession, watchSession } from '@/shell/session/sameSession'
+import { sameSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { reportFailure } from '@/ui/modal/reportFailure'
+import { reportFailure, reporting } from '@/ui/modal/reportFailure'
 import { saveMerged } from '@/ui/modal/saveMerged'
 import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
@@ -101,7 +101,6 @@ const favorites = createSavedMarks()
 /** Makes a channel a favourite, or takes it off. The screens show it at once; it goes back when the server refuses. */
 async function markChannelAsFavorite(wrapper: ChannelWrapper) {
   const { id, favorite: isOn } = wrapper.channel
-  const isOver = watchSession()
   const show = (favorite: boolean) => {
     channelStore.order.note(id)
     wrapper.channel.favorite = favorite
@@ -111,7 +110,6 @@ async function markChannelAsFavorite(wrapper: ChannelWrapper) {
   try {
     await favorites.toggle(id, { isOn, show, send, take: mergeChannel })
   } catch (error) {
-    if (isOver()) return
     reportFailure(error, 'ChannelCacheService: Error marking channel as favorite', { tell: true })
   }
 }
@@ -122,24 +120,17 @@ async function reorderChannels(wrappers: ChannelWrapper[]) {
     'channelId',
     wrappers.map(({ channel }) => channel),
   )
-  try {
-    await sameSession(ContentDataService.reorderChannels(order))
-  } catch (error) {
-    reportFailure(error, 'ChannelCacheService: Error reordering channels', { tell: true })
-    throw error
-  }
+  const saving = sameSession(ContentDataService.reorderChannels(order))
+  await reporting(saving, 'ChannelCacheService: Error reordering channels', { tell: true })
   wrappers.forEach(({ channel }, index) => (channel.position = index + 1))
   void channelLoading.reload()
 }
 
-async function loadChannelsForAdminRealm() {
-  try {
-    return await sameSession(ContentDataService.loadChannelsForAdminRealm())
-  } catch (error) {
-    reportFailure(error, 'ChannelCacheService: Error loading the channels of the organisation')
-    throw error
-  }
-}
+const loadChannelsForAdminRealm = () =>
+  reporting(
+    sameSession(ContentDataService.loadChannelsForAdminRealm()),
+    'ChannelCacheService: Error loading the channels of the organisation',
+  )
 
 export const channelOperations = {
   createChannel,

@@ -1,7 +1,6 @@
 import type { PopupUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { createSavedMarks } from '@/shell/savedMarks'
-import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelWrapper'
@@ -37,7 +36,6 @@ async function toggle<T extends Article | Comment>(
 ) {
   const userId = UserService.getUserId()
   if (!userId) return
-  const isOver = watchSession()
   const showLike = (liked: boolean) => {
     show(record(), liked, userId)
     channelStore.changed()
@@ -45,7 +43,6 @@ async function toggle<T extends Article | Comment>(
   try {
     await ownLikes.toggle(id, { isOn: likes(record()), show: showLike, send, take })
   } catch (error) {
-    if (isOver()) return
     if (await isGone(error)) return
     reportFailure(error, 'ChannelCacheService: Error setting a reaction', { tell: failureKeys(failure) })
   }

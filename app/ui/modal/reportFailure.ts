@@ -30,3 +30,13 @@ export function reportFailure(error: unknown, logText: string, { tell = false }:
   else if (Array.isArray(tell)) void NotificationFactory.error(t(tell[0]), t(tell[1]))
   else if (tell) NotificationFactory.unexpectedError(error)
 }
+
+/** Waits for work whose caller has to know of a failure, too: reports it, and fails then. */
+export async function reporting<T>(work: Promise<T>, logText: string, report?: Report) {
+  try {
+    return await work
+  } catch (error) {
+    reportFailure(error, logText, report)
+    throw error
+  }
+}
