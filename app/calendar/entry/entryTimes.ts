@@ -1,10 +1,8 @@
-import { dayjs } from '@/shell/languages/dates'
 import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
-import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { CalendarEntryWrapper } from '../data/Calendar'
 
-const { formatDate, formatTime } = ZvDateFormatService
+const { format, formatDate, formatTime } = ZvDateFormatService
 const allDay = () => t('events.calendarpanel.text.all_day')
 const between = (from: string, to: string) => `${from} – ${to}`
 
@@ -24,10 +22,9 @@ export const timesOf = ({ entry, start, end }: CalendarEntryWrapper) =>
 
 /** Days and times in one line. */
 export function periodOf({ entry, start, end, isSingleDay }: CalendarEntryWrapper) {
-  const text = (date: Date, format: string) => dayjs(date).locale(ZvLanguageService.getLanguage()).format(format)
   /** A date that doesn't break: on phones the line ends between two days, not within one. */
-  const whole = (date: Date, format: string) => text(date, format).replaceAll(' ', '\u00A0')
-  const days = (format: string) => between(whole(start, format), whole(end, format))
-  if (entry.isAllDay) return `${isSingleDay ? text(start, 'll') : days('ll')} ${allDay()}`
-  return isSingleDay ? between(text(start, 'llll'), text(end, 'LT')) : days('lll')
+  const whole = (date: Date, pattern: string) => format(date, pattern).replaceAll(' ', '\u00A0')
+  const days = (pattern: string) => between(whole(start, pattern), whole(end, pattern))
+  if (entry.isAllDay) return `${isSingleDay ? format(start, 'll') : days('ll')} ${allDay()}`
+  return isSingleDay ? between(format(start, 'llll'), format(end, 'LT')) : days('lll')
 }

@@ -1,6 +1,5 @@
-import { dayjs } from '@/shell/languages/dates'
 import { t } from '@/shell/languages/texts'
-import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { createRealDate } from '@/ui/date-choice/serverDates'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import type { Article } from '../data/Channel'
@@ -12,7 +11,7 @@ function stateMarks({ published, scheduledEnabled, publishedScheduledStart: star
   const marks: PostMark[] = []
   if (!published && !scheduledEnabled) marks.push(state(t('channel.label.post_state_draft')))
   if (!published && scheduledEnabled) {
-    const date = start && dayjs(createRealDate(start)).locale(ZvLanguageService.getLanguage()).format('llll')
+    const date = start && ZvDateFormatService.format(createRealDate(start), 'llll')
     marks.push(state([t('channel.label.post_state_scheduled'), date].filter(Boolean).join(': ')))
   }
   if (publicEnabled) marks.push(state('PUBLIC'))
