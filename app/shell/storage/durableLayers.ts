@@ -1,3 +1,4 @@
+import { createQueue } from '../createQueue'
 import { zvRemoteLogger } from '../remoteLogger'
 import { upperLayers, type NativeStore } from '../upperLayers'
 import { zvPlatformReady } from '../update/zvPlatformReady'
@@ -18,26 +19,21 @@ export interface DurableLayer {
   remove(key: string): Promise<void>
 }
 
-/**
- * Runs the tasks of one layer one after the other, so that an older write never ends last. The log tells of those that fail,
- * with `failure`.
- */
-function createQueue(describe: (error: unknown) => string) {
-  let last: Promise<unknown> = Promise.resolve()
-  return async <T>(task: () => Promise<T>, failure?: string): Promise<T> => {
-    const next = last.then(task)
-    last = next.catch(() => undefined)
+/** Runs the tasks of one layer in turn, so that an older write never ends last. The log tells of a failure, as `what`. */
+function createLayerQueue(describe: (error: unknown) => string) {
+  const run = createQueue()
+  return async <T>(task: () => Promise<T>, what?: string): Promise<T> => {
     try {
-      return await next
+      return await run(task)
     } catch (error) {
-      if (failure && !(error instanceof Unavailable))
-        zvRemoteLogger.error(`ZvNonvolatileStorage: ${failure}${describe(error)}`)
+      if (what && !(error instanceof Unavailable))
+        zvRemoteLogger.error(`ZvNonvolatileStorage: ${what}${describe(error)}`)
       throw error
     }
   }
 }
 
-const inDatabase = createQueue((error) => `: ${String(error)}`)
+const inDatabase = createLayerQueue((error) => `: ${String(error)}`)
 
 async function readRecord(key: string): Promise<Entry | undefined> {
   const record = await Database.get(key)
@@ -57,7 +53,7 @@ const databaseLayer: DurableLayer = {
   remove: (key) => inDatabase(() => Database.remove(key), `IndexedDB: Error removing value with key ${key}`),
 }
 
-const inNativeStore = createQueue(
+const inNativeStore = createLayerQueue(
   (error) => `, error: ${String(error)}, error code: ${String((error as { code?: unknown } | undefined)?.code)}`,
 )
 
