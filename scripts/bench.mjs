@@ -1,9 +1,8 @@
 // `npm run bench`: the figures of the app's speed, measured on the built app in the real browser.
-import { spawn } from 'node:child_process'
 import { performance } from 'node:perf_hooks'
 import { longestTask, openChat, storeMessages, timeOfMessage, timeOfOpening } from './benchChat.mjs'
-import { benchPhone } from './benchPhone.mjs'
-import { benchServer } from './benchServer.mjs'
+import { benchPhone, median } from './benchPhone.mjs'
+import { benchServer, startServer } from './benchServer.mjs'
 import { adminScreens, memberScreens, timesOfScreen } from './benchScreens.mjs'
 import { buildApp, buildBackend, install, provideChromium } from './setup.mjs'
 
@@ -17,25 +16,6 @@ const PASSWORD = 'Bench-password-1'
 const RUNS = 5
 
 const much = { DEMO_USERS: '3000', DEMO_GROUPS: '500', DEMO_EVENTS: '500', DEMO_POSTS: '2000' }
-
-/** Starts the built server as `npm start` does and waits for its address. */
-async function startServer() {
-  const started = performance.now()
-  const server = spawn(process.execPath, ['dist-backend/main.js'], {
-    env: { ...process.env, ...much, PORT: '0', DATA: '', DEMO_PASSWORD: PASSWORD },
-    stdio: ['ignore', 'pipe', 'inherit'],
-  })
-  const address = await new Promise((resolve, reject) => {
-    let output = ''
-    server.stdout.on('data', (data) => {
-      output += data
-      const found = /http:\/\/localhost:\d+/.exec(output)
-      if (found) resolve(found[0])
-    })
-    server.once('exit', () => reject(new Error(`The server ended: ${output}`)))
-  })
-  return { address, stop: () => server.kill(), time: performance.now() - started }
-}
 
 const rows = []
 const report = (name, value, unit, budget) =>
@@ -58,9 +38,7 @@ async function showSignIn(page, address) {
   await page.locator('input[name=username]').waitFor()
 }
 
-const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]
-
-const server = await startServer()
+const server = await startServer({ ...much, DATA: '', DEMO_PASSWORD: PASSWORD })
 const browser = await chromium.launch({ executablePath })
 try {
   const page = await (await browser.newContext()).newPage()
@@ -135,7 +113,7 @@ try {
   report('Start of the server, 3,000 users', server.time, 'ms', 5000)
 } finally {
   await browser.close()
-  server.stop()
+  await server.stop()
 }
 await benchServer(report)
 console.table(rows)

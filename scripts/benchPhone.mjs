@@ -101,7 +101,7 @@ async function walk(browser, address, { name, password, chat }) {
   return [form, firstStart, start, storedChat, post]
 }
 
-const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]
+export const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]
 const inWords = ([time, requests, size]) =>
   `${Math.round(time)} ms, ${Math.round(requests)} requests, ${Math.round(size)} KB`
 

@@ -10,17 +10,27 @@ const PEOPLE = 1000
 const MESSAGES = 50_000
 const PASSWORD = 'Bench-password-1'
 
-async function start(data) {
+/** Starts the built server as `npm start` does, and waits for its address. */
+export async function startServer(settings) {
   const started = performance.now()
-  const env = { ...process.env, PORT: '0', DATA: data, DEMO_PASSWORD: PASSWORD, DEMO_USERS: String(PEOPLE) }
+  const env = { ...process.env, PORT: '0', ...settings }
   const server = spawn(process.execPath, ['dist-backend/main.js'], { env, stdio: ['ignore', 'pipe', 'inherit'] })
   const ended = new Promise((done) => server.once('exit', done))
-  const address = await new Promise((resolve) => {
-    server.stdout.on('data', (output) => {
+  const address = await new Promise((resolve, reject) => {
+    let output = ''
+    server.stdout.on('data', (data) => {
+      output += data
       const found = /http:\/\/localhost:\d+/.exec(output)
       if (found) resolve(found[0])
     })
+    void ended.then(() => reject(new Error(`The server ended: ${output}`)))
   })
+  return { address, id: server.pid, time: performance.now() - started, stop: () => server.kill() && ended }
+}
+
+async function start(data) {
+  const server = await startServer({ DATA: data, DEMO_PASSWORD: PASSWORD, DEMO_USERS: String(PEOPLE) })
+  const { address } = server
   let token
   async function post(path, body) {
     const headers = { 'Content-Type': 'application/json', 'X-TENANT-KEY': 'tellimora', 'X-AUTH-TOKEN': token ?? '' }
@@ -29,9 +39,8 @@ async function start(data) {
     token = answer.headers.get('X-AUTH-TOKEN') ?? token
     return answer.status === 204 ? undefined : answer.json()
   }
-  const time = performance.now() - started
   await post('authentication/v1/login', { username: 'mara@demo.example', password: PASSWORD })
-  return { post, time, id: server.pid, stop: () => server.kill() && ended }
+  return { ...server, post }
 }
 
 /** Written by hand: to send them all would take minutes. */

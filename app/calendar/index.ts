@@ -1,4 +1,3 @@
-import { h } from 'vue'
 import type { Subject } from '@/shell/Subject'
 import { dialogs } from './dialogs'
 
@@ -10,12 +9,7 @@ export const calendar: Subject = {
     'public.main.calendar': () => import('./screen/Calendar.vue'),
   },
   dialogs,
-  favorites: {
-    calendars: async () => {
-      const { default: CalendarList } = await import('./menu/CalendarList.vue')
-      return () => h(CalendarList, { onlyFavorites: true })
-    },
-  },
+  favorites: { calendars: () => import('./menu/CalendarList.vue') },
   servicesOfPublicArea: async () => [(await import('./data/calendarCache')).calendarCache],
   servicesWhenSignedIn: async () => [(await import('./data/CalendarCacheService')).CalendarCacheService],
 }

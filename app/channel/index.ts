@@ -11,7 +11,7 @@ export const channel: Subject = {
   },
   dialogs,
   menu: { channels: () => import('./menu/ChannelSection.vue') },
-  favorites: { channels: () => import('./menu/ChannelFavorites.vue') },
+  favorites: { channels: () => import('./menu/ChannelList.vue') },
   async servicesWhenSignedIn() {
     if (!isInUse('channels')) return []
     const [{ ChannelCacheService }, { commentSending }, { channelAnswers }, { channelNews }] = await Promise.all([

@@ -8,7 +8,7 @@ export const chat: Subject = {
     groups: () => import('./menu/GroupSection.vue'),
     rapidGroups: () => import('./menu/ChatSection.vue'),
   },
-  favorites: { groups: () => import('./menu/GroupFavorites.vue') },
+  favorites: { groups: () => import('./menu/GroupList.vue') },
   async servicesWhenSignedIn() {
     const [{ MessagesCacheService }, { messageDrafts }, { lostDrafts }, { keptFiles }] = await Promise.all([
       import('./data/MessagesCacheService'),

@@ -2,7 +2,6 @@ import { reactive, shallowRef } from 'vue'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { Restriction } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
-import { isInUse } from '@/tenant/inUse'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
@@ -72,11 +71,7 @@ export function useRecordEditor<T extends Edited, Result extends RecordEditorRes
     ...options,
     work,
     isReady: (form) => !isNameMissing(form.names),
-    restrictionsOf: ({ readerRestriction, authorRestriction, ownerRestriction }) => [
-      readerRestriction,
-      authorRestriction,
-      ownerRestriction,
-    ],
+    restrictionsOf: (form) => [form.readerRestriction, form.authorRestriction, form.ownerRestriction],
   })
 
   /** The language whose texts are edited. */
@@ -87,7 +82,6 @@ export function useRecordEditor<T extends Edited, Result extends RecordEditorRes
     isNew: !record,
     record: copy,
     language,
-    hasPublicArea: isInUse('publicArea'),
     save,
     remove,
     cancel: work.cancel,

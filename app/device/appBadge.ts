@@ -1,9 +1,9 @@
 import { Config } from '@/shell/config'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { pluginsOf } from './plugin'
 
 async function setOnDevice(count: number) {
   try {
-    const { pluginsOf } = await import('./plugin')
     await pluginsOf(() => import('@capawesome/capacitor-badge'))(async ({ Badge }) => {
       // iOS asks the user at the first number: nobody should be asked for a 0.
       if (count || (await Badge.checkPermissions()).display === 'granted') await Badge.set({ count })

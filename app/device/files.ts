@@ -1,8 +1,7 @@
-import { Config, zvHelper } from '@/shell/config'
+import { Config } from '@/shell/config'
+import { pluginsOf } from './plugin'
 
-// The plugin loads only inside the native app. It answers to every name, "then" included, so it must never be what a
-// promise resolves with: the module is.
-const filesystemModule = () => import('@capacitor/filesystem')
+const use = pluginsOf(() => import('@capacitor/filesystem'))
 
 export const FILE_NOT_FOUND = 1
 const PATH_EXISTS = 12
@@ -15,15 +14,11 @@ export interface DeviceFileError {
 
 const codes: Record<string, number> = { 'OS-PLUG-FILE-0008': FILE_NOT_FOUND, 'OS-PLUG-FILE-0010': PATH_EXISTS }
 
-async function run<T>(work: (module: Awaited<ReturnType<typeof filesystemModule>>) => Promise<T>): Promise<T> {
-  if (!zvHelper.isNativeShellPresent()) throw new Error('A browser has no device files')
-  try {
-    return await work(await filesystemModule())
-  } catch (error) {
-    const { code = '', message } = error as { code?: string; message?: string }
+const run: typeof use = (work) =>
+  use(work).catch((error: { code?: string; message?: string }) => {
+    const { code = '', message } = error
     throw { code: codes[code], message: message ?? String(error) } satisfies DeviceFileError
-  }
-}
+  })
 
 /** Addresses of folders, ending in a slash. */
 export interface DeviceFolders {

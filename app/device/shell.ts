@@ -1,15 +1,13 @@
 import type { NativeStore } from '@/shell/upperLayers'
 import { Config, zvHelper } from '@/shell/config'
+import { pluginsOf } from './plugin'
 
-// The plugins load only inside the native app; a browser never downloads them. A plugin answers to every name, "then"
-// included, so it must never be what a promise resolves with: the modules are.
-const appModule = () => import('@capacitor/app')
-const preferencesModule = () => import('@capacitor/preferences')
+const preferences = pluginsOf(() => import('@capacitor/preferences'))
 
 /** The installed app as its operating system knows it; nothing in a browser. */
 export async function installedVersion() {
   if (!zvHelper.isNativeShellPresent()) return undefined
-  const { App } = await appModule()
+  const { App } = await import('@capacitor/app')
   const { version, build } = await App.getInfo()
   return { version, build }
 }
@@ -20,7 +18,7 @@ export async function installedVersion() {
  */
 export async function forwardLifecycle() {
   if (!zvHelper.isNativeShellPresent()) return
-  const { App } = await appModule()
+  const { App } = await import('@capacitor/app')
   const tell = (name: string) => document.dispatchEvent(new Event(name))
   await App.addListener('appStateChange', ({ isActive }) => {
     // Android tells of it as well, but before it resumes the app: nothing on screen would count as seen.
@@ -33,7 +31,7 @@ export async function forwardLifecycle() {
 
 /** The store of the device shell, which outlives the web view's own ones. */
 export const nativeStore: NativeStore = {
-  get: async (key) => (await (await preferencesModule()).Preferences.get({ key })).value,
-  set: async (key, value) => (await preferencesModule()).Preferences.set({ key, value }),
-  remove: async (key) => (await preferencesModule()).Preferences.remove({ key }),
+  get: async (key) => (await preferences(({ Preferences }) => Preferences.get({ key }))).value,
+  set: (key, value) => preferences(({ Preferences }) => Preferences.set({ key, value })),
+  remove: (key) => preferences(({ Preferences }) => Preferences.remove({ key })),
 }

@@ -1,4 +1,3 @@
-import { h } from 'vue'
 import type { Subject } from '@/shell/Subject'
 import { dialogs } from './dialogs'
 
@@ -11,12 +10,7 @@ export const dispatch: Subject = {
   },
   dialogs,
   menu: { myDocuments: () => import('./menu/DocumentSection.vue') },
-  favorites: {
-    myDocuments: async () => {
-      const { default: DispatchDefinitionList } = await import('./menu/DispatchDefinitionList.vue')
-      return () => h(DispatchDefinitionList, { onlyFavorites: true })
-    },
-  },
+  favorites: { myDocuments: () => import('./menu/DispatchDefinitionList.vue') },
   async servicesWhenSignedIn() {
     const [{ DocumentDispatchCacheService }, { dispatchNews }] = await Promise.all([
       import('./data/DocumentDispatchCacheService'),

@@ -14,7 +14,7 @@ export const form: Subject = {
     campaigns: async () => (await import('./menu/sections')).campaigns,
     surveys: async () => (await import('./menu/sections')).surveys,
   },
-  favorites: { forms: () => import('./menu/FormFavorites.vue') },
+  favorites: { forms: () => import('./menu/FormTemplateList.vue') },
   servicesOfPublicArea: async () => [(await import('./data/formTemplateUpdates')).formTemplateUpdates],
   async servicesWhenSignedIn() {
     const [{ FormCacheService }, { formNews }, { formPhotos }] = await Promise.all([

@@ -1,4 +1,3 @@
-import { h } from 'vue'
 import type { Subject } from '@/shell/Subject'
 import { dialogs } from './dialogs'
 
@@ -10,11 +9,6 @@ export const link: Subject = {
   },
   dialogs,
   menu: { quickLinks: () => import('./menu/LinkSection.vue') },
-  favorites: {
-    quickLinks: async () => {
-      const { default: LinkList } = await import('./menu/LinkList.vue')
-      return () => h(LinkList, { onlyFavorites: true })
-    },
-  },
+  favorites: { quickLinks: () => import('./menu/LinkList.vue') },
   servicesOfPublicArea: async () => [(await import('./data/LinkCacheService')).LinkCacheService],
 }

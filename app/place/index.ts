@@ -1,4 +1,3 @@
-import { h } from 'vue'
 import type { Subject } from '@/shell/Subject'
 import { dialogs } from './dialogs'
 
@@ -12,12 +11,7 @@ export const place: Subject = {
   },
   dialogs,
   menu: { maps: () => import('./menu/MapSection.vue') },
-  favorites: {
-    maps: async () => {
-      const { default: MapList } = await import('./menu/MapList.vue')
-      return () => h(MapList, { onlyFavorites: true })
-    },
-  },
+  favorites: { maps: () => import('./menu/MapList.vue') },
   servicesOfPublicArea: async () => [(await import('./data/mapCache')).mapCache],
   servicesWhenSignedIn: async () => [(await import('./data/MapCacheService')).MapCacheService],
 }

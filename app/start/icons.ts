@@ -1,28 +1,15 @@
 import {
-  mdiAlert,
   mdiAlertCircle,
-  mdiArrowUp,
-  mdiCalendarToday,
-  mdiCheck,
-  mdiCheckCircle,
-  mdiChevronDoubleLeft,
-  mdiChevronDoubleRight,
   mdiChevronDown,
   mdiChevronLeft,
   mdiChevronRight,
-  mdiChevronUp,
   mdiCircle,
-  mdiClockOutline,
   mdiCloseCircle,
-  mdiExclamation,
-  mdiInformation,
-  mdiMenuDown,
   mdiRefresh,
 } from '@quasar/extras/mdi-v7'
 import type { QuasarIconSet } from 'quasar'
 
-const directions = { left: mdiChevronLeft, right: mdiChevronRight, up: mdiChevronUp, down: mdiChevronDown }
-const pages = { first: mdiChevronDoubleLeft, prev: mdiChevronLeft, next: mdiChevronRight, last: mdiChevronDoubleRight }
+const sides = { left: mdiChevronLeft, right: mdiChevronRight }
 
 /**
  * The icons that Quasar's components draw by themselves. Its ready-made set also holds those of components that we
@@ -30,23 +17,9 @@ const pages = { first: mdiChevronDoubleLeft, prev: mdiChevronLeft, next: mdiChev
  */
 export const icons = {
   name: 'svg-mdi-v7',
-  type: { positive: mdiCheckCircle, negative: mdiAlert, info: mdiInformation, warning: mdiExclamation },
   arrow: { dropdown: mdiChevronDown },
-  chevron: directions,
   pullToRefresh: { icon: mdiRefresh },
-  carousel: { ...directions, navigationIcon: mdiCircle },
-  chip: { remove: mdiCloseCircle, selected: mdiCheck },
-  datetime: { arrowLeft: mdiChevronLeft, arrowRight: mdiChevronRight, now: mdiClockOutline, today: mdiCalendarToday },
-  expansionItem: { icon: mdiChevronDown, denseIcon: mdiMenuDown },
+  carousel: { ...sides, navigationIcon: mdiCircle },
   field: { clear: mdiCloseCircle, error: mdiAlertCircle },
-  pagination: pages,
-  tabs: directions,
-  table: {
-    arrowUp: mdiArrowUp,
-    warning: mdiAlert,
-    firstPage: pages.first,
-    prevPage: pages.prev,
-    nextPage: pages.next,
-    lastPage: pages.last,
-  },
+  tabs: sides,
 } as unknown as QuasarIconSet

@@ -16,7 +16,6 @@ export function useAdminDashboardController() {
   const figures = shallowRef<StatisticOverview>()
   const errorGettingStatistic = ref(false)
   const adminUsers = shallowRef<UserWrapper[]>([])
-  let isWithoutAdministrators = false
 
   async function loadFigures() {
     errorGettingStatistic.value = false
@@ -29,23 +28,19 @@ export function useAdminDashboardController() {
   }
 
   async function loadAdministrators() {
-    isWithoutAdministrators = false
     try {
       adminUsers.value = (await UserSearchService.serverAdvancedSearch({ role: 'ADMIN' })).allUsersFromServer
     } catch (error) {
-      isWithoutAdministrators = true
       reportFailure(error, 'AppAdminDashboardController: Error loading app admin users')
     }
   }
 
-  void loadFigures()
-  void loadAdministrators()
-  function loadWhatFailed() {
-    if (errorGettingStatistic.value) void loadFigures()
-    if (isWithoutAdministrators) void loadAdministrators()
+  function loadWhatIsMissing() {
+    if (!figures.value) void loadFigures()
+    if (!adminUsers.value.length) void loadAdministrators()
   }
-  useViewEvents({ entered: loadWhatFailed })
-  useRefreshWhileShown('admin-dashboard', loadWhatFailed)
+  useViewEvents({ entered: loadWhatIsMissing })
+  useRefreshWhileShown('admin-dashboard', loadWhatIsMissing)
 
   return reactive({
     figures,

@@ -1,15 +1,12 @@
-import type { TextKey } from '@/shell/languages/texts'
 import {
   mdiAccountArrowLeftOutline,
   mdiAccountArrowRightOutline,
   mdiAccountGroupOutline,
   mdiAccountMultipleOutline,
   mdiAccountOutline,
-  mdiBullhornOutline,
   mdiCalendarMonthOutline,
   mdiCardAccountDetailsOutline,
   mdiChartLine,
-  mdiClipboardTextOutline,
   mdiCogOutline,
   mdiFileMoveOutline,
   mdiForumOutline,
@@ -18,10 +15,11 @@ import {
   mdiMicrosoftWindows,
   mdiNewspaperVariantOutline,
   mdiPaletteOutline,
-  mdiPoll,
   mdiScaleBalance,
   mdiViewDashboardOutline,
 } from '@quasar/extras/mdi-v7'
+import { formIcons } from '@/notification/formIcons'
+import type { TextKey } from '@/shell/languages/texts'
 
 interface AdminEntry {
   /** The name of the state without "app-admin.main.". */
@@ -67,24 +65,12 @@ export const adminMenu: { title: TextKey; entries: AdminEntry[] }[] = [
         label: 'app-admin-sidemenu.link.label.managed_groups',
         icon: mdiAccountGroupOutline,
       },
-      {
+      ...(['form', 'campaign', 'survey'] as const).map((type) => ({
         state: 'form-templates',
-        type: 'form',
-        label: 'common.label.forms',
-        icon: mdiClipboardTextOutline,
-      },
-      {
-        state: 'form-templates',
-        type: 'campaign',
-        label: 'common.label.campaigns',
-        icon: mdiBullhornOutline,
-      },
-      {
-        state: 'form-templates',
-        type: 'survey',
-        label: 'common.label.surveys',
-        icon: mdiPoll,
-      },
+        type,
+        label: `common.label.${type}s` as const,
+        icon: formIcons[type],
+      })),
       {
         state: 'calendar',
         label: 'app-admin-sidemenu.link.label.calendars',

@@ -1,4 +1,5 @@
 import { shallowReactive, shallowRef } from 'vue'
+import { succeeds } from '@/shell/succeeds'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/useViewEvents'
 import type { ModalParameters } from '@/ui/modal/ModalPresenterService'
@@ -75,10 +76,7 @@ export function useAdminList<T extends object>({
     if (isSaving) return
     isSaving = true
     isMoved = false
-    const isSaved = await withSpinner(sendOrder).then(
-      () => true,
-      () => false, // the next move sends this one as well
-    )
+    const isSaved = await succeeds(withSpinner(sendOrder)) // else the next move sends this one as well
     isSaving = false
     if (isMoved) await saveOrder()
     else if (isSaved) NotificationFactory.success()

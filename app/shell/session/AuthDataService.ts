@@ -1,13 +1,6 @@
 import { BASE_CONFIG, BaseUrl } from '../config'
 import { http } from '../http/http'
 
-interface SignInRequest {
-  username?: string
-  mobilePhoneNumber?: string
-  password: string
-  rememberMe: boolean
-}
-
 /** The user is signed in when this resolves and the answer brought a token: ask `UserService.signedIn()`. */
 function signIn(
   username: string | undefined,
@@ -15,7 +8,7 @@ function signIn(
   password: string,
   rememberMe: boolean,
 ) {
-  const request: SignInRequest = { username, mobilePhoneNumber, password, rememberMe }
+  const request = { username, mobilePhoneNumber, password, rememberMe }
   return http.post(`${BaseUrl.authentication}login`, request, { zvMayRepeat: true })
 }
 

@@ -19,17 +19,21 @@ export interface DurableLayer {
   remove(key: string): Promise<void>
 }
 
-async function logged<T>(task: Promise<T>, describe: (error: unknown) => string): Promise<T> {
-  try {
-    return await task
-  } catch (error) {
-    if (!(error instanceof Unavailable)) zvRemoteLogger.error(`ZvNonvolatileStorage: ${describe(error)}`)
-    throw error
+/** Runs the tasks of one layer in turn, so that an older write never ends last. The log tells of a failure, as `what`. */
+function createLayerQueue(describe: (error: unknown) => string) {
+  const run = createQueue()
+  return async <T>(task: () => Promise<T>, what?: string): Promise<T> => {
+    try {
+      return await run(task)
+    } catch (error) {
+      if (what && !(error instanceof Unavailable))
+        zvRemoteLogger.error(`ZvNonvolatileStorage: ${what}${describe(error)}`)
+      throw error
+    }
   }
 }
 
-/** The tasks of each layer run in turn, so that an older write never ends last. */
-const inDatabase = createQueue()
+const inDatabase = createLayerQueue((error) => `: ${String(error)}`)
 
 async function readRecord(key: string): Promise<Entry | undefined> {
   const record = await Database.get(key)
@@ -44,27 +48,14 @@ async function writeRecord(key: string, { value, notInMap }: Entry) {
 
 const databaseLayer: DurableLayer = {
   name: 'database',
-  read: (key) =>
-    logged(
-      inDatabase(() => readRecord(key)),
-      (error) => `Error getting value with key ${key}: ${String(error)}`,
-    ).catch(() => undefined),
-  write: (key, entry) =>
-    logged(
-      inDatabase(() => writeRecord(key, entry)),
-      (error) => `IndexedDB: Error setting value with key ${key}: ${String(error)}`,
-    ),
-  remove: (key) =>
-    logged(
-      inDatabase(() => Database.remove(key)),
-      (error) => `IndexedDB: Error removing value with key ${key}: ${String(error)}`,
-    ),
+  read: (key) => inDatabase(() => readRecord(key), `Error getting value with key ${key}`).catch(() => undefined),
+  write: (key, entry) => inDatabase(() => writeRecord(key, entry), `IndexedDB: Error setting value with key ${key}`),
+  remove: (key) => inDatabase(() => Database.remove(key), `IndexedDB: Error removing value with key ${key}`),
 }
 
-const inNativeStore = createQueue()
-
-const withCode = (error: unknown) =>
-  `error: ${String(error)}, error code: ${String((error as { code?: unknown } | undefined)?.code)}`
+const inNativeStore = createLayerQueue(
+  (error) => `, error: ${String(error)}, error code: ${String((error as { code?: unknown } | undefined)?.code)}`,
+)
 
 /**
  * The device shell's own store. The system keeps it from other apps and encrypts it, so secrets lie in it as they are: a
@@ -82,18 +73,12 @@ const nativeLayer = (store: NativeStore): DurableLayer => ({
   },
   /** The native store holds no false, zero or empty values. */
   write: (key, entry) =>
-    logged(
-      inNativeStore(async () => {
-        await zvPlatformReady()
-        await (entry.value ? store.set(key, JSON.stringify(entry)) : store.remove(key))
-      }),
-      (error) => `Error setting value with key: ${key}, ${withCode(error)}`,
-    ),
+    inNativeStore(async () => {
+      await zvPlatformReady()
+      await (entry.value ? store.set(key, JSON.stringify(entry)) : store.remove(key))
+    }, `Error setting value with key: ${key}`),
   remove: (key) =>
-    logged(
-      inNativeStore(() => zvPlatformReady().then(() => store.remove(key))),
-      (error) => `Error removing value with key: ${key}, ${withCode(error)}`,
-    ),
+    inNativeStore(() => zvPlatformReady().then(() => store.remove(key)), `Error removing value with key: ${key}`),
 })
 
 /** In the order in which they are asked. Browsers have no native store. */

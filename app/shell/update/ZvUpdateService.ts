@@ -48,30 +48,15 @@ function start() {
   appEvents.on('push-notification:new', (push) => void handlePush('new', pushNew, push))
   appEvents.on('push-notification:clicked', (push) => void handlePush('clicked', pushClicked, push))
 
-  appEvents.on(
-    'group:new',
-    whileSignedIn((data) => newGroup.run('new group', data)),
-  )
-  appEvents.on(
-    'channel:new',
-    whileSignedIn((data) => newChannel.run('new channel', data)),
-  )
-  appEvents.on(
-    'badges:event:changed',
-    whileSignedIn((data) => changedEvent.run('event changed', data)),
-  )
-  appEvents.on(
-    'badges:member:changed',
-    whileSignedIn((data) => changedMember.run('member changed', data)),
-  )
-  appEvents.on(
-    'groups:change-group',
-    whileSignedIn((data) => {
-      lastGroupChange = { data }
-      changeGroup.run('changed group high priority', data)
-      changeGroupLowPrio.run('changed group low priority', data)
-    }),
-  )
+  whileSignedIn('group:new', (data) => newGroup.run('new group', data))
+  whileSignedIn('channel:new', (data) => newChannel.run('new channel', data))
+  whileSignedIn('badges:event:changed', (data) => changedEvent.run('event changed', data))
+  whileSignedIn('badges:member:changed', (data) => changedMember.run('member changed', data))
+  whileSignedIn('groups:change-group', (data) => {
+    lastGroupChange = { data }
+    changeGroup.run('changed group high priority', data)
+    changeGroupLowPrio.run('changed group low priority', data)
+  })
   appEvents.on('language:changed', (data) => {
     lastLanguage = data
     changedLanguage.run('language changed', data)
@@ -84,11 +69,11 @@ function start() {
   })
 }
 
-const whileSignedIn =
-  <T>(handler: (data: T) => void) =>
-  (data: T) => {
+function whileSignedIn<Name extends keyof AppEvents>(name: Name, handler: (data: AppEvents[Name]) => void) {
+  appEvents.on(name, (data) => {
     if (UserService.signedIn()) handler(data)
-  }
+  })
+}
 
 function completeStartup() {
   started = true

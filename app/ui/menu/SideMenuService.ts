@@ -51,6 +51,12 @@ function show(left: MenuState, right = false) {
 const openLeftSideMenu = () => show('open')
 const closeSideMenus = () => show('closed')
 
+/** For what a menu leads to. */
+function leaveFor(open: () => unknown) {
+  closeSideMenus()
+  open()
+}
+
 function setDock(wanted: boolean) {
   state.wantsDock = wanted
   zvStorage.set(DOCKED, wanted)
@@ -110,6 +116,7 @@ export const SideMenuService = {
   toggleLeftSideMenu: () => (isDocked() || isLeftOpen() ? forceCloseLeftSideMenu() : openLeftSideMenu()),
   toggleRightSideMenu: () => show('closed', !state.right),
   closeSideMenus,
+  leaveFor,
   lockLeftSideMenu,
   forceCloseLeftSideMenu,
 }

@@ -1,6 +1,5 @@
 import type { CountryCode, PhoneNumber } from 'libphonenumber-js/max'
 import { shallowRef } from 'vue'
-import { preferredLanguage } from '@/device/globalization'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 
 type Library = typeof import('libphonenumber-js/max')
@@ -10,8 +9,8 @@ const plans = shallowRef<{ library: Library; region?: CountryCode }>()
 let loading: Promise<void> | undefined
 
 async function load() {
-  const [library, language] = await Promise.all([import('libphonenumber-js/max'), preferredLanguage()])
-  const region = regionOf(language)
+  const library = await import('libphonenumber-js/max')
+  const region = regionOf(navigator.language)
   plans.value = { library, region: region && library.isSupportedCountry(region) ? region : undefined }
 }
 
