@@ -5,7 +5,7 @@ import { newestOnly } from '@/shell/newestOnly'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { CloseModal } from '../modal/ModalPresenterService'
 import type { ServerDate } from '@/shell/records'
-import { PullUpFooterState } from '../slide-up/pullUpFooterStates'
+import type { PullUpFooterState } from '../slide-up/pullUpFooterStates'
 import { deviceCalendar, type CalendarDisplayEntry } from './deviceCalendar'
 import { createRealDate } from './serverDates'
 
@@ -97,10 +97,10 @@ function useDeviceCalendar() {
     }
   }
 
-  const panelState = ref<PullUpFooterState>(PullUpFooterState.COLLAPSED)
+  const panelState = ref<PullUpFooterState>('COLLAPSED')
   function showDay(chosen: Date) {
     day.value = chosen
-    panelState.value = PullUpFooterState.EXPANDED_MEDIUM
+    panelState.value = 'EXPANDED_MEDIUM'
   }
 
   return {
