@@ -4,19 +4,16 @@ import type { ServerDate } from '@/shell/records'
 import type { EventAddDateParameters } from './EventAddDateController'
 import { initPossibleEventDates, type PossibleEventDate } from './possibleEventDates'
 import { createRealDate, dayOf, isSameDay } from './serverDates'
-import { reportFailure } from '../modal/reportFailure'
+import { openDialog } from '../modal/openDialog'
 
 /** The dates of the poll that is being edited. */
 let possibleDates: PossibleEventDate[] = []
 
-async function choose(parameters: EventAddDateParameters) {
-  try {
-    return await ZvModalService.showEventAddDate({ ...parameters, zvIsNarrowInsetModal: true })
-  } catch (error) {
-    reportFailure(error, 'ZvAddDateService: Error choosing a date', { tell: true })
-    throw error
-  }
-}
+const choose = (parameters: EventAddDateParameters) =>
+  openDialog(
+    ZvModalService.showEventAddDate({ ...parameters, zvIsNarrowInsetModal: true }),
+    'ZvAddDateService: Error choosing a date',
+  )
 
 const onDay = (day: ServerDate) => possibleDates.filter(({ date }) => isSameDay(date, day))
 

@@ -18,9 +18,7 @@ async function saveContact() {
       workPhone: supportPhone,
       webAddress: `https://${BASE_CONFIG.settings.webappHostname}`,
     })
-    NotificationFactory.success(t('contacts.notification.save_success_as', { name: title }), undefined, {
-      showTime: 3000,
-    })
+    NotificationFactory.successWithLongShowTime(t('contacts.notification.save_success_as', { name: title }))
   } catch (error) {
     if ((error as { code?: string }).code === 'PERMISSION_DENIED') {
       void NotificationFactory.error(
