@@ -13,16 +13,15 @@ const text = (part: 'title' | 'body' | 'button_yes' | 'button_no') =>
 export async function askForAutostart() {
   await new Promise((resolve) => setTimeout(resolve, FIRST_SCREEN))
   if (!(await autostart.hasSetting().catch(() => false))) return
-  const openSettings = () =>
-    autostart
-      .openSettings()
-      .catch((error) => zvRemoteLogger.error('AppConfig: Error opening the autostart settings', error))
-  await ZvPopupService.confirmWithDoNotShowAgainOption(
+  const isWanted = await ZvPopupService.confirmWithDoNotShowAgainOption(
     text('title'),
     text('body'),
     text('button_yes'),
     'doNotShowAndroidAutostartPermission',
-    (isWanted) => void (isWanted && openSettings()),
-    { cancelText: text('button_no'), storeAlsoWhenConfirmed: true, skipCallbackIfSuppressed: true },
+    text('button_no'),
   )
+  if (!isWanted) return
+  await autostart
+    .openSettings()
+    .catch((error) => zvRemoteLogger.error('AppConfig: Error opening the autostart settings', error))
 }
