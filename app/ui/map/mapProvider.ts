@@ -14,7 +14,6 @@ export interface MapView extends Position {
   zoom: number
 }
 
-/** Something that is marked on a map. */
 export interface MapPin extends Position {
   id: Id
   title: string

@@ -1,9 +1,7 @@
-/** One choice of the multi-select dialog. */
 export interface MultiSelectOption<Value = unknown> {
   value: Value
   description: string
   isChecked?: boolean
-  /** The user may not change it. */
   disabled?: boolean
 }
 

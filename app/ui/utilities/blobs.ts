@@ -16,7 +16,6 @@ export function passingAddress(blob: Blob) {
   return address
 }
 
-/** Lets the browser save a file. */
 export function saveInBrowser(blob: Blob, filename: string) {
   Object.assign(document.createElement('a'), { href: passingAddress(blob), download: filename }).click()
 }
