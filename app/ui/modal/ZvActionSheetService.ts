@@ -14,10 +14,8 @@ interface ActionSheetButton {
 export interface ActionSheetOptions {
   titleText?: PopupText
   buttons?: ActionSheetButton[]
-  /** Called with the place of the chosen button; returns true to close the sheet. */
-  buttonClicked?(index: number): boolean
-  destructiveText?: string
-  destructiveButtonClicked?(): boolean
+  /** Called with the place of the chosen button. */
+  buttonClicked?(index: number): void
   cancelText?: string
   cancel?(): void
 }
@@ -69,19 +67,13 @@ export function removeSheet(sheet: OpenSheet) {
 }
 
 /** Asks whether to drop what has been edited. */
-function showConfirmCancelActionSheet(onDismiss?: () => void, titleText = t('common.label.confirm_cancel_edit')) {
-  const options: ActionSheetOptions = {
+const showConfirmCancelActionSheet = (onDismiss: () => void, titleText = t('common.label.confirm_cancel_edit')) =>
+  show({
     titleText,
-    destructiveText: t('common.asbutton.dismiss_changes'),
-    destructiveButtonClicked() {
-      options.cancel = undefined // a dialog that closes takes back what it asks, and that would mean staying
-      onDismiss?.()
-      return true
-    },
+    buttons: [{ text: t('common.asbutton.dismiss_changes'), className: 'text-negative-color' }],
+    buttonClicked: () => onDismiss(),
     cancelText: t('common.asbutton.cancel'),
     cancel: ModalPresenterService.stay,
-  }
-  show(options)
-}
+  })
 
 export const ZvActionSheetService = { show, showConfirmCancelActionSheet }

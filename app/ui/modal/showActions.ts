@@ -35,10 +35,7 @@ export function showActions<Result>(
           reason,
           className: isNegative ? 'text-negative-color' : undefined,
         })),
-        buttonClicked(index) {
-          resolve(offered[index]!.run())
-          return true
-        },
+        buttonClicked: (index) => resolve(offered[index]!.run()),
         cancelText: t('common.asbutton.cancel'),
         cancel: () => resolve(undefined),
       },
