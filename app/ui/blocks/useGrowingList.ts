@@ -5,9 +5,9 @@ interface GrowingList {
   /** So many rows are drawn at once: more would hold up whoever is typing or scrolling. */
   step: number
   /** All rows are drawn and the end is near. */
-  loadMore(): void
+  loadMore?(): void
   /** Has to change whenever loading becomes possible or impossible. */
-  state(): unknown
+  state?(): unknown
 }
 
 /** Draws a long list bit by bit, as its reader comes near the end, which an element marks. Gives the number of drawn rows. */
@@ -15,7 +15,7 @@ export function useGrowingList(end: Readonly<Ref<Element | null>>, { length, ste
   const drawn = ref(step)
   function grow() {
     if (drawn.value < length()) drawn.value += step
-    else loadMore()
+    else loadMore?.()
   }
 
   let observer: IntersectionObserver | undefined
@@ -26,7 +26,7 @@ export function useGrowingList(end: Readonly<Ref<Element | null>>, { length, ste
   }
   onMounted(() => {
     observer = new IntersectionObserver((entries) => entries.at(-1)!.isIntersecting && grow())
-    watch([end, drawn, length, state], watchEnd, { immediate: true, flush: 'post' })
+    watch([end, drawn, length, () => state?.()], watchEnd, { immediate: true, flush: 'post' })
   })
   onBeforeUnmount(() => observer?.disconnect())
   return drawn
