@@ -13,15 +13,16 @@ const text = (part: 'title' | 'body' | 'button_yes' | 'button_no') =>
 export async function askForAutostart() {
   await new Promise((resolve) => setTimeout(resolve, FIRST_SCREEN))
   if (!(await autostart.hasSetting().catch(() => false))) return
-  const isWanted = await ZvPopupService.confirmWithDoNotShowAgainOption(
+  const openSettings = () =>
+    autostart
+      .openSettings()
+      .catch((error) => zvRemoteLogger.error('AppConfig: Error opening the autostart settings', error))
+  await ZvPopupService.confirmWithDoNotShowAgainOption(
     text('title'),
     text('body'),
     text('button_yes'),
     'doNotShowAndroidAutostartPermission',
-    text('button_no'),
+    (isWanted) => void (isWanted && openSettings()),
+    { cancelText: text('button_no'), storeAlsoWhenConfirmed: true, skipCallbackIfSuppressed: true },
   )
-  if (!isWanted) return
-  await autostart
-    .openSettings()
-    .catch((error) => zvRemoteLogger.error('AppConfig: Error opening the autostart settings', error))
 }

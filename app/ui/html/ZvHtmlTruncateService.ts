@@ -72,7 +72,7 @@ const parse = (html: string) => new DOMParser().parseFromString(html, 'text/html
  * Shortens markup without breaking it. The indicator stands where something was cut; the suffix, when asked for, ends the
  * text.
  */
-function truncate(
+async function truncate(
   html: string,
   maxLength: number,
   maxLines: number,

@@ -10,7 +10,7 @@ export interface EmbeddedTypes {
 }
 
 /** A stored rich text as elements that can be shown as they are. */
-export function richContent(html: string, types: EmbeddedTypes) {
+export function richContent(html: string, types: EmbeddedTypes = {}) {
   const content = sanitize(withoutCredentials(html))
   content.normalize()
   for (const type of [types.embeddedType, types.embeddedTypeAdditionalForDisplay]) {
@@ -20,13 +20,17 @@ export function richContent(html: string, types: EmbeddedTypes) {
   return content
 }
 
-/** The display form of a stored rich text, for screens that shorten it before they show it. */
+/**
+ * The display form of a stored rich text, for screens that shorten it before they show it.
+ * Nothing for a missing text.
+ */
 function doLinkifyHtmlAndReplaceImagePlaceholder(
-  html: string,
+  html: string | null | undefined,
   embeddedType?: string,
   embeddedTypeAdditionalForDisplay?: string,
   isPublicArea?: boolean,
 ) {
+  if (html === undefined || html === null) return undefined
   const content = richContent(html, { embeddedType, embeddedTypeAdditionalForDisplay, isPublicArea })
   // It stays in the document in which it was parsed: the page's own would load all pictures, also those that are cut off
   // next, and Chromium would keep them with the whole text.

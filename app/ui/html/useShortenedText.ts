@@ -1,4 +1,4 @@
-import { computed, shallowRef } from 'vue'
+import { computed, shallowRef, watchEffect } from 'vue'
 import { beginningOf } from './beginningOf'
 import { ZvHtmlTruncateService } from './ZvHtmlTruncateService'
 import { ZvLinkifyService, type EmbeddedTypes } from './ZvLinkifyService'
@@ -10,14 +10,18 @@ const MORE = { characters: 10_000, lines: 1000, room: 60_000 }
 /** A rich text for `UserText`, cut until the reader asks for more; very long ones open in several steps. */
 export function useShortenedText(content: () => string, types: () => EmbeddedTypes) {
   const steps = shallowRef(0)
-  const html = computed(() => {
+  const html = shallowRef('')
+
+  watchEffect(async (onCleanup) => {
+    let isCurrent = true
+    onCleanup(() => (isCurrent = false))
     const { embeddedType, embeddedTypeAdditionalForDisplay: additional, isPublicArea } = types()
     const { doLinkifyHtmlAndReplaceImagePlaceholder: prepare } = ZvLinkifyService
     const whole = content() ?? ''
     const beginning = beginningOf(whole, SHORT.room + steps.value * MORE.room)
     const more = ZvHtmlTruncateService.showMoreControl()
-    const prepared = prepare(beginning, embeddedType, additional, isPublicArea)
-    return ZvHtmlTruncateService.truncate(
+    const prepared = prepare(beginning, embeddedType, additional, isPublicArea) ?? ''
+    const cut = await ZvHtmlTruncateService.truncate(
       beginning.length < whole.length ? prepared + more : prepared,
       SHORT.characters + steps.value * MORE.characters,
       SHORT.lines + steps.value * MORE.lines,
@@ -25,6 +29,7 @@ export function useShortenedText(content: () => string, types: () => EmbeddedTyp
       steps.value > 0,
       ZvHtmlTruncateService.showLessControl(),
     )
+    if (isCurrent) html.value = cut
   })
 
   return {

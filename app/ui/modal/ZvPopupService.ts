@@ -13,9 +13,20 @@ interface PopupOptions {
 /** Stored for good once the user wants to see a question no more. */
 interface DoNotShowAgainSetting {
   doNotShowThisDialogAnymore: true
-  /** False when the answer was a no. */
+  /** False when the answer that counts from now on was a no. */
   callCallback: boolean
 }
+
+interface DoNotShowAgainOptions extends PopupOptions {
+  /** Shown as a notice in place of the popup. */
+  infoIfSuppressed?: string
+  /** A yes counts for good even without the tick. */
+  storeAlsoWhenConfirmed?: boolean
+  skipCallbackIfSuppressed?: boolean
+}
+
+/** `true` or `false`: the answer. In place of a popup that isn't shown any more "callCallback" after a yes, else nothing. */
+type AnswerCallback = (answer?: boolean | 'callCallback') => void
 
 const SHEET_CLOSES = 500
 
@@ -60,45 +71,50 @@ const showReallyLeavePageQuestion = () =>
 const showReallyDeleteQuestion = (body: PopupText = t('common.notification.body.really_delete')) =>
   confirm(t('common.notification.title.really_delete'), body, t('common.button.yes_delete'))
 
-/** An alert that can be switched off: a notice then takes its place. */
-async function showWithDoNotShowAgainOption(
+/** An alert that can be switched off. */
+const showWithDoNotShowAgainOption = (
   title: PopupText,
   body: PopupText,
   settingKey: string,
-  infoIfSuppressed: string,
-) {
-  const answer = await openUnlessSuppressed(settingKey, false, (withTick) =>
+  infoIfSuppressed?: string,
+) =>
+  openUnlessSuppressed(settingKey, { infoIfSuppressed }, undefined, (withTick) =>
     alert(title, withTick(body), t('common.button.ok_understand'), { cssClass: 'no-access-to-contacts-popup' }),
   )
-  if (answer === undefined) NotificationFactory.info(infoIfSuppressed)
-}
 
-/** A question that comes until somebody says yes or switches it off: from then on it gives nothing. */
+/** A question whose answer can be made to count for good. */
 const confirmWithDoNotShowAgainOption = (
   title: PopupText,
   body: PopupText,
   okText: string,
   settingKey: string,
-  cancelText: string,
+  callback?: AnswerCallback,
+  options: DoNotShowAgainOptions = {},
 ) =>
-  openUnlessSuppressed(settingKey, true, (withTick) =>
-    confirm(title, withTick(body), okText, { cancelText, cssClass: 'no-access-to-contacts-popup' }),
+  openUnlessSuppressed(settingKey, options, callback, (withTick) =>
+    confirm(title, withTick(body), okText, { ...options, cssClass: 'no-access-to-contacts-popup' }),
   )
 
 async function openUnlessSuppressed(
   settingKey: string,
-  endsWithYes: boolean,
+  options: DoNotShowAgainOptions,
+  callback: AnswerCallback | undefined,
   open: (withTick: (body: PopupText) => PopupText) => Promise<boolean>,
 ) {
   const stored = (await ZvLocalSettings.getProperty(settingKey)) as DoNotShowAgainSetting | undefined
-  if (stored?.doNotShowThisDialogAnymore) return undefined
+  if (stored?.doNotShowThisDialogAnymore) {
+    if (options.infoIfSuppressed) NotificationFactory.info(options.infoIfSuppressed)
+    if (options.skipCallbackIfSuppressed) return
+    return stored.callCallback ? callback?.('callCallback') : callback?.()
+  }
+
   const ticked = ref(false)
   const answer = await open((body) => () => [h(ShownText, { text: body }), tickBox(ticked)])
-  if (ticked.value || (endsWithYes && answer)) {
+  if (ticked.value || (options.storeAlsoWhenConfirmed && answer)) {
     const setting: DoNotShowAgainSetting = { doNotShowThisDialogAnymore: true, callCallback: answer }
     ZvLocalSettings.setProperty(settingKey, setting)
   }
-  return answer
+  callback?.(answer)
 }
 
 const tickBox = (ticked: { value: boolean }) =>

@@ -62,41 +62,32 @@ describe('a question that can be switched off', () => {
   const stored = (callCallback: boolean) => ({ doNotShowThisDialogAnymore: true, callCallback })
 
   test.each([
-    ['yes', OK, false, stored(true)],
-    ['no with tick', CANCEL, true, stored(false)],
-    ['no without tick', CANCEL, false, undefined],
-  ])('%s', async (_name, place, tick, expected) => {
+    ['yes with tick', OK, true, false, stored(true)],
+    ['no with tick', CANCEL, true, false, stored(false)],
+    ['yes counts anyway', OK, false, true, stored(true)],
+    ['no without tick', CANCEL, false, true, undefined],
+  ])('%s', async (_name, place, tick, storeAlsoWhenConfirmed, expected) => {
     vi.spyOn(ZvLocalSettings, 'getProperty').mockResolvedValue(undefined)
     const setProperty = vi.spyOn(ZvLocalSettings, 'setProperty').mockReturnValue(undefined as never)
-    const answer = ZvPopupService.confirmWithDoNotShowAgainOption('T', 'B', 'OK', 'key', 'Cancel')
+    const callback = vi.fn<(answer?: unknown) => void>()
+    void ZvPopupService.confirmWithDoNotShowAgainOption('T', 'B', 'OK', 'key', callback, { storeAlsoWhenConfirmed })
     await flushPromises()
     if (tick) document.querySelector<HTMLElement>('.zv-popup__tick input')!.click()
     await press(place)
-    expect(await answer).toBe(place === OK)
+    expect(callback).toHaveBeenCalledExactlyOnceWith(place === OK)
     expect(setProperty.mock.calls).toEqual(expected ? [['key', expected]] : [])
   })
 
-  test('an alert comes until it is ticked off, and from then on as a notice', async () => {
-    const getProperty = vi.spyOn(ZvLocalSettings, 'getProperty').mockResolvedValue(undefined)
-    const setProperty = vi.spyOn(ZvLocalSettings, 'setProperty').mockReturnValue(undefined as never)
-    for (const isTicked of [false, true]) {
-      void ZvPopupService.showWithDoNotShowAgainOption('T', 'B', 'key', 'Saved')
-      await flushPromises()
-      if (isTicked) document.querySelector<HTMLElement>('.zv-popup__tick input')!.click()
-      await press(0)
-      expect(setProperty).toHaveBeenCalledTimes(Number(isTicked))
-      vi.runAllTimers()
-      await flushPromises()
-    }
-    getProperty.mockResolvedValue(stored(true))
-    await ZvPopupService.showWithDoNotShowAgainOption('T', 'B', 'key', 'Saved')
-    expect([popups.length, notice.value?.message]).toEqual([0, 'Saved'])
-  })
-
-  test.each([true, false])('never comes again after an answer that was stored: %s', async (answer) => {
-    vi.spyOn(ZvLocalSettings, 'getProperty').mockResolvedValue(stored(answer))
-    expect(await ZvPopupService.confirmWithDoNotShowAgainOption('T', 'B', 'OK', 'key', 'Cancel')).toBeUndefined()
+  test.each([
+    ['yes', stored(true), {}, [['callCallback']]],
+    ['no', stored(false), {}, [[]]],
+    ['silent', stored(true), { skipCallbackIfSuppressed: true }, []],
+  ])('afterwards: %s', async (_name, setting, options, calls) => {
+    vi.spyOn(ZvLocalSettings, 'getProperty').mockResolvedValue(setting)
+    const callback = vi.fn<(answer?: unknown) => void>()
+    await ZvPopupService.confirmWithDoNotShowAgainOption('T', 'B', 'OK', 'key', callback, options)
     expect(popups).toHaveLength(0)
+    expect(callback.mock.calls).toEqual(calls)
   })
 })
 
