@@ -57,11 +57,7 @@ async function takePicture(
     const picture = isGif ? typed : await preparePicture(typed, resizeImageOptions)
     const result =
       crop && !isGif
-        ? await ImageCropService.browserUpload({
-            imageFile: picture,
-            cropAreaType,
-            resultImageFormat: fileInfo.mimeType,
-          })
+        ? await ImageCropService.browserUpload(picture, undefined, cropAreaType, false, fileInfo)
         : await toDataUrl(picture)
     return result ? { fileInfo, file: result } : undefined
   } catch (error) {

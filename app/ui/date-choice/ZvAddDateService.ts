@@ -4,16 +4,19 @@ import type { ServerDate } from '@/shell/records'
 import type { EventAddDateParameters } from './EventAddDateController'
 import { initPossibleEventDates, type PossibleEventDate } from './possibleEventDates'
 import { createRealDate, dayOf, isSameDay } from './serverDates'
-import { openDialog } from '../modal/openDialog'
+import { reportFailure } from '../modal/reportFailure'
 
 /** The dates of the poll that is being edited. */
 let possibleDates: PossibleEventDate[] = []
 
-const choose = (parameters: EventAddDateParameters) =>
-  openDialog(
-    ZvModalService.showEventAddDate({ ...parameters, zvIsNarrowInsetModal: true }),
-    'ZvAddDateService: Error choosing a date',
-  )
+async function choose(parameters: EventAddDateParameters) {
+  try {
+    return await ZvModalService.showEventAddDate({ ...parameters, zvIsNarrowInsetModal: true })
+  } catch (error) {
+    reportFailure(error, 'ZvAddDateService: Error choosing a date', { tell: true })
+    throw error
+  }
+}
 
 const onDay = (day: ServerDate) => possibleDates.filter(({ date }) => isSameDay(date, day))
 

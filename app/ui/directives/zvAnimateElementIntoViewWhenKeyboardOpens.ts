@@ -1,28 +1,25 @@
 import type { Directive } from 'vue'
 import { Config } from '@/shell/config'
 import type { KeyboardEventOfDevice } from '../keyboard/softKeyboard'
-import { transitionDuration } from '../modal/dialogFrame'
+import { zvAnime } from './zvAnime'
+
+interface Options {
+  /** Selector of what moves. */
+  target: string
+  excludeOs?: 'ios' | 'android'
+}
 
 /** In pixels. */
 const USUAL_KEYBOARD = 258
 const MARGIN = 30
 
-/** Moves the elements up or down by pixels, quickly at first, and leaves them there. */
-function zvAnime(targets: string, from: number, to: number) {
-  const transform = [from, to].map((offset) => `translateY(${offset}px)`)
-  const timing = { duration: transitionDuration(), easing: 'cubic-bezier(0.22, 1, 0.36, 1)' }
-  for (const element of document.querySelectorAll<HTMLElement>(targets)) {
-    element.animate({ transform }, timing)
-    element.style.transform = to ? transform[1]! : ''
-  }
-}
+const leave = new WeakMap<HTMLElement, () => void>()
 
-const listening = new WeakMap<HTMLElement, AbortController>()
-
-/** Slides the target, a selector, up when the device's keyboard would cover this field, and back when the keyboard is gone. */
-export const vZvAnimateElementIntoViewWhenKeyboardOpens: Directive<HTMLElement, { target: string }> = {
-  mounted(element, { value: { target } }) {
-    if (Config.IsBuildTargetBrowser) return
+/** Slides the target up when the device's keyboard would cover this field, and back when the keyboard is gone. */
+export const vZvAnimateElementIntoViewWhenKeyboardOpens: Directive<HTMLElement, Options> = {
+  mounted(element, { value: { target, excludeOs } }) {
+    const { isIOS, isAndroid } = Config.OS
+    if (Config.IsBuildTargetBrowser || (excludeOs === 'ios' && isIOS) || (excludeOs === 'android' && isAndroid)) return
     let offset = 0
 
     const show = (event: KeyboardEventOfDevice) => {
@@ -30,19 +27,21 @@ export const vZvAnimateElementIntoViewWhenKeyboardOpens: Directive<HTMLElement, 
       const keyboard = event.keyboardHeight || event.detail?.keyboardHeight || USUAL_KEYBOARD
       const roomBelow = document.documentElement.clientHeight - element.getBoundingClientRect().bottom
       offset = Math.min(0, roomBelow - keyboard - MARGIN)
-      if (offset) zvAnime(target, 0, offset)
+      if (offset) zvAnime({ targets: target, translateY: [0, offset] })
     }
     const hide = () => {
-      if (offset) zvAnime(target, offset, 0)
+      if (offset) zvAnime({ targets: target, translateY: [offset, 0] })
       offset = 0
     }
-    const controller = new AbortController()
-    const { signal } = controller
-    listening.set(element, controller)
-    window.addEventListener('keyboardWillShow', show, { signal })
-    window.addEventListener('keyboardWillHide', hide, { signal })
+    window.addEventListener('keyboardWillShow', show)
+    window.addEventListener('keyboardWillHide', hide)
     // Most devices make the page lower a moment later, and show the field themselves.
-    window.addEventListener('resize', hide, { signal })
+    window.addEventListener('resize', hide)
+    leave.set(element, () => {
+      window.removeEventListener('keyboardWillShow', show)
+      window.removeEventListener('keyboardWillHide', hide)
+      window.removeEventListener('resize', hide)
+    })
   },
-  unmounted: (element) => listening.get(element)?.abort(),
+  unmounted: (element) => leave.get(element)?.(),
 }

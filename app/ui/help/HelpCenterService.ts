@@ -11,7 +11,7 @@ const SCRIPT = 'ze-snippet'
 const page = globalThis as { zE?: (...command: unknown[]) => void; zESettings?: ReturnType<typeof widgetSettings> }
 
 let active = false
-/** Who hides the widget: open dialogs by their ids, and screens that need its place. */
+/** Who hides the widget: open dialogs, by their ids. */
 const hideReasons = new Set<string>()
 
 const widgetSettings = ({ primaryColor }: TenantProperties) => ({
@@ -48,14 +48,16 @@ function setActive(isActive: boolean) {
   showOrHide()
 }
 
-function hideHelpCenter(reason: string) {
-  hideReasons.add(reason)
-  showOrHide()
+function hideHelpCenter(reason?: string) {
+  if (reason) hideReasons.add(reason)
+  else hideReasons.clear()
+  page.zE?.('webWidget', 'hide')
 }
 
-function showHelpCenter(reason: string) {
-  hideReasons.delete(reason)
-  showOrHide()
+function showHelpCenter(reason?: string) {
+  if (reason) hideReasons.delete(reason)
+  else hideReasons.clear()
+  if (active) showOrHide()
 }
 
 /** The help desk's widget, which administrators see in the admin console on tablets and desktops. */
@@ -69,7 +71,7 @@ export const HelpCenterService = {
   initHelpCenter,
   activateHelpCenter: () => setActive(true),
   deactivateHelpCenter: () => setActive(false),
-  /** Hides the widget until the same reason is taken back. */
+  /** Hides the widget until the same reason is taken back; without a reason until somebody shows it. */
   hideHelpCenter,
   showHelpCenter,
   updateSettings: (record: TenantProperties) => page.zE?.('webWidget', 'updateSettings', widgetSettings(record)),

@@ -23,6 +23,7 @@ interface DoNotShowAgainOptions extends PopupOptions {
   /** A yes counts for good even without the tick. */
   storeAlsoWhenConfirmed?: boolean
   skipCallbackIfSuppressed?: boolean
+  onShow?(): void
 }
 
 /** `true` or `false`: the answer. In place of a popup that isn't shown any more "callCallback" after a yes, else nothing. */
@@ -108,6 +109,7 @@ async function openUnlessSuppressed(
     return stored.callCallback ? callback?.('callCallback') : callback?.()
   }
 
+  options.onShow?.()
   const ticked = ref(false)
   const answer = await open((body) => () => [h(ShownText, { text: body }), tickBox(ticked)])
   if (ticked.value || (options.storeAlsoWhenConfirmed && answer)) {

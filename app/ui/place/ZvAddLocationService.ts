@@ -1,6 +1,6 @@
 import { toRaw } from 'vue'
 import { ZvModalService } from '../modal/ZvModalService'
-import { openDialog } from '../modal/openDialog'
+import { reportFailure } from '../modal/reportFailure'
 
 interface PossibleLocation {
   location: string
@@ -14,8 +14,12 @@ const sortPossibleLocations = <T extends PossibleLocation>(list: T[]) =>
 
 /** Asks for a place; gives nothing when the user changes their mind. */
 async function addOrEditSelectedLocation(oldLocation = ''): Promise<string | undefined> {
-  const dialog = ZvModalService.showAddLocation({ oldLocation })
-  return (await openDialog(dialog, 'ZvAddLocationService: Error choosing a place')) ?? undefined
+  try {
+    return (await ZvModalService.showAddLocation({ oldLocation })) ?? undefined
+  } catch (error) {
+    reportFailure(error, 'ZvAddLocationService: Error choosing a place', { tell: true })
+    throw error
+  }
 }
 
 /** A place to vote on. A changed one is a new one: the votes for the old one go with it. None is there twice. */

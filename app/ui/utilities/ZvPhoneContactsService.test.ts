@@ -5,7 +5,7 @@ import { NotificationFactory } from '../modal/NotificationFactory'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ZvPhoneContactsService } from './ZvPhoneContactsService'
 
-const success = vi.spyOn(NotificationFactory, 'successWithLongShowTime').mockReturnValue()
+const success = vi.spyOn(NotificationFactory, 'success').mockReturnValue()
 const error = vi.spyOn(NotificationFactory, 'error').mockResolvedValue()
 const unexpectedError = vi.spyOn(NotificationFactory, 'unexpectedError').mockReturnValue(undefined)
 const save = vi.spyOn(contacts, 'save')

@@ -18,7 +18,9 @@ async function saveContact() {
       workPhone: supportPhone,
       webAddress: `https://${BASE_CONFIG.settings.webappHostname}`,
     })
-    NotificationFactory.successWithLongShowTime(t('contacts.notification.save_success_as', { name: title }))
+    NotificationFactory.success(t('contacts.notification.save_success_as', { name: title }), undefined, {
+      showTime: 3000,
+    })
   } catch (error) {
     if ((error as { code?: string }).code === 'PERMISSION_DENIED') {
       void NotificationFactory.error(
