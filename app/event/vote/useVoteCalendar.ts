@@ -1,7 +1,7 @@
 import { computed, reactive, ref, watch } from 'vue'
 import type { Id } from '@/shell/records'
 import { deviceCalendar, type CalendarDisplayEntry } from '@/ui/date-choice/deviceCalendar'
-import type { PullUpFooterState } from '@/ui/slide-up/pullUpFooterStates'
+import { PullUpFooterState } from '@/ui/slide-up/pullUpFooterStates'
 import type { VoteOption } from './votes'
 
 const dayOf = ({ date }: VoteOption) => date!.dateInfos!.startAsRealDate
@@ -16,7 +16,7 @@ export function useVoteCalendar(getDates: () => VoteOption[]) {
   const hasFailed = ref(false)
   const shownId = ref<Id>()
   const shown = computed(() => getDates().find(({ id }) => id === shownId.value))
-  const panelState = ref<PullUpFooterState>('COLLAPSED')
+  const panelState = ref<PullUpFooterState>(PullUpFooterState.COLLAPSED)
 
   async function load(option: VoteOption) {
     try {
@@ -44,7 +44,7 @@ export function useVoteCalendar(getDates: () => VoteOption[]) {
     isBusy: ({ id }: VoteOption) => Boolean(entries[id]?.length),
     show(option: VoteOption) {
       shownId.value = option.id
-      panelState.value = 'EXPANDED_MEDIUM'
+      panelState.value = PullUpFooterState.EXPANDED_MEDIUM
     },
     open: () => void (shown.value && service.openNativeCalendar(dayOf(shown.value))),
   })

@@ -5,7 +5,7 @@ import { newestOnly } from '@/shell/newestOnly'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { CloseModal } from '../modal/ModalPresenterService'
 import type { ServerDate } from '@/shell/records'
-import type { PullUpFooterState } from '../slide-up/pullUpFooterStates'
+import { PullUpFooterState } from '../slide-up/pullUpFooterStates'
 import { deviceCalendar, type CalendarDisplayEntry } from './deviceCalendar'
 import { createRealDate } from './serverDates'
 
@@ -97,10 +97,10 @@ function useDeviceCalendar() {
     }
   }
 
-  const panelState = ref<PullUpFooterState>('COLLAPSED')
+  const panelState = ref<PullUpFooterState>(PullUpFooterState.COLLAPSED)
   function showDay(chosen: Date) {
     day.value = chosen
-    panelState.value = 'EXPANDED_MEDIUM'
+    panelState.value = PullUpFooterState.EXPANDED_MEDIUM
   }
 
   return {

@@ -2,13 +2,26 @@ import { mount } from '@vue/test-utils'
 import { Quasar } from 'quasar'
 import { expect, test } from 'vitest'
 import PullUpFooter from './PullUpFooter.vue'
-import type { PullUpFooterState } from './pullUpFooterStates'
+import { PullUpFooterState, stateAfterTap, type PullUpFooterSettings } from './pullUpFooterStates'
+
+test.each<[PullUpFooterState, Partial<PullUpFooterSettings>, PullUpFooterState]>([
+  ['COLLAPSED', {}, 'MINIMIZED'],
+  ['EXPANDED_MEDIUM', {}, 'MINIMIZED'],
+  ['MINIMIZED', {}, 'COLLAPSED'],
+  ['MINIMIZED', { isDateSelected: true }, 'EXPANDED_MEDIUM'],
+  ['EXPANDED', {}, 'COLLAPSED'],
+  ['MINIMIZED', { defaultBehavior: 'EXPAND' }, 'EXPANDED'],
+  ['EXPANDED', { defaultBehavior: 'EXPAND', initialState: 'MINIMIZED' }, 'MINIMIZED'],
+])('a tap on %s with %o leads to %s', (before, settings, after) => {
+  expect(stateAfterTap(before, { initialState: 'COLLAPSED', defaultBehavior: 'HIDE', ...settings })).toBe(after)
+})
 
 test('a panel that was put away opens for the user only, not for a newly chosen day', async () => {
   const wrapper = mount(PullUpFooter, {
     props: {
-      day: undefined as Date | undefined,
-      state: 'COLLAPSED' as PullUpFooterState,
+      defaultBehavior: 'HIDE' as const,
+      isDateSelected: true,
+      state: PullUpFooterState.COLLAPSED as PullUpFooterState,
       'onUpdate:state': (state) => wrapper.setProps({ state }),
     },
     slots: { default: 'text', bar: 'Title' },
@@ -19,14 +32,10 @@ test('a panel that was put away opens for the user only, not for a newly chosen 
   expect(height()).toBe('120px')
   await tap()
   expect(height()).toBe('0px')
-  await tap()
-  expect([height(), wrapper.props('state')]).toEqual(['120px', 'COLLAPSED'])
-  await tap()
-  await wrapper.setProps({ day: new Date() })
   await wrapper.setProps({ state: 'EXPANDED_MEDIUM' })
   expect([height(), wrapper.props('state')]).toEqual(['0px', 'MINIMIZED'])
   await tap()
   expect([height(), wrapper.props('state')]).toEqual(['120px', 'EXPANDED_MEDIUM'])
-  await tap()
-  expect([height(), wrapper.props('state')]).toEqual(['0px', 'MINIMIZED'])
+  await wrapper.setProps({ state: 'EXPANDED' })
+  expect(height()).toBe('300px')
 })
