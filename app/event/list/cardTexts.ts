@@ -2,7 +2,7 @@ import { mdiCheck, mdiClose, mdiHelp } from '@quasar/extras/mdi-v7'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { t, type KeyUnder } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
-import type { EditedEvent, Event, EventWrapper, ParticipationState } from '../data/Event'
+import type { Event, EventWrapper, ParticipationState } from '../data/Event'
 import { EventService } from '../data/EventService'
 
 /** What the user is asked to do, and until when. */
@@ -85,11 +85,5 @@ function monthOf({ event, thisYear }: EventWrapper) {
 /** The day under which an event stands in lists. */
 const dateOf = (event: Event) => (event.state === 'VOTE' ? event.earliestPossibleEventDate : event.selectedDate)
 
-/** What isn't usual about an event, as the ends of the keys of texts. The first says most. */
-function statesOf({ published, canceled, archived }: EditedEvent) {
-  const all = { draft: !published, canceled, archived }
-  return (Object.keys(all) as (keyof typeof all)[]).filter((state) => all[state])
-}
-
 /** What the card of an event says. */
-export const cardTexts = { statesOf, taskOf, answerOf, activityOf, newsOf, placesOf, monthOf, dateOf }
+export const cardTexts = { taskOf, answerOf, activityOf, newsOf, placesOf, monthOf, dateOf }

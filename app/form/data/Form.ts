@@ -260,12 +260,25 @@ type Stage<Name extends string> = {
 
 export interface FormWrapper extends Stage<'formStart'>, Stage<'formL1'>, Stage<'formDone'>, Stage<'formCancel'> {
   form: FormInstance
+  formDisplayName: string
   formWasReportedAsNew?: boolean
   formWasReportedAsNewlyCompleted?: boolean
 }
+
+export type SendingCounts = Record<
+  | 'allCount'
+  | 'unopenedCount'
+  | 'openedCount'
+  | 'inWorkCount'
+  | 'notConfirmedCount'
+  | 'confirmedCount'
+  | 'canceledCount',
+  number
+>
 
 export interface MultipleIdValueWrapper {
   multipleIdValue: MultipleIdValue
   /** The sender's profile, when their record is there. */
   sentBySmallProfile?: SmallProfile
+  statistic?: SendingCounts
 }

@@ -137,8 +137,7 @@ it('sends a survey to the people picked, or first to its author alone', async ()
   await forms.doNextStepForForm(form)
   expect(process.mock.lastCall).toMatchObject([{ formId: form.id, actionType: 'FORWARD', restriction, preview: false }])
   const [sending] = await forms.loadFormTemplateMultipleIds('t7')
-  const { unread, ...others } = sending!.multipleIdValue.statistic!
-  expect([unread.length, Object.values(others).flat()]).toEqual([5, []])
+  expect(sending!.statistic).toMatchObject({ allCount: 5, unopenedCount: 5, confirmedCount: 0 })
   await vi.waitFor(() => expect(sending!.sentBySmallProfile!.userDisplayName).toMatch('Lea'))
 
   expect((await forms.doNextStepForForm(await newForm('t7'), true))!.preview).toBe(true)
@@ -383,9 +382,10 @@ it('a sending tells how far its recipients have come by now', async () => {
   await backend.signOutHere()
   await enter('mara')
   const sending = (await forms.loadFormTemplateMultipleIds('t7')).at(-1)!
-  const unopenedCount = sending.multipleIdValue.statistic!.unread.length
+  const { unopenedCount } = sending.statistic!
   const path = 'flow/v1/form/f7u4/read'
   await backend.cause('act', { userId: 'u4', action: 'call', method: 'PUT', path, body: { userId: 'u4' } })
   await forms.refreshStatistic(sending)
+  expect(sending.statistic!.unopenedCount).toBe(unopenedCount - 1)
   expect(sending.multipleIdValue.statistic!.unread).toHaveLength(unopenedCount - 1)
 })

@@ -164,7 +164,9 @@ async function refreshStatistic(sending: MultipleIdValueWrapper) {
   const { templateId, refId } = sending.multipleIdValue
   const sendings = await loadFormTemplateMultipleIds(templateId).catch(() => [])
   const newest = sendings.find(({ multipleIdValue }) => multipleIdValue.refId.id === refId.id)
-  if (newest) sending.multipleIdValue.statistic = newest.multipleIdValue.statistic
+  if (!newest) return
+  sending.statistic = newest.statistic
+  sending.multipleIdValue.statistic = newest.multipleIdValue.statistic // the people behind the counts
 }
 
 /** Whether a refusal means that the user may no longer start the template; its page closes then. */

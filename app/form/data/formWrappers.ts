@@ -1,7 +1,9 @@
 import { reactive } from 'vue'
 import { UserCacheService } from '@/user/data/UserCacheService'
+import { nameOf } from '@/user/custom-fields/customFields'
 import type { Id, Iso } from '@/shell/records'
-import type { FormInstance, FormWrapper, MultipleIdValue, MultipleIdValueWrapper } from './Form'
+import { shortName } from '@/ui/utilities/shortened'
+import type { FormInstance, FormWrapper, MultipleIdValue, MultipleIdValueWrapper, SendingStatistic } from './Form'
 import { formTemplateStore, sortItems } from './formTemplateStore'
 
 const timeOf = (date: Iso | undefined) => (date ? Date.parse(date) : Infinity)
@@ -65,6 +67,7 @@ function newsOf(templateId: Id, formId: Id | undefined) {
 function wrapForm(form: FormInstance, held?: FormWrapper): FormWrapper {
   const wrapper = held ?? (reactive({}) as FormWrapper)
   wrapper.form = sortItems(form)
+  wrapper.formDisplayName = shortName(nameOf(form.title))
   Object.assign(wrapper, newsOf(form.templateId, form.id))
   readHistory(wrapper)
   return wrapper
@@ -77,9 +80,27 @@ function initForm(form: FormInstance, loadDoneAndCancelUsers = false, held?: For
   return wrapper
 }
 
+function countsOf(statistic: SendingStatistic) {
+  const [unread, read, inWork, confirm, cancel] = (['unread', 'read', 'inWork', 'confirm', 'cancel'] as const).map(
+    (state) => statistic[state].length,
+  ) as [number, number, number, number, number]
+  return {
+    allCount: unread + read + inWork + confirm + cancel,
+    unopenedCount: unread,
+    openedCount: read + inWork + confirm,
+    inWorkCount: inWork + confirm,
+    notConfirmedCount: unread + read + inWork,
+    confirmedCount: confirm,
+    canceledCount: cancel,
+  }
+}
+
 /** Wraps a sending. Its sender follows. */
 function initMultipleIdValue(value: MultipleIdValue): MultipleIdValueWrapper {
-  const wrapper: MultipleIdValueWrapper = reactive({ multipleIdValue: sortItems(value) })
+  const wrapper: MultipleIdValueWrapper = reactive({
+    multipleIdValue: sortItems(value),
+    statistic: value.statistic && countsOf(value.statistic),
+  })
   void loadUser(value.sentBy).then((user) => (wrapper.sentBySmallProfile = user?.smallProfile))
   return wrapper
 }

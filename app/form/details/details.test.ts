@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { UserService } from '@/shell/session/UserService'
-import type { FormWrapper, SendingStatistic } from '../data/Form'
+import type { FormWrapper, MultipleIdValue, SendingStatistic } from '../data/Form'
+import { FormCacheService } from '../data/FormCacheService'
 import { mayDeleteForm } from './deleteAnswers'
 import { peopleIn, sendingCounts } from './sendingCounts'
 
@@ -12,6 +13,10 @@ const statistic: SendingStatistic = {
   confirm: people('e', 'f', 'g'),
   cancel: people('h'),
 }
+const { statistic: counts } = FormCacheService.initMultipleIdValue({
+  statistic,
+  items: [],
+} as unknown as MultipleIdValue)
 
 test.each([
   [
@@ -21,10 +26,11 @@ test.each([
   ],
   ['campaign', { contacted: 8, opened: 5, 'campaign.confirm': 3 }, { unopened: 2, 'campaign.not_confirm': 4 }],
 ] as const)('each count of a %s is the number of people behind it', (type, bars, figures) => {
-  const shown = sendingCounts(type, statistic)
-  const read = (list: typeof shown.bars) =>
-    Object.fromEntries(list.map(({ name, lists }) => [name, peopleIn(statistic, lists).length]))
+  const shown = sendingCounts(type, counts!)
+  const read = (list: typeof shown.bars) => Object.fromEntries(list.map(({ name, of }) => [name, counts![of]]))
   expect([read(shown.bars), read(shown.figures)]).toEqual([bars, figures])
+  for (const { of, lists } of [...shown.bars, ...shown.figures])
+    expect(peopleIn(statistic, lists)).toHaveLength(counts![of])
   expect(peopleIn(statistic, shown.bars[1]!.lists)[0]).toEqual({ userId: 'c' })
 })
 

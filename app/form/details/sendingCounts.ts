@@ -1,31 +1,31 @@
 import type { KeyUnder } from '@/shell/languages/texts'
-import type { FormType, SendingStatistic } from '../data/Form'
+import type { FormType, SendingCounts, SendingStatistic } from '../data/Form'
 
 type Progress = keyof SendingStatistic
 
-interface Count {
+interface Shown {
   /** The end of the text's key. */
   name: KeyUnder<'form-view-answers.label.statistic'>
+  of: keyof SendingCounts
   /** Whom it counts, in this order. */
   lists: Progress[]
 }
 
-export const EVERYBODY: Progress[] = ['unread', 'read', 'inWork', 'confirm', 'cancel']
-const contacted: Count = { name: 'contacted', lists: EVERYBODY }
-const opened: Count = { name: 'opened', lists: ['read', 'inWork', 'confirm'] }
-const unopened: Count = { name: 'unopened', lists: ['unread'] }
-const canceled: Count = { name: 'canceled', lists: ['cancel'] }
+const contacted: Shown = { name: 'contacted', of: 'allCount', lists: ['unread', 'read', 'inWork', 'confirm', 'cancel'] }
+const opened: Shown = { name: 'opened', of: 'openedCount', lists: ['read', 'inWork', 'confirm'] }
+const unopened: Shown = { name: 'unopened', of: 'unopenedCount', lists: ['unread'] }
+const canceled: Shown = { name: 'canceled', of: 'canceledCount', lists: ['cancel'] }
 
 /** How far the recipients have come, and who is left. Nobody works on a campaign or rejects it. */
-export function sendingCounts(type: FormType, { cancel }: SendingStatistic) {
+export function sendingCounts(type: FormType, statistic: SendingCounts) {
   if (type === 'form') throw new Error(`SendingStatistic: Unsupported type ${type}`)
   const isSurvey = type === 'survey'
-  const inWork: Count = { name: `${type}.inWork`, lists: ['inWork', 'confirm'] }
-  const done: Count = { name: `${type}.confirm`, lists: ['confirm'] }
-  const open: Count = { name: `${type}.not_confirm`, lists: ['unread', 'read', 'inWork'] }
+  const inWork: Shown = { name: `${type}.inWork`, of: 'inWorkCount', lists: ['inWork', 'confirm'] }
+  const done: Shown = { name: `${type}.confirm`, of: 'confirmedCount', lists: ['confirm'] }
+  const open: Shown = { name: `${type}.not_confirm`, of: 'notConfirmedCount', lists: ['unread', 'read', 'inWork'] }
   return {
     bars: [contacted, opened, ...(isSurvey ? [inWork] : []), done],
-    figures: [unopened, open, ...(isSurvey && cancel.length ? [canceled] : [])],
+    figures: [unopened, open, ...(isSurvey && statistic.canceledCount ? [canceled] : [])],
   }
 }
 

@@ -79,7 +79,7 @@ test('who waits for the answers to a survey sees them come, and stays with the o
   const { sendings } = scope.run(() => useTemplatePageController('t7'))!.lists
   await vi.waitFor(() => expect(sendings.value).toHaveLength(1))
   const answers = scope.run(() => useSurveyAnswerDetailsController(sendings.value[0]!.multipleIdValue))!
-  const seen = () => [sendings.value[0]!.multipleIdValue.statistic!.confirm.length, answers.count.value]
+  const seen = () => [sendings.value[0]!.statistic!.confirmedCount, answers.count.value]
   await vi.waitFor(() => expect(answers.count.value).toBeGreaterThan(0))
   const [before] = seen()
   const read = answers.formWrapper.value!.form.id

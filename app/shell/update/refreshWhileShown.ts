@@ -5,8 +5,7 @@ import { ZvUpdateService } from './ZvUpdateService'
 
 const MINUTE = 60_000
 
-/** Does something while a screen, or a part of it, is shown, and ends it when it isn't any more. */
-export function whileShown(begin: () => void, end: () => void) {
+function whileShown(begin: () => void, end: () => void) {
   onMounted(begin) // a part can come when its kept screen is there already
   onActivated(begin)
   onDeactivated(end)
