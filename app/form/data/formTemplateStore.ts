@@ -11,6 +11,12 @@ interface FormTemplateMetaData {
   /** Whose templates these are; `reader` gives it. */
   userId?: Id
   cachedFormTemplateWrappers: FormTemplateWrapper[]
+  formTemplatesLoadingState:
+    | 'form_templates_loading'
+    | 'form_templates_refreshing'
+    | 'form_templates_loaded'
+    | 'form_templates_loading_error'
+    | 'form_templates_refreshing_error'
 }
 
 const stored = storedState<{ metaData: FormTemplateMetaData }>({
@@ -19,14 +25,18 @@ const stored = storedState<{ metaData: FormTemplateMetaData }>({
   isUsable: (last) => isListOf(last.metaData.cachedFormTemplateWrappers, ({ formTemplate }) => formTemplate.id),
 })
 
-const empty = (): FormTemplateMetaData => ({ userId: undefined, cachedFormTemplateWrappers: [] })
+const empty = (): FormTemplateMetaData => ({
+  userId: undefined,
+  cachedFormTemplateWrappers: [],
+  formTemplatesLoadingState: 'form_templates_loading',
+})
 /** This object always stays the same: screens can hold it before the cache has started. */
 const metaData = reactive(empty())
 
 /** Gives back the templates of the last run, unless they were another user's; tells whether there were any. */
 function restore() {
   const state = stored.restore()?.metaData
-  Object.assign(metaData, state ?? empty())
+  Object.assign(metaData, state ? { ...state, formTemplatesLoadingState: 'form_templates_loaded' } : empty())
   stored.reset({ metaData })
   return state !== undefined
 }
@@ -34,6 +44,11 @@ function restore() {
 function reset() {
   Object.assign(metaData, empty())
   stored.reset({ metaData })
+}
+
+function setState(state: FormTemplateMetaData['formTemplatesLoadingState']) {
+  metaData.formTemplatesLoadingState = state
+  changed()
 }
 
 /** To be called after a change of a wrapper. */
@@ -77,7 +92,6 @@ function take(templates: FormTemplate[]) {
   const held = toRaw(metaData.cachedFormTemplateWrappers)
   metaData.cachedFormTemplateWrappers = held.filter(({ formTemplate }) => ids.has(formTemplate.id))
   metaData.userId = reader()
-  changed()
   return templates.map(merge).includes(true)
 }
 
@@ -99,6 +113,7 @@ export const formTemplateStore = {
   restore,
   reset,
   reader: () => metaData.userId,
+  setState,
   take,
   merge,
   changed,

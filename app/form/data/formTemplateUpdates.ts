@@ -15,7 +15,7 @@ const FIRST_REFRESH = 12_000
 
 const TASK = 'form_templates_load_form_templates'
 
-/** A failure is reported where it happens. */
+/** A failure is reported where it happens, and the loading state shows it. */
 const refresh = async () => {
   if (hasReader()) await formTemplates.refresh().catch(() => undefined)
 }

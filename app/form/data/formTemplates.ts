@@ -12,15 +12,20 @@ import { FormDataService } from './FormDataService'
 import { formTemplateStore } from './formTemplateStore'
 
 const loads = singleFlight(async (isOver) => {
+  const hasContent = formTemplateStore.all().length > 0
+  formTemplateStore.setState(hasContent ? 'form_templates_refreshing' : 'form_templates_loading')
   const isUser = UserService.signedIn()
   try {
     const request = isUser ? FormDataService.loadFormTemplates() : FormDataService.loadPublicFormTemplates()
     const hasNew = formTemplateStore.take(await sameSession(request))
+    formTemplateStore.setState('form_templates_loaded')
     if (isUser) void formAssignments.refreshAnew()
     if (isUser && hasNew) appEvents.send('refresh-badges')
     return formTemplateStore.visible()
   } catch (error) {
-    if (!isOver()) reportFailure(error, 'FormCacheService: Error loading form templates')
+    if (isOver()) throw error
+    reportFailure(error, 'FormCacheService: Error loading form templates')
+    formTemplateStore.setState(hasContent ? 'form_templates_refreshing_error' : 'form_templates_loading_error')
     throw error
   }
 })
