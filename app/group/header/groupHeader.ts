@@ -1,6 +1,6 @@
 import { ZvModalService } from '@/ui/modal/ZvModalService'
-import type { Id } from '@/shell/records'
 import { openDialog } from '@/ui/modal/openDialog'
+import { openProfile } from '@/user/openProfile'
 import { GroupNavigationService } from '../GroupNavigationService'
 import type { GroupWrapper } from '../GroupWrapper'
 
@@ -9,15 +9,9 @@ async function showGroupSettings(groupWrapper: GroupWrapper) {
   await openDialog(dialog, 'GroupHeaderController: Error opening the settings')
 }
 
-async function showUserProfile(userId: Id, hideStartChatButton = false) {
-  const dialog = ZvModalService.showUserProfile({ userId, hideStartChatButton })
-  await openDialog(dialog, 'GroupHeaderController: Close userprofile modal with error')
-}
-
 export const groupHeader = {
   showGroupSettings,
-  showUserProfile,
   openUserProfileModal: ({ otherPersonUserId }: GroupWrapper) =>
-    void (otherPersonUserId && showUserProfile(otherPersonUserId, true)),
+    void (otherPersonUserId && openProfile(otherPersonUserId, { hideStartChatButton: true })),
   showMembersTab: ({ group }: GroupWrapper) => void GroupNavigationService.toMembers(group.id),
 }

@@ -14,6 +14,7 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
+import { openProfile } from '@/user/openProfile'
 import { StatisticUserDialogService } from '@/user/statistic/StatisticUserDialogService'
 import { mayCreateGroups } from '../create/mayCreateGroups'
 import { GroupCacheService } from '../data/GroupCacheService'
@@ -148,12 +149,10 @@ export function useMembersController() {
       () => Boolean(group.value?.rapid) && group.value!.ownerRestriction.userIds.length > 2 && mayCreateGroups(),
     ),
     changed,
-    makeOwner: (userId: Id) => giveRole('ownerRestriction', userId),
-    removeOwner: (userId: Id) => giveRole('readerRestriction', userId),
+    giveRole,
     refresh,
     showAllMembers,
-    openProfile: (userId: Id) =>
-      openDialog(ZvModalService.showUserProfile({ userId }), 'MembersController: Close userprofile modal with error'),
+    openProfile,
     sendCode: (userId: Id) =>
       openDialog(
         ZvModalService.showInviteeSignUpInstructions({ userId, groupWrapper: groupWrapper.value }),
