@@ -16,7 +16,7 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { openProfile } from '@/user/openProfile'
 import { StatisticUserDialogService } from '@/user/statistic/StatisticUserDialogService'
-import { mayCreateGroups } from '../create/mayCreateGroups'
+import { mayConvert } from '../create/groupRights'
 import { GroupCacheService } from '../data/GroupCacheService'
 import { keepOneRoleEach, type Role } from '../data/groupRules'
 import type { Group } from '../Group'
@@ -145,9 +145,7 @@ export function useMembersController() {
     mayAddUserGroups: computed(
       () => Boolean(group.value?.managed) && (UserService.hasRoleAdmin() || UserService.hasRoleSuperior()),
     ),
-    mayConvert: computed(
-      () => Boolean(group.value?.rapid) && group.value!.ownerRestriction.userIds.length > 2 && mayCreateGroups(),
-    ),
+    mayConvert: computed(() => Boolean(group.value && mayConvert(group.value))),
     changed,
     giveRole,
     refresh,
