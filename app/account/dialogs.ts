@@ -57,8 +57,3 @@ export const dialogs = {
   showInfoAndHelp: fromBottom(() => import('./info/InfoAndHelp.vue'), narrow),
   showAppInstallation: fromRight(() => import('./installation/AppInstallation.vue'), narrow),
 }
-
-type Rows = typeof dialogs
-declare module '@/ui/modal/ZvModalService' {
-  interface Dialogs extends Rows {}
-}

@@ -21,8 +21,3 @@ export const dialogs = {
   showAddOrEditCalendarEvent: fromBottom<EditCalendarEntryParameters, 'saved'>(() => import('./edit/EditEntry.vue')),
   showSubscribeToEvents: fromBottom<{ showForPublicArea: boolean }>(() => import('./subscribe/SubscribeToEvents.vue')),
 }
-
-type Rows = typeof dialogs
-declare module '@/ui/modal/ZvModalService' {
-  interface Dialogs extends Rows {}
-}

@@ -52,8 +52,3 @@ export const dialogs = {
     narrow: 'always',
   }),
 }
-
-type Rows = typeof dialogs
-declare module '@/ui/modal/ZvModalService' {
-  interface Dialogs extends Rows {}
-}

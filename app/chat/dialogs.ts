@@ -18,8 +18,3 @@ export const dialogs = {
   /** A message among its neighbours. */
   showMessages: fromBottom<ShowMessagesParameters, 'navigate_to_group'>(() => import('./around/ShowMessages.vue')),
 }
-
-type Rows = typeof dialogs
-declare module '@/ui/modal/ZvModalService' {
-  interface Dialogs extends Rows {}
-}

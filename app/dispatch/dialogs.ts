@@ -29,8 +29,3 @@ export const dialogs = {
     () => import('./edit/EditDefinition.vue'),
   ),
 }
-
-type Rows = typeof dialogs
-declare module '@/ui/modal/ZvModalService' {
-  interface Dialogs extends Rows {}
-}

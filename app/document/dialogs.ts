@@ -17,8 +17,3 @@ export const dialogs = {
     { narrow: 'byDefault' },
   ),
 }
-
-type Rows = typeof dialogs
-declare module '@/ui/modal/ZvModalService' {
-  interface Dialogs extends Rows {}
-}

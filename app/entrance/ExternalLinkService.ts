@@ -21,6 +21,7 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { openForm } from '@/navigation/openForm'
 import { sayNotSignedIn } from '@/navigation/signedOut'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { openProfile } from '@/user/openProfile'
 
 /** Carries out what links from mails and messages ask for. */
 export const ExternalLinkService = {
@@ -52,11 +53,7 @@ function gotoPublicLink(channelId: Id, articleId?: Id) {
 }
 
 function gotoUserProfile(userId?: Id) {
-  if (!userId) return
-  forUsers('app-config-handle-user-id', () => {
-    const dialog = ZvModalService.showUserProfile({ userId })
-    return openDialog(dialog, 'ExternalLinkService: Error opening a profile')
-  })
+  if (userId) forUsers('app-config-handle-user-id', () => openProfile(userId))
 }
 
 function gotoChat(userId?: Id) {

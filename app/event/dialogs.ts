@@ -46,8 +46,3 @@ export const dialogs = {
   ),
   showEventOptions: fromRight<EventOptionsParameters, ChosenOptions>(() => import('./options/EventOptions.vue')),
 }
-
-type Rows = typeof dialogs
-declare module '@/ui/modal/ZvModalService' {
-  interface Dialogs extends Rows {}
-}

@@ -33,8 +33,3 @@ export const dialogs = {
     () => import('./template/TemplateSettings.vue'),
   ),
 }
-
-type Rows = typeof dialogs
-declare module '@/ui/modal/ZvModalService' {
-  interface Dialogs extends Rows {}
-}

@@ -68,14 +68,8 @@ export const quoteOf = ({
 })
 
 /** What is left of a quote when its message was deleted. */
-export const emptyQuote = ({ id, userId }: Pick<Quote, 'id' | 'userId'>): Quote => ({
-  id,
-  userId,
-  content: '',
-  messageType: 'TEXT',
-  documentEmbeddedGalleryIds: [],
-  imageEmbeddedGalleryIds: [],
-})
+export const emptyQuote = ({ id, userId }: Pick<Quote, 'id' | 'userId'>) =>
+  quoteOf({ id, userId, content: '', messageType: 'TEXT' })
 
 export const isEmptyQuote = (quote: Pick<Quote, 'messageType' | 'content'> & Partial<Quote>) =>
   quote.messageType === 'TEXT' &&

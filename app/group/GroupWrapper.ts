@@ -66,6 +66,8 @@ export interface GroupWrapper extends GroupBadgeFields, GroupEventFields, GroupD
 /** A chat whose members aren't known yet: its name only says so. */
 export const isUnnamedChat = ({ group, rapidGroupMemberCount }: GroupWrapper) =>
   group.rapid && rapidGroupMemberCount === undefined
+/** Its name follows: its members are still to come. */
+export const isBeingNamed = (wrapper: GroupWrapper) => isUnnamedChat(wrapper) && !wrapper.rapidGroupLoadingError
 
 type GroupsLoadingState =
   | 'groups_loading'

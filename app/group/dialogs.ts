@@ -19,8 +19,3 @@ export const dialogs = {
   }),
   showMySettingsNotificationSettings: fromRight(() => import('./settings/NotificationSettings.vue')),
 }
-
-type Rows = typeof dialogs
-declare module '@/ui/modal/ZvModalService' {
-  interface Dialogs extends Rows {}
-}

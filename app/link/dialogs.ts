@@ -12,8 +12,3 @@ export type EditLinkResult = 'link_updated_or_created' | 'link_deleted'
 export const dialogs = {
   showAddOrEditLink: fromBottom<EditLinkParameters, EditLinkResult>(() => import('./edit/EditLink.vue')),
 }
-
-type Rows = typeof dialogs
-declare module '@/ui/modal/ZvModalService' {
-  interface Dialogs extends Rows {}
-}

@@ -28,8 +28,3 @@ export const dialogs = {
     MultiSelectAttribute | 'multi-select-attribute-deleted'
   >(() => import('./fields/EditOption.vue')),
 }
-
-type Rows = typeof dialogs
-declare module '@/ui/modal/ZvModalService' {
-  interface Dialogs extends Rows {}
-}

@@ -20,8 +20,3 @@ export const dialogs = {
   /** Gives the map as the server has it after a change. */
   showAddOrEditLocation: fromBottom<EditLocationParameters, MapView>(() => import('./edit/EditLocation.vue')),
 }
-
-type Rows = typeof dialogs
-declare module '@/ui/modal/ZvModalService' {
-  interface Dialogs extends Rows {}
-}

@@ -4,8 +4,3 @@ export const dialogs = {
   /** Searches the whole app, at once when there is a text. */
   showFullTextSearch: fromBottom<{ text?: string }>(() => import('./FullTextSearch.vue')),
 }
-
-type Rows = typeof dialogs
-declare module '@/ui/modal/ZvModalService' {
-  interface Dialogs extends Rows {}
-}

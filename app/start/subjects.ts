@@ -59,6 +59,27 @@ export const subjects: Subject[] = [
   visitor,
 ]
 
+/** The dialogs that the subjects bring, which can be opened from everywhere. */
+type Rows = typeof import('@/account/dialogs').dialogs &
+  typeof import('@/calendar/dialogs').dialogs &
+  typeof import('@/channel/dialogs').dialogs &
+  typeof import('@/chat/dialogs').dialogs &
+  typeof import('@/dispatch/dialogs').dialogs &
+  typeof import('@/document/dialogs').dialogs &
+  typeof import('@/event/dialogs').dialogs &
+  typeof import('@/form/dialogs').dialogs &
+  typeof import('@/group/dialogs').dialogs &
+  typeof import('@/link/dialogs').dialogs &
+  typeof import('@/people/dialogs').dialogs &
+  typeof import('@/place/dialogs').dialogs &
+  typeof import('@/search/dialogs').dialogs &
+  typeof import('@/ui/dialogs').dialogs &
+  typeof import('@/user/dialogs').dialogs &
+  typeof import('@/visitor/dialogs').dialogs
+declare module '@/ui/modal/ZvModalService' {
+  interface Dialogs extends Rows {}
+}
+
 /** Lets every service register with the update hub and its events, and makes screens and dialogs known. */
 export function startSubjects(list = subjects) {
   installed.push(...list)

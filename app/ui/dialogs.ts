@@ -25,8 +25,3 @@ export const dialogs = {
   showEventDescription: fromRight<EventDescriptionParameters>(() => import('./description/EventDescription.vue')),
   showImageCrop: fromBottom<ImageCropParameters, string>(() => import('./image-crop/ImageCrop.vue')),
 }
-
-type Rows = typeof dialogs
-declare module '@/ui/modal/ZvModalService' {
-  interface Dialogs extends Rows {}
-}

@@ -4,8 +4,3 @@ import { fromBottom } from '@/ui/modal/ZvModalService'
 export const dialogs = {
   showUsers: fromBottom<StatisticUserDialogParameters>(() => import('./statistic/StatisticUserDialog.vue')),
 }
-
-type Rows = typeof dialogs
-declare module '@/ui/modal/ZvModalService' {
-  interface Dialogs extends Rows {}
-}

@@ -7,8 +7,3 @@ export const dialogs = {
     narrow: 'always',
   }),
 }
-
-type Rows = typeof dialogs
-declare module '@/ui/modal/ZvModalService' {
-  interface Dialogs extends Rows {}
-}

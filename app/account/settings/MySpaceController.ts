@@ -5,6 +5,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { openProfile } from '@/user/openProfile'
 import { listLosses, type Losses } from '../registration/listLosses'
 import type { UserWrapper } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -33,8 +34,7 @@ export function useMySpaceController(closeModal: CloseModal) {
 
   const open = (dialog: Promise<unknown>, name: string) =>
     openDialog(dialog, `MySpaceController: Close ${name} modal with error`)
-  const openUserProfileModal = () =>
-    user.value && open(ZvModalService.showUserProfile({ userId: user.value.user.id }), 'userprofile')
+  const openUserProfileModal = () => user.value && openProfile(user.value.user.id)
   const openEditProfileModal = () =>
     user.value && open(ZvModalService.showEditProfile({ userWrapper: user.value }), 'editprofile')
   const openMySettingsModal = () => open(ZvModalService.showMySettings(), 'mysettings')

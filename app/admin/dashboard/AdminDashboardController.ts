@@ -1,12 +1,10 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { AppInvitationService } from '@/account/invitation/AppInvitationService'
-import type { Id } from '@/shell/records'
 import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { useViewEvents } from '@/shell/useViewEvents'
-import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { UserWrapper } from '@/user/data/User'
+import { openProfile } from '@/user/openProfile'
 import { UserSearchService } from '@/user/search/UserSearchService'
 import { AppAdminStatisticService, type StatisticOverview } from '../statistics/AppAdminStatisticService'
 
@@ -47,10 +45,6 @@ export function useAdminDashboardController() {
     errorGettingStatistic,
     adminUsers,
     inviteUser: () => void AppInvitationService.inviteUser().catch(() => undefined), // the user has been told
-    openUserProfileModal: (userId: Id) =>
-      openDialog(
-        ZvModalService.showUserProfile({ userId }),
-        'AppAdminDashboardController: Close userprofile modal with error',
-      ),
+    openUserProfileModal: openProfile,
   })
 }

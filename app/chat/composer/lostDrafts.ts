@@ -13,7 +13,6 @@ import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { unsentMessages } from '../data/unsentMessages'
 import { plainTextOf } from './draftText'
 import { messageDrafts } from './messageDrafts'
-import { hasUnsentText, returnToDraft } from './returnToDraft'
 
 /** More than a popup shows without scrolling. */
 const LONGEST = 300
@@ -27,6 +26,21 @@ async function isThere(id: Id, rapid?: boolean) {
   return isSwitchedOff(rapid ? 'rapidGroups' : 'groups') || (await GroupCacheService.getOrLoadGroupWrapper(id))
 }
 
+const unsentTexts = (id: Id) => unsentMessages.of(id).filter(({ messageType }) => messageType === 'TEXT')
+
+/** Makes what was never sent in a chat a part of its draft again: no screen shows these messages once the chat is gone. */
+function returnToDraft(id: Id, rapid?: boolean) {
+  const messages = unsentTexts(id)
+  if (!messages.length) return
+  const draft = messageDrafts.draftOf(id)
+  draft.rapid = Boolean(rapid)
+  const texts = [...messages.map(({ content }) => content), draft.messageContent]
+  draft.messageContent = texts.filter(Boolean).join('<br>')
+  draft.addedDocuments.unshift(...messages.flatMap(({ addedDocuments = [] }) => addedDocuments))
+  messageDrafts.save()
+  messages.forEach(unsentMessages.remove)
+}
+
 const textOf = (id: Id) => plainTextOf(messageDrafts.draftOf(id).messageContent).trim()
 
 /**
@@ -35,7 +49,7 @@ const textOf = (id: Id) => plainTextOf(messageDrafts.draftOf(id).messageContent)
  */
 async function giveBack(id: Id, rapid?: boolean) {
   // `isThere` loads the groups of somebody who has none left, and each load looks for lost drafts again.
-  if (underWay.has(id) || !(textOf(id) || hasUnsentText(id))) return
+  if (underWay.has(id) || !(textOf(id) || unsentTexts(id).length)) return
   underWay.add(id)
   try {
     const hasLeft = watchSession()

@@ -86,13 +86,9 @@ function clearAndInit(groupId: Id) {
   return messageLoading.loadInitially(groupId)
 }
 
-function clearCacheForAllGroups() {
-  messageStore.clear()
-}
-
 function signedOut() {
   unsentMessages.restore()
-  clearCacheForAllGroups()
+  messageStore.clear()
   messageStore.setActive()
   MessagesWebsocketService.close()
 }
@@ -201,7 +197,7 @@ export const MessagesCacheService = {
   isDeleted: deletedMessages.isDeleted,
   ...messageSearch,
 
-  clearCacheForAllGroups,
+  clearCacheForAllGroups: messageStore.clear,
   clearCacheForGroup: ({ group }: GroupReference) => messageStore.forget(group.id),
-  closeGroupConnection: () => MessagesWebsocketService.close(),
+  closeGroupConnection: MessagesWebsocketService.close,
 }

@@ -8,10 +8,10 @@ import { softKeyboard } from '@/ui/keyboard/softKeyboard'
 import { subjects, userServices } from '@/shell/subjects'
 import { UserService } from '@/shell/session/UserService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
+import { openProfile } from '@/user/openProfile'
 import type { CachedMessage } from '../data/CachedMessage'
 import { isUnconfirmed } from '../data/messageRules'
 import { MessagesCacheService } from '../data/MessagesCacheService'
-import { groupHeader } from '@/group/header/groupHeader'
 import { showChatPicture } from './chatPictures'
 import { showMessageActionSheet } from './messageActions'
 import { MessageActionSheetService } from './MessageActionSheetService'
@@ -73,7 +73,7 @@ export function useMessageController(props: MessageProps, quote: (message: Cache
     },
     openUserProfileModal() {
       if (props.doNotOpenProfile || softKeyboard.isOpen || !authorId.value) return
-      void groupHeader.showUserProfile(authorId.value)
+      void openProfile(authorId.value)
     },
     async showEvent(eventId: Id) {
       await userServices.started

@@ -1,7 +1,6 @@
 import type { UIElementData } from 'photoswipe'
 import { h, render } from 'vue'
-import { openDialog } from '@/ui/modal/openDialog'
-import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { openProfile } from '@/user/openProfile'
 import type { Slide } from './FullscreenService'
 import ZvPhotoswipeGlobal from './ZvPhotoswipeGlobal.vue'
 
@@ -12,8 +11,7 @@ export const captionFor = (slides: Slide[]): UIElementData => ({
   onInit(element, viewer) {
     const onProfile = (userId: string) => {
       viewer.close()
-      const profile = ZvModalService.showUserProfile({ userId })
-      void openDialog(profile, 'FullscreenService: Error opening a profile')
+      void openProfile(userId)
     }
     viewer.on('change', () => {
       const { userId, uploadDate } = slides[viewer.currIndex]!

@@ -5,13 +5,12 @@ import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
-import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { VisibleUser } from '@/user/data/userDirectory'
+import { openProfile } from '@/user/openProfile'
 import type { Event, EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { EventService } from '../data/EventService'
@@ -169,10 +168,6 @@ export function useEventVoteAndFinalizeController(
     voteFor,
     vote,
     finalize,
-    openUserProfileModal: (userId: Id) =>
-      void openDialog(
-        ZvModalService.showUserProfile({ userId }),
-        'EventVoteAndFinalizeController: Error opening a profile',
-      ),
+    openUserProfileModal: (userId: Id) => void openProfile(userId),
   }
 }

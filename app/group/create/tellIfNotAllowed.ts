@@ -3,8 +3,7 @@ import { UserService } from '@/shell/session/UserService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { tellIfImpossible, tellOnce } from '@/ui/modal/tellIfImpossible'
 import type { NewGroup } from '../data/GroupDataService'
-import { mayCreateGroups } from './mayCreateGroups'
-import { mayStartChat } from './mayStartChat'
+import { mayCreateGroups, mayStartChat } from './groupRights'
 
 /**
  * For a new group or chat that was refused: since its button was shown, the organisation can have taken the right away, or

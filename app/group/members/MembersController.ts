@@ -14,8 +14,9 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
+import { openProfile } from '@/user/openProfile'
 import { StatisticUserDialogService } from '@/user/statistic/StatisticUserDialogService'
-import { mayCreateGroups } from '../create/mayCreateGroups'
+import { mayConvert } from '../create/groupRights'
 import { GroupCacheService } from '../data/GroupCacheService'
 import { keepOneRoleEach, type Role } from '../data/groupRules'
 import type { Group } from '../Group'
@@ -144,16 +145,12 @@ export function useMembersController() {
     mayAddUserGroups: computed(
       () => Boolean(group.value?.managed) && (UserService.hasRoleAdmin() || UserService.hasRoleSuperior()),
     ),
-    mayConvert: computed(
-      () => Boolean(group.value?.rapid) && group.value!.ownerRestriction.userIds.length > 2 && mayCreateGroups(),
-    ),
+    mayConvert: computed(() => Boolean(group.value && mayConvert(group.value))),
     changed,
-    makeOwner: (userId: Id) => giveRole('ownerRestriction', userId),
-    removeOwner: (userId: Id) => giveRole('readerRestriction', userId),
+    giveRole,
     refresh,
     showAllMembers,
-    openProfile: (userId: Id) =>
-      openDialog(ZvModalService.showUserProfile({ userId }), 'MembersController: Close userprofile modal with error'),
+    openProfile,
     sendCode: (userId: Id) =>
       openDialog(
         ZvModalService.showInviteeSignUpInstructions({ userId, groupWrapper: groupWrapper.value }),

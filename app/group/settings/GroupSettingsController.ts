@@ -10,7 +10,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
-import { mayCreateGroups } from '../create/mayCreateGroups'
+import { mayConvert } from '../create/groupRights'
 import { GroupCacheService } from '../data/GroupCacheService'
 import type { GroupWrapper } from '../GroupWrapper'
 import { closeWithGroup } from './closeWithGroup'
@@ -24,7 +24,7 @@ export interface GroupSettingsParameters {
 }
 
 export function useGroupSettingsController(parameters: GroupSettingsParameters, closeModal: CloseModal) {
-  const { id, rapid } = parameters.groupWrapper.group
+  const { id } = parameters.groupWrapper.group
   const isAdminRealm = Boolean(parameters.calledFromAppAdminRealm)
   /** Live: others can change the group and the user's own role in it meanwhile. */
   const wrapper = computed(() => GroupCacheService.getGroupWrapper(id) ?? parameters.groupWrapper)
@@ -78,9 +78,7 @@ export function useGroupSettingsController(parameters: GroupSettingsParameters, 
     mayEdit: computed(
       () => isAdminRealm || Boolean(wrapper.value.isCurrentUserGroupOwner) || editor.copy.name !== before.name,
     ),
-    mayConvert: computed(
-      () => Boolean(rapid) && mayCreateGroups() && wrapper.value.group.ownerRestriction.userIds.length > 2,
-    ),
+    mayConvert: computed(() => mayConvert(wrapper.value.group)),
     picture: computed(() => ImageUrlService.groupPreview(id, wrapper.value.group.lastModified)),
 
     toggleFavorite: () => GroupCacheService.markGroupAsFavorite(wrapper.value).catch(() => undefined), // told there

@@ -5,7 +5,7 @@ import { appEvents, type AppEvents } from '@/shell/events'
 import { t, type KeyUnder } from '@/shell/languages/texts'
 import { newsOf } from '@/shell/News'
 import type { Id } from '@/shell/records'
-import type { GroupWrapper } from '@/group/GroupWrapper'
+import { isBeingNamed, type GroupWrapper } from '@/group/GroupWrapper'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { withdrawNewsOf } from '@/ui/notices/toasts'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
@@ -50,8 +50,7 @@ function groupChanged(change: GroupBadgeChange) {
 
 /** Waits for the name of a new chat, which follows when its members are there. */
 function whenNamed(wrapper: GroupWrapper, use: () => void) {
-  const isNamed = () =>
-    !wrapper.group.rapid || wrapper.rapidGroupMemberCount !== undefined || Boolean(wrapper.rapidGroupLoadingError)
+  const isNamed = () => !isBeingNamed(wrapper)
   if (isNamed()) use()
   else watch(isNamed, use, { once: true })
 }

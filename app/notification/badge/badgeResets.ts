@@ -5,18 +5,17 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import type { GroupWrapper } from '@/group/GroupWrapper'
 import {
   newsSums,
   type BadgedChannel,
-  type BadgedFormTemplate,
+  type BadgedWrapper,
   type BadgeEntry,
   type BadgeKey,
   type ChannelBadgeSummary,
   type OtherTop,
 } from '@/shell/Badge'
 import { BadgeDataService } from './BadgeDataService'
-import { channelKind, formKind, groupKind } from './badgeKinds'
+import { channelKind, formKind, groupKind, type BadgeKind } from './badgeKinds'
 import { badgeLoading } from './badgeLoading'
 import { badgeMerge } from './badgeMerge'
 import type { NotificationKind } from './badgeEvents'
@@ -44,24 +43,19 @@ const clearNotifications = (kind: NotificationKind, id?: Id, subId?: Id) =>
 const clearIfInFront: typeof clearNotifications = (...about) =>
   void (ZvUpdateService.isPaused() || clearNotifications(...about))
 
-const groupReset =
-  (keys: readonly BadgeKey[], notifications: NotificationKind) =>
-  (groupWrapper: GroupWrapper | undefined, force?: boolean) => {
-    void resetLists(groupKind, groupWrapper, keys, force)
-    if (groupWrapper) clearIfInFront(notifications, groupWrapper.group.id)
-  }
-const channelReset = (keys: readonly BadgeKey[]) => (channelWrapper: BadgedChannel | undefined, force?: boolean) => {
-  void resetLists(channelKind, channelWrapper, keys, force)
-  if (channelWrapper) clearIfInFront('channel-article', channelWrapper.channel.id)
-}
-const formReset =
-  (keys: readonly BadgeKey[]) => (formTemplateWrapper: BadgedFormTemplate | undefined, force?: boolean) => {
-    void resetLists(formKind, formTemplateWrapper, keys, force)
-    if (formTemplateWrapper) clearIfInFront('form-instance', formTemplateWrapper.formTemplate.id)
+const resetOf =
+  <Wrapper extends BadgedWrapper>(
+    kind: BadgeKind<Wrapper>,
+    keys: readonly BadgeKey[],
+    notifications: NotificationKind,
+  ) =>
+  (wrapper: Wrapper | undefined, force?: boolean) => {
+    void resetLists(kind, wrapper, keys, force)
+    if (wrapper) clearIfInFront(notifications, kind.idOf(wrapper))
   }
 
 const { group, channel, form } = newsSums
-const resetComments = channelReset(channel.articleCommentSum)
+const resetComments = resetOf(channelKind, channel.articleCommentSum, 'channel-article')
 
 /** Clears all news of one subject in `otherNews`. */
 function resetOtherBadges(top: OtherTop) {
@@ -97,27 +91,28 @@ export const forgetSeenComments = () => void (seenComments = undefined)
 
 /** Tells the server what the user has seen. Nothing counts as seen while the app isn't in front. */
 export const badgeResets = {
-  resetBadgeMessageNew: groupReset(group.messageSum, 'group-message'),
-  resetBadgeMemberNew: groupReset(
+  resetBadgeMessageNew: resetOf(groupKind, group.messageSum, 'group-message'),
+  resetBadgeMemberNew: resetOf(
+    groupKind,
     group.memberSum.filter((key) => key !== 'memberAdminNew'),
     'group-member',
   ),
-  resetBadgeMemberAdminNew: groupReset(['memberAdminNew'], 'group-member'),
-  resetBadgeEvent: groupReset(group.eventSum, 'group-event'),
-  resetBadgeGalleryDocument: groupReset(group.galleryDocumentSum, 'group-gallery'),
+  resetBadgeMemberAdminNew: resetOf(groupKind, ['memberAdminNew'], 'group-member'),
+  resetBadgeEvent: resetOf(groupKind, group.eventSum, 'group-event'),
+  resetBadgeGalleryDocument: resetOf(groupKind, group.galleryDocumentSum, 'group-gallery'),
 
-  resetBadgeChannelArticleNew: channelReset(channel.articleSum),
+  resetBadgeChannelArticleNew: resetOf(channelKind, channel.articleSum, 'channel-article'),
   resetBadgeChannelArticleCommentNew(channelWrapper: BadgedChannel | undefined, force?: boolean) {
     const badges = channelWrapper?.badges as ChannelBadgeSummary | undefined
     seenComments = badges?.articleCommentNewList ?? []
     resetComments(channelWrapper, force)
   },
-  resetBadgeChannelArticleReactionNew: channelReset(channel.articleReactionSum),
+  resetBadgeChannelArticleReactionNew: resetOf(channelKind, channel.articleReactionSum, 'channel-article'),
   getLastCommentBadgesBeforeReset: () => seenComments,
 
-  resetBadgeFormAssignment: formReset(form.formAssignmentSum),
-  resetBadgeFormConfirm: formReset(form.formConfirmSum),
-  resetBadgeFormCancel: formReset(form.formCancelSum),
+  resetBadgeFormAssignment: resetOf(formKind, form.formAssignmentSum, 'form-instance'),
+  resetBadgeFormConfirm: resetOf(formKind, form.formConfirmSum, 'form-instance'),
+  resetBadgeFormCancel: resetOf(formKind, form.formCancelSum, 'form-instance'),
 
   resetBadgeGroupEventBadgeForOneEvent(groupId: Id, eventId: Id) {
     clearNotifications('group-event', groupId, eventId)

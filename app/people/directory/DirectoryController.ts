@@ -7,6 +7,7 @@ import { useViewEvents } from '@/shell/useViewEvents'
 import { openDialog } from '@/ui/modal/openDialog'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { openProfile } from '@/user/openProfile'
 import { userStates } from '@/user/search/searchChoices'
 import { usePeopleSearch } from '@/user/search/usePeopleSearch'
 import { UserSearchService } from '@/user/search/UserSearchService'
@@ -28,11 +29,8 @@ export function useDirectoryController(showResults: () => void, findsEnabledOnly
   const areInvited = computed(() => isAdvanced.value && searched.value.state === 'INVITED')
 
   /** Names and states follow by themselves, since the rows show the same objects as the profile. */
-  async function openProfile(userId: Id) {
-    await openDialog(
-      ZvModalService.showUserProfile({ userId }),
-      'UserDirectoryController: Close userprofile modal with error',
-    )
+  async function showPerson(userId: Id) {
+    await openProfile(userId)
     sortAnew()
   }
 
@@ -78,7 +76,7 @@ export function useDirectoryController(showResults: () => void, findsEnabledOnly
     ...people,
     mayInvite: computed(mayInvite),
     mayShowCodes: computed(() => mayInvite() && areInvited.value && found.value.allUsersFromServer.length > 0),
-    openProfile,
+    openProfile: showPerson,
     sortAnew,
     inviteUser,
     showCodes,

@@ -9,6 +9,7 @@ import { ZvActionSheetService } from '@/ui/modal/ZvActionSheetService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import { UserCacheService } from '@/user/data/UserCacheService'
+import { openProfile } from '@/user/openProfile'
 import type { AddUsersParameters, AddUsersResult } from '@/user/picker/records'
 import { usePeopleSearch } from '@/user/search/usePeopleSearch'
 import { UserSearchService } from '@/user/search/UserSearchService'
@@ -79,11 +80,7 @@ export function usePickerController(
     count: computed(() => picks.users.size + picks.userGroups.size),
     createUser,
     createUserGroup,
-    openProfile: (userId: Id) =>
-      openDialog(
-        ZvModalService.showUserProfile({ userId }),
-        'AddUsersAndUserGroupsController: Close userprofile modal with error',
-      ),
+    openProfile,
     done: () => closeModal({ users: [...picks.users.values()], userGroups: [...picks.userGroups.values()] }),
     /** Closes the dialog. Whoever has picked people is asked first: a slip doesn't drop them. */
     cancel() {

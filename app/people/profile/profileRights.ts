@@ -1,4 +1,4 @@
-import { mayStartChat } from '@/group/create/mayStartChat'
+import { mayStartChat } from '@/group/create/groupRights'
 import { UserService } from '@/shell/session/UserService'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'

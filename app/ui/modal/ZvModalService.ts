@@ -31,7 +31,7 @@ const row =
 export const fromBottom = row('showFromBottom')
 export const fromRight = row('showFromRight')
 
-/** The operations of all dialogs; each folder names its own. */
+/** The operations of all dialogs; `app/start/subjects.ts` names the folders that have some. */
 // oxlint-disable-next-line typescript/no-empty-object-type
 export interface Dialogs {}
 
@@ -40,8 +40,6 @@ export interface Dialogs {}
  * brings them together, so that a dialog can be opened from everywhere:
  *
  *     export const dialogs = { showSignin: fromBottom<SigninParameters, boolean>(() => import('./signin/SignIn.vue')) }
- *     type Rows = typeof dialogs
- *     declare module '@/ui/modal/ZvModalService' { interface Dialogs extends Rows {} }
  */
 export const ZvModalService = {} as Dialogs
 

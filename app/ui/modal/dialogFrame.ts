@@ -6,11 +6,14 @@ export interface DialogFrame {
   titleId: string
   /** Leaves the dialog as Escape does: it may ask first. */
   cancel(): void
+  /** Given by what is edited there: asked on every way of leaving, it closes the dialog or doesn't. */
+  leaveBy(cancel: () => void): void
 }
 export const dialogFrame: InjectionKey<DialogFrame> = Symbol('dialog frame')
 
 /** A dialog that is mounted without a frame, as in a test, has nothing to leave. */
-export const useDialogFrame = () => inject(dialogFrame, { titleId: '', cancel: () => undefined })
+export const useDialogFrame = () =>
+  inject(dialogFrame, { titleId: '', cancel: () => undefined, leaveBy: () => undefined })
 
 /**
  * Gives the keyboard to a dialog that has just been drawn: to what is marked with `data-autofocus`, else to its frame.

@@ -24,10 +24,7 @@ interface FormEditor<T, Result> extends Editor {
   isChanged: () => boolean
 }
 
-/**
- * The working copy behind an `EditorDialog`. The dialog has to offer the editor's `cancel`:
- * `defineExpose({ cancel: editor.cancel })`.
- */
+/** The working copy behind an `EditorDialog`. */
 export function useEditor<T extends object, Result>(options: EditorOptions<T, Result>): FormEditor<T, Result> {
   const { copy, cancel, close, finish, number, isChanged } = useWorkingCopy(options)
   const save = () =>

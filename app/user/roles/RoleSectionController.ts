@@ -12,6 +12,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { nameOf } from '../custom-fields/customFields'
 import type { SmallProfile, UserGroup } from '../data/User'
 import { UserCacheService } from '../data/UserCacheService'
+import { openProfile } from '../openProfile'
 import type { AddUsersResult } from '../picker/records'
 import { StatisticUserDialogService } from '../statistic/StatisticUserDialogService'
 import { useRoleHolders } from './useRoleHolders'
@@ -47,9 +48,6 @@ export interface PersonAction {
   isFor?(profile: SmallProfile): boolean
   run(userId: Id): unknown
 }
-
-const showProfile = (userId: Id) =>
-  openDialog(ZvModalService.showUserProfile({ userId }), 'RoleSection: Close userprofile modal with error')
 
 async function showUsersOf({ id, additionalUserIds }: UserGroup) {
   try {
@@ -111,7 +109,7 @@ export function useRoleSectionController(props: RoleSectionProps, tellChange: ()
   }
 
   const actionsOfUser = (id: Id, profile?: SmallProfile): Actions => [
-    { text: t('common.button.open_profile'), icon: 'contacts', run: () => showProfile(id) },
+    { text: t('common.button.open_profile'), icon: 'contacts', run: () => openProfile(id) },
     ...(props.actions ?? []).map(
       ({ text, icon = 'members', isFor, run }) =>
         (!isFor || (profile !== undefined && isFor(profile))) && { text, icon, run: () => isListed(id) && run(id) },

@@ -1,13 +1,12 @@
 import type { TextKey } from '@/shell/languages/texts'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { newestOnly } from '@/shell/newestOnly'
-import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { Id } from '@/shell/records'
 import { bySortName, canSignIn } from '../data/smallProfile'
 import type { SmallProfile } from '../data/User'
 import { UserCacheService } from '../data/UserCacheService'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import { openDialog } from '@/ui/modal/openDialog'
+import { openProfile } from '../openProfile'
 
 export interface ReadStatisticEntry {
   userId: Id
@@ -151,15 +150,10 @@ export function useStatisticUserDialogController(parameters: StatisticUserDialog
     isChanging,
     loadAudience,
     showMore,
-    openUserProfileModal,
+    openUserProfileModal: openProfile,
     putElementOfAnotherUserAsRead: ({ userId }: ShownUser) =>
       change(parameters.putAsRead && (() => parameters.putAsRead!(userId))),
     putElementOfAnotherUserAsUnread: ({ userId }: ShownUser) =>
       change(parameters.putAsUnread && (() => parameters.putAsUnread!(userId))),
   }
-}
-
-async function openUserProfileModal(userId: Id) {
-  const dialog = ZvModalService.showUserProfile({ userId })
-  await openDialog(dialog, 'StatisticUserDialogController: Error opening a profile')
 }

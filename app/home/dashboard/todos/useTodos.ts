@@ -70,15 +70,14 @@ export function useTodos() {
     icon: formIcons[type],
     items: assigned(type),
   })
-  const documents = (): Todo => ({
-    kind: 'documents',
-    titleKey: 'dashboard.label.not_opened_important_documents',
-    icon: mdiFileAlertOutline,
-    items: unread.value,
-  })
-  const todos = computed(() =>
-    [
-      documents(),
+  const todos = computed(() => {
+    const all: Todo[] = [
+      {
+        kind: 'documents',
+        titleKey: 'dashboard.label.not_opened_important_documents',
+        icon: mdiFileAlertOutline,
+        items: unread.value,
+      },
       forms('form', 'dashboard.label.forms_to_process'),
       forms('campaign', 'dashboard.label.campaigns_to_confirm'),
       forms('survey', 'dashboard.label.surveys_to_fill'),
@@ -87,9 +86,10 @@ export function useTodos() {
         titleKey: 'dashboard.label.event_needs_user_actions',
         icon: mdiCalendarQuestionOutline,
         items: events.value,
-      } satisfies Todo,
-    ].filter(({ items }) => items.length),
-  )
+      },
+    ]
+    return all.filter(({ items }) => items.length)
+  })
   /** Each kind has been asked for once: what comes from now on is new. */
   const isKnown = computed(
     () =>
