@@ -17,7 +17,7 @@ test('the form has each word before the dialog closes, and the old text when the
 
   await dialog.get('footer button').trigger('click')
   expect(closeModal).not.toHaveBeenCalled()
-  sheets[0]!.options.buttonClicked!(0)
+  sheets[0]!.options.destructiveButtonClicked!()
   expect(form.description).toBe('Bring a coat')
   expect(closeModal).toHaveBeenCalledOnce()
 })

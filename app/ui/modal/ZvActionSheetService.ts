@@ -14,8 +14,10 @@ interface ActionSheetButton {
 export interface ActionSheetOptions {
   titleText?: PopupText
   buttons?: ActionSheetButton[]
-  /** Called with the place of the chosen button. */
-  buttonClicked?(index: number): void
+  /** Called with the place of the chosen button; returns true to close the sheet. */
+  buttonClicked?(index: number): boolean
+  destructiveText?: string
+  destructiveButtonClicked?(): boolean
   cancelText?: string
   cancel?(): void
 }
@@ -67,13 +69,19 @@ export function removeSheet(sheet: OpenSheet) {
 }
 
 /** Asks whether to drop what has been edited. */
-const showConfirmCancelActionSheet = (onDismiss: () => void, titleText = t('common.label.confirm_cancel_edit')) =>
-  show({
+function showConfirmCancelActionSheet(onDismiss?: () => void, titleText = t('common.label.confirm_cancel_edit')) {
+  const options: ActionSheetOptions = {
     titleText,
-    buttons: [{ text: t('common.asbutton.dismiss_changes'), className: 'text-negative-color' }],
-    buttonClicked: () => onDismiss(),
+    destructiveText: t('common.asbutton.dismiss_changes'),
+    destructiveButtonClicked() {
+      options.cancel = undefined // a dialog that closes takes back what it asks, and that would mean staying
+      onDismiss?.()
+      return true
+    },
     cancelText: t('common.asbutton.cancel'),
     cancel: ModalPresenterService.stay,
-  })
+  }
+  show(options)
+}
 
 export const ZvActionSheetService = { show, showConfirmCancelActionSheet }

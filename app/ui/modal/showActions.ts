@@ -35,7 +35,10 @@ export function showActions<Result>(
           reason,
           className: isNegative ? 'text-negative-color' : undefined,
         })),
-        buttonClicked: (index) => resolve(offered[index]!.run()),
+        buttonClicked(index) {
+          resolve(offered[index]!.run())
+          return true
+        },
         cancelText: t('common.asbutton.cancel'),
         cancel: () => resolve(undefined),
       },
