@@ -483,7 +483,7 @@ it('shows the stream as it was until the new one is there, and keeps it when its
   expect(first.every(({ article }) => article.channelId !== 'c3')).toBe(true)
 
   const searching = vi.spyOn(ContentDataService, 'searchArticles').mockRejectedValue({ status: 404 })
-  expect(await channels.loadArticlesOfAllChannels(first[2]!.article.id, 3)).toEqual({
+  expect(await channels.loadMoreArticlesOfAllChannels(first[2]!.article.id, 3)).toEqual({
     articleWrappers: [],
     moreDashboardArticlesAvailable: false,
   })

@@ -117,6 +117,7 @@ export const ChannelCacheService = {
   /** The channels whose posts these are. */
   getStreamedChannelIds: articleStream.getStreamedChannelIds,
   loadArticlesOfAllChannels: articleStream.loadArticlesOfAllChannels,
+  loadMoreArticlesOfAllChannels: articleStream.loadMoreArticlesOfAllChannels,
 
   initInternalArticle: articleStore.take,
   getArticleDisplayName,
