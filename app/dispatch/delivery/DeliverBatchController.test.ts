@@ -130,9 +130,11 @@ test('a batch that another sender has deleted leads to the others, and a kind th
   const page = await openPage()
   await DocumentDispatchCacheService.deleteDocumentDispatchMapping(page.batch.value!)
   await page.loadEntries()
-  expect(toBatches).toHaveBeenCalledWith('dd1')
+  expect(toBatches).toHaveBeenCalledExactlyOnceWith('dd1')
 
   dispatchOf(backend.tenant()).definitions.delete('dd1')
+  await page.loadEntries()
+  expect(toBatches).toHaveBeenCalledOnce()
   await expect(DocumentDispatchCacheService.loadDocumentDispatchMappings('dd1')).rejects.toMatchObject({ status: 404 })
   expect(DocumentDispatchCacheService.getCachedDocumentDispatchDefinition('dd1')).toBeUndefined()
 })

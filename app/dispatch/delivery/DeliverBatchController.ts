@@ -62,9 +62,9 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
   /** Loads the files once more after a load that runs: what has changed before the call is in its answer. */
   const loadEntries = () => loads.joinNext()
 
-  /** Leads to the other batches when somebody has deleted this one. */
+  /** Leads to the other batches when somebody has deleted this one. When its kind is gone, the cache leads home. */
   function showOtherBatches() {
-    if (isShown()) NavigationService.navigateToDocumentDispatchDefinition(definitionId)
+    if (isShown() && wrapper.value) NavigationService.navigateToDocumentDispatchDefinition(definitionId)
   }
 
   async function enter() {
