@@ -122,6 +122,8 @@ test('who is blocked or falls out of a user group hears nothing more', async () 
   await send('u1', 'g4', 1, 'only for Hamburg')
   await until(() => third!.heard.length === 1)
   expect([first!.heard, second!.heard]).toEqual([[], []])
+  // Cut off, an app loads all that it has missed as soon as its user may read it again.
+  await until(() => !first!.client.connected && !second!.client.connected)
 })
 
 const newMessages = async (userId: string, groupId: string) => {

@@ -29,9 +29,12 @@ export function startSocket(server: Server, tenants: Map<string, Tenant>, releas
       const session = tenant && readToken(tenant, token)
       return session && { tenantKey: tenant.properties.tenantKey, userId: session.user.id, token }
     },
+    /** Blocked and deleted users hear nothing more, nor do those who have lost the group, by whatever change. */
     mayListen({ tenantKey, userId }, topic) {
       const tenant = tenants.get(tenantKey)
-      return tenant !== undefined && hears(tenant, userId, groupIn(topic) ?? '')
+      const user = tenant?.users.get(userId)
+      const group = tenant?.groups.get(groupIn(topic) ?? '')
+      return Boolean(tenant && group && user?.enabled && isMember(tenant, group, user))
     },
   })
   running.set(broker, tenants)
@@ -44,12 +47,6 @@ export function startSocket(server: Server, tenants: Map<string, Tenant>, releas
   }
 }
 
-/** Blocked and deleted users hear nothing more, nor do those who have lost the group, by whatever change. */
-function hears(tenant: Tenant, userId: Id, groupId: Id) {
-  const [user, group] = [tenant.users.get(userId), tenant.groups.get(groupId)]
-  return Boolean(user?.enabled && group && isMember(tenant, group, user))
-}
-
 function* brokersOf(tenant: Tenant) {
   const { tenantKey } = tenant.properties
   for (const [broker, tenants] of running) if (tenants.get(tenantKey) === tenant) yield broker
@@ -60,8 +57,7 @@ export const isServed = (tenant: Tenant) => !brokersOf(tenant).next().done
 
 /** Sends a message to all who have the chat open, its writer included. */
 export function publishMessage(tenant: Tenant, groupId: Id, message: ChatMessage) {
-  const isFor = ({ tenantKey, userId }: Listener) =>
-    tenantKey === tenant.properties.tenantKey && hears(tenant, userId, groupId)
+  const isFor = ({ tenantKey }: Listener) => tenantKey === tenant.properties.tenantKey
   for (const broker of brokersOf(tenant)) broker.publish(topicOf(groupId), message, isFor)
 }
 
