@@ -198,7 +198,11 @@ test('a picture of a deleted template is still in the duplicate of it', async ()
   const picture = (server: Server) =>
     server.ask(`/service/document/v1/template/t4/gallery/${galleryId}`, { token: tom })
   expect((await picture(first)).status).toBe(200)
-  expect((await picture(await startAfterKill('second'))).status).toBe(200)
+  const second = await startAfterKill('second')
+  expect((await picture(second)).status).toBe(200)
+  const { data: documents } = await second.ask('/service/content/v1/search/document', { token: tom })
+  const { title } = formsOf(second.tenant()).templates.get('t1')!
+  expect(documents).toContainEqual(expect.objectContaining({ galleryId, firstLevelName: title }))
 })
 
 const linksOf = (server: Server) => [...(server.tenant().own.links as Map<string, QuickLink>).values()]

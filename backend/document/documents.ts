@@ -14,7 +14,8 @@ export type PlaceKind = 'channel' | 'template' | 'dispatch'
 
 /** What a channel, form template or kind of personal documents says about its documents. */
 export interface DocumentPlace {
-  name: Multilingual
+  /** None when it is gone: `partOf` names then what has the file now. */
+  name?: Multilingual
   mayRead(user: User, file: StoredFile): boolean
   mayAdd?(user: User): boolean
   /** Whether it stands among the user's documents; all that they may read do when absent. */
@@ -25,7 +26,7 @@ export interface DocumentPlace {
   partOf?(
     file: StoredFile,
     user: User | undefined,
-  ): Pick<ServerDocument, 'secondLevelKey' | 'secondLevelName'> | undefined
+  ): Pick<ServerDocument, 'secondLevelKey' | 'secondLevelName' | 'firstLevelName'> | undefined
   /** The user looks after the documents here and learns who has opened them. */
   seesReaders?(user: User): boolean
   /** The user mustn't learn who has added the file or opened it. */
@@ -115,8 +116,8 @@ export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredF
     lastModified: file.lastModified ?? NEVER,
     ...(idField && ({ [idField]: owner.firstLevelKey } as Partial<DocumentMetadata>)),
     ...owner,
-    ...place?.partOf?.(file, user),
     firstLevelName: groupName ? { de: groupName, en: groupName } : place?.name,
+    ...place?.partOf?.(file, user),
     filename,
     mimeType,
     contentSize: bytesOf(file).length,

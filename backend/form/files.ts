@@ -99,12 +99,14 @@ export function placeOf(tenant: Tenant, id: Id): DocumentPlace | undefined {
   const { templates, holders } = formsOf(tenant)
   const template = templates.get(id)
   if (template && !isFormInUse(tenant, template)) return undefined
-  const isShownTo = (user: User, { galleryId }: StoredFile) =>
-    templatesWith(tenant, galleryId).some((each) => user.admin || seesTemplate(tenant, user, each))
+  const shownIn = (user: User, { galleryId }: StoredFile) =>
+    templatesWith(tenant, galleryId).find((each) =>
+      user.admin ? isFormInUse(tenant, each) : seesTemplate(tenant, user, each),
+    )
   const isPartOfSomething = (user: User, file: StoredFile) =>
-    isShownTo(user, file) || holderFor(tenant, user, file.galleryId) !== undefined
+    (shownIn(user, file) ?? holderFor(tenant, user, file.galleryId)) !== undefined
   return {
-    name: template?.title ?? {},
+    name: template?.title,
     formType: template?.type === 'form' ? undefined : template?.type,
     mayRead(user, file) {
       if (isPartOfSomething(user, file)) return true
@@ -115,10 +117,11 @@ export function placeOf(tenant: Tenant, id: Id): DocumentPlace | undefined {
     // What was sent with a template that was withdrawn is out of sight with it.
     isListed: (user, file) =>
       isPartOfSomething(user, file) &&
-      (template?.published || isShownTo(user, file) || isInTask(tenant, user, file.galleryId)),
+      (template?.published || shownIn(user, file) !== undefined || isInTask(tenant, user, file.galleryId)),
     partOf(file, user) {
-      const holder = user && !isShownTo(user, file) && holderFor(tenant, user, file.galleryId)
-      return holder ? { secondLevelKey: holder } : undefined
+      const shown = user && shownIn(user, file)
+      const holder = user && !shown && holderFor(tenant, user, file.galleryId)
+      return { ...(holder && { secondLevelKey: holder }), ...(!template && { firstLevelName: shown?.title }) }
     },
     isAnonymous: (user, file) =>
       file.uploadBy !== user.id &&
