@@ -130,7 +130,13 @@ test('tests can cause failures, delays and acts, and start over', async () => {
   expect(written.data).toMatchObject({ content: '<p>Hello</p>' })
   const newest = () => messagesOf(server.tenants.get('tellimora')!, 'g1').at(-1)!.id
   expect(newest()).toBe(written.data.id)
+  const answer = { userId: 'u5', action: 'answer', groupId: 'g1', eventId: 'e11', participationState: 'JOIN' }
+  expect((await post('/test/act', answer)).status).toBe(200)
+  const countUsers = () => server.tenants.get('tellimora')!.users.size
+  await post('/test/users', { count: 10 })
+  expect(countUsers()).toBe(100)
   await post('/test/reset', {})
+  expect(countUsers()).toBe(90)
   expect(newest()).not.toBe(written.data.id)
   expect((await me()).status).toBe(200)
 })

@@ -10,6 +10,7 @@ import { doDuties } from './frame/duties'
 import { outboxOf } from './frame/outbox'
 import type { Clock, Tenant } from './frame/tenant'
 import { endTokens, issueToken, renewTokens } from './frame/tokens'
+import { addMoreUsers } from './user/demo/users'
 
 const socketActions = ['drop', 'silent', 'refuse'] as const
 export type SocketAction = (typeof socketActions)[number]
@@ -191,6 +192,11 @@ export function createTestSwitches(server: Switchable) {
   routes.post('/clock', async (call) => {
     server.clock.shift += Number((await bodyOf(call)).minutes) * 60_000 || 0
     server.tenants.forEach(doDuties)
+    return call.body(null, 204)
+  })
+
+  routes.post('/users', async (call) => {
+    addMoreUsers([...server.tenants.values()][0]!, Number((await bodyOf(call)).count) || 0)
     return call.body(null, 204)
   })
 

@@ -16,6 +16,8 @@ export const eventActs = {
   /** Yes to these choices of a poll, given by their ids. */
   vote: (details: Details) =>
     put(details, '/voting', { dateVotes: named(details.dates), locationVotes: named(details.locations) }),
+  answer: ({ participationState, personalNote, additionalParticipants, ...details }: Details) =>
+    put(details, '/userparticipation', { participationState, personalNote, additionalParticipants }),
   /** Saves an event with some fields changed, as in `changes: { name: 'Picnic' }`. */
   saveEvent(details: Details, tenant: Tenant) {
     const event = findEvent(tenant, textOf(details.eventId)) ?? refuse(404, 'no such event')
