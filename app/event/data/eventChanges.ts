@@ -24,7 +24,7 @@ function merge(record: Event, asked: number, isOwnChange = false): EventWrapper 
   const held = eventStore.find(groupId, id)
   if (markedAsTrash) {
     // The list of the group can have taken the event away before, which doesn't tell deleted events from past ones.
-    if (!forget(groupId, id)) void eventCalendar.removeUnknown(record)
+    if (!forget(groupId, id, true)) void eventCalendar.removeUnknown(record)
     return undefined
   }
   if (!eventStore.order.isNews(id, asked)) return held
@@ -50,12 +50,12 @@ function merge(record: Event, asked: number, isOwnChange = false): EventWrapper 
 }
 
 /** Lets go of a deleted event. Tells whether it was there. */
-function forget(groupId: Id, eventId: Id) {
+function forget(groupId: Id, eventId: Id, deleteCalendarEntry: boolean) {
   const held = eventStore.find(groupId, eventId)
   eventStore.markDeleted(eventId)
   if (!held) return false
   eventStore.remove(groupId, eventId)
-  void eventCalendar.remove(held)
+  if (deleteCalendarEntry) void eventCalendar.remove(held)
   return true
 }
 
@@ -109,8 +109,8 @@ function imageSettled(groupId: Id, eventId: Id) {
   eventStore.changed()
 }
 
-function removeFromCachedList(groupId: Id, eventId: Id) {
-  if (forget(groupId, eventId)) announce([groupId])
+function removeFromCachedList(groupId: Id, eventId: Id, deleteCalendarEntry: boolean) {
+  if (forget(groupId, eventId, deleteCalendarEntry)) announce([groupId])
 }
 
 /** What the group's events ask of the user. */

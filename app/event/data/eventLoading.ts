@@ -102,7 +102,7 @@ async function load(groupId: Id, eventId: Id): Promise<EventWrapper | undefined>
     return eventChanges.mergeOne(record, asked)
   } catch (error) {
     if (!ServerErrorService.notFound(error)) throw error
-    eventChanges.removeFromCachedList(groupId, eventId)
+    eventChanges.removeFromCachedList(groupId, eventId, true)
     void GroupCacheService.getOrLoadGroupWrapper(groupId, true).catch(() => undefined) // it can be lost as a whole
     return undefined
   }

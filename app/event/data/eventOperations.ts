@@ -103,7 +103,7 @@ async function removeEvent({ id }: GroupRecord, event: StoredEvent, ...notice: N
     // Somebody else was faster, or only the answer was lost.
     if (!notFound(error) && !(unanswered(error) && (await isGone()))) throw error
   }
-  eventChanges.removeFromCachedList(id, event.id)
+  eventChanges.removeFromCachedList(id, event.id, true)
   lineWritten()
   if (event.documentGalleryIds?.length) appEvents.send('update:document-changed', undefined) // they go with it
 }

@@ -12,7 +12,7 @@ import { UserCacheService } from '@/user/data/UserCacheService'
 import { withGridAnswers } from '../data/answers'
 import type { FormInstance, FormItem, FormWrapper } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
-import { doneHeadings, stateKey } from '../editorStages'
+import { doneHeadings, stateNames } from '../editorStages'
 import { answerText, countText } from './answerTexts'
 
 const label = (name: KeyUnder<'form-view-answers.label'>) => t(`form-view-answers.label.${name}`)
@@ -50,10 +50,10 @@ async function personOf(
   return [...block, { text: '', margin: [0, 40, 0, 0] }] satisfies PdfElement[]
 }
 
-function stateOf(form: FormInstance): PdfElement[] {
-  const state = stateKey(form)
-  if (!state) return []
-  return [{ text: [{ text: `${t('common.label.status')}: `, bold: true }, { text: label(state) }], fontSize: 12 }]
+function stateOf({ type, flowState }: FormInstance): PdfElement[] {
+  if (type !== 'form') return []
+  const state = { text: label(flowState === 'INIT' ? 'in_process' : stateNames[flowState]) }
+  return [{ text: [{ text: `${t('common.label.status')}: `, bold: true }, state], fontSize: 12 }]
 }
 
 function questionOf(item: FormItem, images: string[] = []): PdfElement[] {

@@ -94,6 +94,11 @@ it('holds every answer, in both languages', async () => {
   }
 })
 
+it('a PDF file names the state of a form, also before it is sent', async () => {
+  await FormPdfExportService.generateFormPdf(forms.generateFormWrapperInstance('t3')!)
+  expect(textsIn(pdf)).toContain('In process')
+})
+
 it('a spreadsheet of anonymous forms tells on which day somebody has sent one, but no minute', async () => {
   await sendFilled()
   const { formTemplate, ...held } = forms.getCachedFormTemplateWrapper('t3')!

@@ -32,7 +32,7 @@ async function reloadEvent(groupId: Id, eventId: Id, refreshBadges: boolean) {
 
 function eventDeleted({ groupId, eventId }: EventNotice) {
   if (!subjects.event) return
-  subjects.event.removeFromCachedList(groupId, eventId)
+  subjects.event.removeFromCachedList(groupId, eventId, true)
   appEvents.send('events:followed', { groupId })
   appEvents.send('refresh-badges')
 }
