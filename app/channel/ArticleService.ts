@@ -281,7 +281,7 @@ function calculateDefaultHighlightScheduledEnd(start?: Iso) {
 
 /* Opening */
 
-type Opening = Pick<ShowArticleParameters, 'scrolltoLastComment' | 'showChannelNameInHeader'>
+type Opening = Pick<ShowArticleParameters, 'scrolltoLastComment' | 'showChannelNameInHeader' | 'showForPublicArea'>
 
 async function findArticle(channelId: Id, articleId: Id) {
   const channelWrapper = await ChannelCacheService.getOrLoadChannelWrapper(channelId)

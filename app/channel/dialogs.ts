@@ -2,7 +2,7 @@ import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from './ChannelWrapper'
 
 export interface ShowArticleParameters {
-  /** Visitors have none. */
+  /** The post's channel: found by the post when it is absent. Visitors have none. */
   channelWrapper?: ChannelWrapper
   articleWrapper: ArticleWrapper
   /** The post isn't saved yet: pass a copy. */

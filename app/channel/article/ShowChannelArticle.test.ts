@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { http } from '@/shell/http/http'
 import { router } from '@/shell/router'
+import { ChannelCacheService } from '../data/ChannelCacheService'
 import ArticleFooter from './ArticleFooter.vue'
 import ArticleText from './ArticleText.vue'
 import ShowChannelArticle from './ShowChannelArticle.vue'
@@ -33,6 +34,14 @@ test('a preview shows a text that is hardly begun, and tells the server nothing'
   expect(router.options.history.location).not.toContain('articleId')
   expect(request).not.toHaveBeenCalled()
   dialog.unmount()
+})
+
+test('a post that is opened without its channel finds it', async () => {
+  const find = vi.spyOn(ChannelCacheService, 'getChannelWrapper').mockReturnValue({ name: 'Canteen' } as never)
+  const dialog = await open({ isPreview: true, showChannelNameInHeader: true })
+  expect(dialog.find('h1').text()).toBe('Canteen')
+  dialog.unmount()
+  find.mockRestore()
 })
 
 test('a visitor reads, and can only pass the post on', async () => {

@@ -23,9 +23,13 @@ import { articleActions } from './articleActions'
 
 /** One post, opened: what its reader may do with it, and what the server hears of the reading. */
 export function useShowChannelArticleController(parameters: ShowArticleParameters, closeModal: CloseModal) {
-  const { channelWrapper, isPreview = false, showForPublicArea = false } = parameters
+  const { isPreview = false, showForPublicArea = false } = parameters
   const articleWrapper = reactive(parameters.articleWrapper)
   const { channelId } = articleWrapper.article
+  const channelWrapper = showForPublicArea
+    ? undefined
+    : (parameters.channelWrapper ?? ChannelCacheService.getChannelWrapper(channelId))
+  const shownChannel = parameters.channelWrapper ?? channelWrapper
   const isLive = !isPreview && !showForPublicArea
 
   const mayEdit = computed(
@@ -57,7 +61,7 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
     void ChannelCacheService.refreshDocumentInfos(articleWrapper)
     if (seesReaders(channelWrapper)) void ChannelCacheService.loadReach(channelWrapper)
   }
-  const { backgroundColor, backgroundColorLight } = channelWrapper ?? {}
+  const { backgroundColor, backgroundColorLight } = shownChannel ?? {}
   if (backgroundColorLight) TenantConfigurationService.pushThemeColorToStack(backgroundColorLight, backgroundColor)
   appEvents.use('close-article-modal', () => closeModal())
 
@@ -97,6 +101,8 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
 
   return {
     articleWrapper,
+    channelWrapper,
+    shownChannel,
     isLive,
     mayEdit,
     marks,
