@@ -53,12 +53,14 @@ test('a chat begins with the people who were picked, and two people have one cha
   expect(chats()).toHaveLength(before + 1)
 })
 
-test('the smallest phones show all of the button under many chosen people', async () => {
+test('the smallest phones show all of the button under many chosen people, and nothing moves sideways', async () => {
   const page = await app.openHome({ ...PHONE, viewport: { width: 320, height: 568 } })
   await page.getByRole('button', { name: 'Start chat' }).click()
   for (const person of ['Brandt, Lea', 'Holm, Lars', 'Lindt, Mara']) await pick(page, person, person)
   const box = await dialog(page).getByRole('button', { name: 'Start (3)' }).boundingBox()
   expect(box!.x + box!.width).toBeLessThanOrEqual(320)
+  const list = page.locator('.zv-dialog__content')
+  expect(await list.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0)
 })
 
 test('who is made an admin gets the buttons, and who is removed leaves the group, both without a reload', async () => {

@@ -34,12 +34,12 @@ export function useMySpaceController(closeModal: CloseModal) {
 
   const open = (dialog: Promise<unknown>, name: string) =>
     openDialog(dialog, `MySpaceController: Close ${name} modal with error`)
-  const openUserProfileModal = () => user.value && openProfile(user.value.user.id)
+  const openUserProfileModal = () => user.value && openProfile(user.value.user.id, { caller: 'MySpaceController' })
   const openEditProfileModal = () =>
     user.value && open(ZvModalService.showEditProfile({ userWrapper: user.value }), 'editprofile')
   const openMySettingsModal = () => open(ZvModalService.showMySettings(), 'mysettings')
   const openAppInstallationModal = () => open(ZvModalService.showAppInstallation(), 'app-installation')
-  const openInfoAndHelpModal = () => open(ZvModalService.showInfoAndHelp(), 'info-and-help')
+  const openInfoAndHelpModal = () => open(ZvModalService.showInfoAndHelp(), 'info and help')
 
   /** Who chooses to leave leaves no words behind, also none that were on their way. */
   function askToLose(losses: Losses) {

@@ -150,7 +150,7 @@ export function useMembersController() {
     giveRole,
     refresh,
     showAllMembers,
-    openProfile,
+    openProfile: (userId: Id) => openProfile(userId, { caller: 'MembersController' }),
     sendCode: (userId: Id) =>
       openDialog(
         ZvModalService.showInviteeSignUpInstructions({ userId, groupWrapper: groupWrapper.value }),

@@ -175,7 +175,9 @@ test.each(['en', 'de'])(
     expect(problemsOf(table).blocked).toBe(false)
 
     const before = structuredClone([...backend.tenant().users.values()])
-    const { id } = await UserImportService.createImportMetaData(table.cols, table.data, table.filename)
+    const stored = await UserImportService.createImportMetaData(table.cols, table.data, table.filename)
+    const { id } = stored
+    expect(UserImportService.transformServerData(stored)).toMatchObject({ id, filename: 'export.xlsx' })
     vi.useFakeTimers({ toFake: ['setTimeout'] })
     await backend.cause('lose', { match: `${id}/process` }) // nobody notices
     await UserImportService.startImport(id, true).finally(() => vi.advanceTimersByTime(5000))

@@ -21,7 +21,9 @@ const newTable = (
   filename: string,
   cols: Pick<UserImportColumn, 'fieldId' | 'fieldName'>[],
   data: UserImportRow[],
+  id?: Id,
 ): UserImportTable => ({
+  id,
   filename,
   possibleFields: buildPossibleFields(),
   cols: cols.map(({ fieldId, fieldName }) => ({ fieldId, fieldName, exampleData: exampleOf(fieldId, data) })),
@@ -37,7 +39,7 @@ function transformExcelCsvData({ cols, data }: SheetReadResult, filename: string
 }
 
 /** A stored import, assigned as it was stored. */
-function transformServerData({ filename, definitions, records }: UserImportData) {
+function transformServerData({ id, filename, definitions, records }: UserImportData) {
   const data = records.map((record) =>
     Object.fromEntries(record.data.map(({ fieldId, value }) => [fieldId, { value }])),
   )
@@ -45,7 +47,7 @@ function transformServerData({ filename, definitions, records }: UserImportData)
     fieldId,
     fieldName: fieldName || '<missing field name>',
   }))
-  const table = newTable(filename, named, data)
+  const table = newTable(filename, named, data, id)
   matchAsStored(table, definitions)
   return table
 }

@@ -1,4 +1,4 @@
-import type { Iso } from '@/shell/records'
+import type { Id, Iso } from '@/shell/records'
 import type { MultiSelectAttribute } from '@/tenant/TenantProperties'
 import type { UserImportDefinition } from '@/user/data/UserImport'
 
@@ -56,6 +56,8 @@ export type UserImportRow = Record<string, { value: string }>
 
 /** What the wizard works on. The rows are many and never change. */
 export interface UserImportTable {
+  /** The id of the stored import. */
+  id?: Id
   filename: string
   possibleFields: UserImportPossibleField[]
   cols: UserImportColumn[]
