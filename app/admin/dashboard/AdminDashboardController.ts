@@ -1,5 +1,6 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { AppInvitationService } from '@/account/invitation/AppInvitationService'
+import { singleFlight } from '@/shell/singleFlight'
 import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { useViewEvents } from '@/shell/useViewEvents'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -15,7 +16,7 @@ export function useAdminDashboardController() {
   const errorGettingStatistic = ref(false)
   const adminUsers = shallowRef<UserWrapper[]>([])
 
-  async function loadFigures() {
+  const loadFigures = singleFlight(async () => {
     errorGettingStatistic.value = false
     try {
       figures.value = await AppAdminStatisticService.getStatisticForNumberOfDays(PERIOD_DAYS)
@@ -23,7 +24,7 @@ export function useAdminDashboardController() {
       errorGettingStatistic.value = true
       reportFailure(error, 'AppAdminDashboardController: Error getting statistic')
     }
-  }
+  })
 
   async function loadAdministrators() {
     try {
@@ -34,7 +35,7 @@ export function useAdminDashboardController() {
   }
 
   function loadWhatIsMissing() {
-    if (!figures.value) void loadFigures()
+    if (!figures.value) void loadFigures.join()
     if (!adminUsers.value.length) void loadAdministrators()
   }
   useViewEvents({ entered: loadWhatIsMissing })
