@@ -126,7 +126,7 @@ async function startApp(folder: string, plain?: boolean) {
     if (!(await ways.count())) await signInButton.click()
   }
 
-  /** Signs in as people do, and waits for the home screen, or the group or channel in which the last session has ended. */
+  /** Signs in as people do, and waits for the home screen, or the group, channel or form in which the last session has ended. */
   async function signIn(page: Page, name = 'tom') {
     await showWaysIn(page)
     await page.getByRole('button', { name: 'Use your own password' }).click()
@@ -134,7 +134,7 @@ async function startApp(folder: string, plain?: boolean) {
     await page.locator('input[name=username]').fill(`${name}@demo.example`)
     await page.locator('input[name=password]').fill(PASSWORD)
     await page.locator('input[name=password]').press('Enter')
-    await page.waitForURL(/#\/(dashboard|group|content)/)
+    await page.waitForURL(/#\/(dashboard|group|content|instance)/)
   }
 
   /** The same with the account that Iris Fontaine has at the company. */
