@@ -1,4 +1,5 @@
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import type { Group } from '@/group/Group'
 import type { Id, Iso, ServerDate, Whole } from '@/shell/records'
 import type { DateInfos, PossibleEventDate } from '@/ui/date-choice/possibleEventDates'
 import type { SmallProfile } from '@/user/data/User'
@@ -104,6 +105,9 @@ export type EditedEvent = Partial<Event> & Pick<Event, 'groupId' | 'state'>
 
 /** One that the server has already. */
 export type StoredEvent = EditedEvent & { id: Id }
+
+/** The group that an event belongs to. */
+export type GroupRecord = Pick<Group, 'id'>
 
 export const detailsOf = (event: EditedEvent): Whole<Partial<EventDetails>> => ({
   name: event.name,

@@ -1,7 +1,6 @@
 import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import { pictureOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { UploadService } from '@/document/upload/UploadService'
-import type { Group } from '@/group/Group'
 import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
@@ -9,13 +8,11 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { sameSession } from '@/shell/session/sameSession'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { createRealDate } from '@/ui/date-choice/serverDates'
-import type { EditedEvent, Event, ParticipationState, StoredEvent } from './Event'
+import type { EditedEvent, Event, GroupRecord, ParticipationState, StoredEvent } from './Event'
 import { eventChanges } from './eventChanges'
 import { eventLoading } from './eventLoading'
 import { EventDataService, type Notice, type Vote } from './EventDataService'
 import { eventStore } from './eventStore'
-
-type GroupRecord = Pick<Group, 'id'>
 
 /**
  * Asks for the badges, since most changes write a line into the chat of the group. Only when that is open, the server

@@ -4,11 +4,11 @@ import { isSameDay } from '@/ui/date-choice/serverDates'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { saveMerged, type Merging } from '@/ui/modal/saveMerged'
 import { withSpinner } from '@/ui/modal/withSpinner'
-import type { EditedEvent, Event, EventWrapper, StoredEvent } from '../data/Event'
+import type { EditedEvent, Event, EventWrapper, GroupRecord, StoredEvent } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { findMovedDates } from '../vote/pollNews'
 import { askAndNotify, type MemberNotice } from './askAndNotify'
-import { attempt, isPoll, sendEvent, sendPublication, type GroupRecord, type SaveOutcome } from './sendEvent'
+import { attempt, isPoll, sendEvent, sendPublication, type SaveOutcome } from './sendEvent'
 
 const ask = (
   question: PopupUnder<'events.popup'>,

@@ -1,20 +1,17 @@
 import { is } from 'quasar'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
-import type { Group } from '@/group/Group'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
-import type { EditedEvent, Event, StoredEvent } from '../data/Event'
+import type { EditedEvent, Event, GroupRecord, StoredEvent } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { mayMakeEvents } from '../data/mayMakeEvents'
 import type { MemberNotice } from './askAndNotify'
 import { savedFields } from './editedEvent'
-
-export type GroupRecord = Pick<Group, 'id'>
 
 /** How far a save has come. */
 export interface SaveOutcome {
