@@ -139,6 +139,7 @@ test.each([
     await phone.start()
     await atHome(page)
     await page.evaluate((hash) => void (location.hash = `#${hash}`), link)
+    await page.locator('[data-ready=home]').waitFor({ state: 'detached' }) // it has such a button, too
     await open()
     await editor.locator('img[src*="/CACHE/1.png"]').waitFor()
     const sent = page.waitForRequest((request) => request.method() === 'POST' && request.url().includes('/image/'))

@@ -1,5 +1,5 @@
 import { extend } from 'quasar'
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { hasContent as isSeen, withoutEmptyEnd } from '@/chat/composer/draftText'
 import type { EditedText } from '@/document/editor/RichTextEditorSettings'
 import { pictureOf } from '@/document/upload/DocumentForUploadResult'
@@ -44,7 +44,14 @@ export function usePostEditor(
     keep: { name: ({ id }) => `post/${id || `new/${channel.id}`}`, except: ['picked'] },
   })
   const post = work.copy
-  if (post.picked) post.imageDeleted = undefined // it came after that, while the app had ended
+  // A new picture takes the place of the old one, also when it has come from a camera that outlived the app.
+  watch(
+    () => post.picked,
+    (picked) => {
+      if (picked) post.imageDeleted = undefined
+    },
+    { immediate: true, flush: 'sync' },
+  )
   /** The post as the server has it; a new one has none before it was saved. */
   const stored = shallowRef<ArticleWrapper | undefined>(articleWrapper)
 
@@ -116,7 +123,7 @@ export function usePostEditor(
 
   async function pickImage(clickEvent: Event) {
     const picked = await pickPicture(clickEvent, work.photoPlace())
-    if (picked) Object.assign(post, { picked, imageDeleted: undefined })
+    if (picked) post.picked = picked
   }
 
   /** Shows the post as readers will see it. The preview gets a copy, with which it may do what it likes. */

@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, reactive, ref } from 'vue'
+import { computed, onScopeDispose, reactive } from 'vue'
 import { pictureOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { pickPicture } from '@/document/upload/pickPortrait'
 import { t } from '@/shell/languages/texts'
@@ -48,7 +48,9 @@ export function useEventEditor(
     },
   })
   const event = work.copy
-  const imageUrl = ref(event.picked ? pictureOf(event.picked) : opened.imageUrl)
+  const imageUrl = computed<string | undefined>((shown = opened.imageUrl) =>
+    event.picked ? pictureOf(event.picked) : shown,
+  )
 
   const files = useEventFiles(groupWrapper, event)
   const others = watchOthers(group, work.opened, work.close)
@@ -86,9 +88,7 @@ export function useEventEditor(
 
   async function choosePicture(clickEvent: Event) {
     const picked = await pickPicture(clickEvent, work.photoPlace())
-    if (!picked) return
-    event.picked = picked
-    imageUrl.value = pictureOf(picked)
+    if (picked) event.picked = picked
   }
 
   return reactive({

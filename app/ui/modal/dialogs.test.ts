@@ -12,7 +12,7 @@ import { useDelayedModel } from '../blocks/useDelayedModel'
 import DialogHosts from './DialogHosts.vue'
 import EditorDialog from './EditorDialog.vue'
 import { useEditor } from './useEditor'
-import { openForms } from './keptForm'
+import { addToKept, openForms } from './keptForm'
 import { ModalPresenterService as Presenter, modals, type CloseModal } from './ModalPresenterService'
 import { notice } from './notice'
 import { NotificationFactory } from './NotificationFactory'
@@ -449,6 +449,24 @@ test('a field that was empty as the editing began is known as empty, whatever ot
   zvStorage.p['writtenForm/price/1'] = JSON.parse(JSON.stringify(zvStorage.p['writtenForm/price/1'])) // as after a reload
   const { copy, opened } = open({ price: 7 })
   expect([copy.price, opened.price]).toEqual([5, undefined])
+})
+
+test.each([
+  ['before', 'is there'],
+  ['after', 'comes into it'],
+])('what has come late for a form %s it was opened again %s', (moment) => {
+  const keep = { name: 'late', except: ['picked' as const] }
+  const open = () =>
+    effectScope().run(() =>
+      useWorkingCopy({ name: 'Test', record: { picked: '' }, closeModal: () => undefined, keep }),
+    )!
+  const { editor } = open().photoPlace()
+  if (moment === 'before') addToKept(editor, { picked: 'photo' })
+  const { copy, close } = open()
+  if (moment === 'after') addToKept(editor, { picked: 'photo' })
+  expect(copy.picked).toBe('photo')
+  close()
+  expect(open().copy.picked).toBe('')
 })
 
 test('words that an input still holds back are kept with the rest', () => {

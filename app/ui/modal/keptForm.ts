@@ -1,4 +1,5 @@
 import { is } from 'quasar'
+import { appEvents } from '@/shell/events'
 import { openPages } from '@/shell/session/openPages'
 import { writtenWords } from '@/shell/session/writtenWords'
 import { zvStorage } from '@/shell/storage/zvStorage'
@@ -62,6 +63,7 @@ const findLeft = (key: string) =>
 export function addToKept(key: string, added: object) {
   const { edited, before }: Partial<Kept<object>> = read(key) ?? {}
   zvStorage.set(key, { edited: { ...edited, ...added }, before: { ...before } })
+  appEvents.send('kept-form:added', { key, added })
 }
 
 /** Whether a closed form has left something, for whoever opens it by another way. */

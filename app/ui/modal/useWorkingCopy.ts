@@ -63,6 +63,7 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
     flushTyped()
     keep()
   })
+  appEvents.use('kept-form:added', ({ key, added }) => void (key === kept.keyOf(before) && Object.assign(copy, added)))
   if (options.keep?.rarely) {
     keep()
     const timer = setInterval(keep, KEEP_EVERY)
