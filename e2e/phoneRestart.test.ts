@@ -23,8 +23,8 @@ test.each([
   await opened()
 
   const seen: string[] = []
-  page.on('framenavigated', (frame) => seen.push(frame.url()))
   await phone.end()
+  page.on('framenavigated', (frame) => seen.push(frame.url()))
   await phone.start()
   await atHome(page)
   await app.signOut(page)
