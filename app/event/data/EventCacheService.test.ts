@@ -245,17 +245,22 @@ it('the steps of an event are taken once, though an answer to each was lost', as
     expect(told.filter((line) => line.includes(type) && line.includes('"e1"'))).toHaveLength(1)
 })
 
-it('whoever changes an event that was called off meanwhile is told so, not to try again', async () => {
-  const { events, find } = await openBrowser('mara')
-  const { sendEvent } = await import('../edit/sendEvent')
-  const { ZvPopupService } = await import('@/ui/modal/ZvPopupService')
-  const { t } = await import('@/shell/languages/texts')
-  const told = vi.spyOn(ZvPopupService, 'alert')
-  const edited = { ...find('e3').event, name: 'Harbour day' }
-  await events.cancelEvent(edited, group)
-  expect(await sendEvent(group, edited)).toEqual({})
-  expect(told.mock.calls).toEqual([[t('common.popup.title.not_possible_anymore'), expect.any(String)]])
-})
+it.each(['canceled', 'archived'] as const)(
+  'whoever changes an event that is %s by now reads so, not to try again',
+  async (state) => {
+    const { find } = await openBrowser('mara')
+    const { sendEvent } = await import('../edit/sendEvent')
+    const { ZvPopupService } = await import('@/ui/modal/ZvPopupService')
+    const { t } = await import('@/shell/languages/texts')
+    const told = vi.spyOn(ZvPopupService, 'alert')
+    const edited = { ...find('e3').event, name: 'Harbour day' }
+    const stored = findEvent(backend.tenant(), 'e3')!
+    stored[state] = true
+    touchEvent(backend.tenant(), stored)
+    expect(await sendEvent(group, edited)).toEqual({})
+    expect(told.mock.calls).toEqual([[t('common.popup.title.not_possible_anymore'), expect.any(String)]])
+  },
+)
 
 it('a failed load tells by its state, and what it missed comes with the next one', async () => {
   const [mara, tom] = [await openBrowser('mara'), await openBrowser('tom')]

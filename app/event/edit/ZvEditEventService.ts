@@ -127,7 +127,12 @@ async function cancelEvent(
   const notice = await ask(question, 'events.button.confirm_canceling_event', written)
   if (!notice) return undefined
   const canceled = await withSpinner(() =>
-    attempt('cancel', group, () => EventCacheService.cancelEvent(event, group, notice.notify, notice.message)),
+    attempt(
+      'cancel',
+      group,
+      () => EventCacheService.cancelEvent(event, group, notice.notify, notice.message),
+      event.id,
+    ),
   )
   if (canceled) NotificationFactory.success()
   return canceled
@@ -145,7 +150,10 @@ async function deleteEvent(
   if (!notice) return undefined
   const remove = () =>
     EventCacheService.removeEvent(group, event, notice.notify, notice.message).then(() => 'deleted' as const)
-  const deleted = await withSpinner(() => attempt('delete', group, remove), t('common.notification.delete_progress'))
+  const deleted = await withSpinner(
+    () => attempt('delete', group, remove, event.id),
+    t('common.notification.delete_progress'),
+  )
   if (deleted) succeeded('delete')
   return deleted
 }

@@ -27,13 +27,15 @@ export const isPoll = ({ state }: EditedEvent) => state === 'VOTE'
 const isStored = (event: EditedEvent): event is StoredEvent => Boolean(event.id)
 
 /**
- * Whether a refused save can still succeed: not without the right to make events, and not after somebody has called the
- * event off.
+ * Whether a refused change can still succeed: not without the right to make events, and not after somebody has called the
+ * event off, or when it is over.
  */
 async function isStillPossible(group: GroupRecord, changedId?: Id) {
   const now = await GroupCacheService.getOrLoadGroupWrapper(group.id, true)
   if (!now || !mayMakeEvents(now)) return false
-  return !changedId || !(await EventCacheService.load(group, changedId))?.canceled
+  if (!changedId) return true
+  const event = await EventCacheService.load(group, changedId)
+  return Boolean(event && !event.canceled && !event.archived)
 }
 
 /** Does one step on the server. Gives nothing when it fails, which the user is told. */
@@ -93,4 +95,4 @@ export async function sendEvent(
 }
 
 export const sendPublication = (group: GroupRecord, event: StoredEvent, { notify, message }: MemberNotice) =>
-  attempt('publish', group, () => EventCacheService.publishEvent(event, group, notify, message))
+  attempt('publish', group, () => EventCacheService.publishEvent(event, group, notify, message), event.id)
