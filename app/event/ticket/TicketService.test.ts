@@ -9,7 +9,7 @@ import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserService } from '@/shell/session/UserService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { EventCacheService } from '../data/EventCacheService'
-import type { CheckInResult } from '../data/Event'
+import type { CheckInResult, Event } from '../data/Event'
 import { QrCodeService } from './QrCodeService'
 import { TicketService } from './TicketService'
 
@@ -56,6 +56,16 @@ it('ends with a message when the scanner or the server fails', async () => {
   vi.spyOn(qrScanner, 'scan').mockRejectedValue(new Error('No camera'))
   await TicketService.scanQrCodeAndCheckIn({ id: 'g1' }, 'e4')
   expect([unexpected.mock.calls.length, told.length]).toEqual([1, 0])
+})
+
+it('says that the event is over to whoever still checks in guests', async () => {
+  vi.spyOn(qrScanner, 'scan').mockResolvedValue(QrCodeService.generateQrCodeContent('e4', 'u4'))
+  vi.spyOn(EventCacheService, 'checkIn').mockRejectedValue(
+    new FailedResponse(400, { method: 'PUT', url: '', headers: {} }),
+  )
+  vi.spyOn(EventCacheService, 'load').mockResolvedValue({ archived: true } as Event)
+  await TicketService.scanQrCodeAndCheckIn({ id: 'g1' }, 'e4')
+  expect(told).toEqual([expect.stringContaining('lies in the past')])
 })
 
 it('opens no camera over the sign-in when the session has ended', async () => {

@@ -12,6 +12,7 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { CheckInResult } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
+import { findRefusal } from '../participation/findRefusal'
 import { QrCodeService } from './QrCodeService'
 import TicketTitle from './TicketTitle.vue'
 
@@ -81,6 +82,8 @@ async function scanQrCodeAndCheckIn(group: { id: Id }, eventId: Id) {
     }
   } catch (error) {
     if ((error as { code?: string }).code === 'PERMISSION_DENIED') return tellNoAccess('camera')
+    const refusal = await findRefusal(group, eventId, error)
+    if (refusal) return void ZvPopupService.alert(...refusal)
     reportFailure(error, 'TicketService: Error checking a ticket', { tell: true })
   }
 }
