@@ -38,9 +38,13 @@ test.each([
   ['dd/mm/yyyy', '03/05/1990'],
   ['mm:ss.0', '00:00.0'],
 ])('reads a date in the format %s', async (z, shown) => {
-  const sheet = utils.aoa_to_sheet([['Born'], [{ t: 'n', v: 32_996, z }]])
-  const file = write({ SheetNames: ['one'], Sheets: { one: sheet } }, { type: 'array', bookType: 'xlsx' })
-  expect((await XlsxService.readFile(new Blob([file]))).data).toEqual([{ 0: cell('Born', shown) }])
+  const read = async (day: number, date1904: boolean) => {
+    const sheet = utils.aoa_to_sheet([['Born'], [{ t: 'n', v: day, z }]])
+    const book = { SheetNames: ['one'], Sheets: { one: sheet }, Workbook: { WBProps: { date1904 } } }
+    return (await XlsxService.readFile(new Blob([write(book, { type: 'array', bookType: 'xlsx' })]))).data
+  }
+  const data = [{ 0: cell('Born', shown) }]
+  expect([await read(32_996, false), await read(31_534, true)]).toEqual([data, data]) // Macs count from 1904
 })
 
 test('reads what a sheet holds, however far away its last cell is', async () => {

@@ -19,22 +19,27 @@ const isPdf = (bytes: Uint8Array) => String.fromCharCode(...bytes.subarray(0, 5)
 const withDots = (format: unknown) =>
   typeof format === 'string' && SSF.is_date(format) ? format.replaceAll(/(?<![\\"])\.(?![0"])/g, '\\.') : format
 
+/** So many days later the calendar of some workbooks begins, mostly of those from a Mac. */
+const FROM_1904 = 1462
+
 /** A cell as it shows, but numbers whole: many phone numbers would be "4.91711E+11". */
-function textOf(cell: CellObject) {
+function textOf(cell: CellObject, isFrom1904?: boolean) {
   if (cell.t === 'e') return ''
   if (cell.t === 'n' && cell.z === 'General') return String(Number((cell.v as number).toPrecision(15)))
-  return utils.format_cell({ ...cell, z: withDots(cell.z) } as CellObject, undefined, { dateNF: DATE })
+  const isDate = cell.t === 'n' && SSF.is_date(String(cell.z))
+  const v = isDate && isFrom1904 ? (cell.v as number) + FROM_1904 : cell.v
+  return utils.format_cell({ ...cell, v, z: withDots(cell.z) } as CellObject, undefined, { dateNF: DATE })
 }
 
 /** The rows that hold something. One formatted cell at the end of a sheet makes it billions: only what is there counts. */
-function rowsIn(sheet: WorkSheet) {
+function rowsIn(sheet: WorkSheet, isFrom1904?: boolean) {
   const { s: start } = utils.decode_range(sheet['!ref'] ?? 'A1')
   const rows: string[][] = []
   for (const [address, cell] of Object.entries(sheet)) {
     if (address.startsWith('!')) continue
     const { r, c } = utils.decode_cell(address)
     const row = (rows[r] ??= [])
-    row[c - start.c] = textOf(cell as CellObject)
+    row[c - start.c] = textOf(cell as CellObject, isFrom1904)
   }
   return Object.values(rows).filter((row) => row.some(givenText))
 }
@@ -44,10 +49,10 @@ function rowsOf(bytes: Uint8Array) {
   if (isPdf(bytes)) throw new Error('The file is no spreadsheet')
   const text = textIn(bytes)
   if (text && !BOOK_AS_TEXT.test(text)) return readTextTable(text)
-  const { SheetNames, Sheets } = text
+  const { SheetNames, Sheets, Workbook } = text
     ? read(text, { type: 'string', raw: true })
     : read(bytes, { dateNF: DATE, cellNF: true })
-  return rowsIn(Sheets[SheetNames[0]!]!)
+  return rowsIn(Sheets[SheetNames[0]!]!, Workbook?.WBProps?.date1904)
 }
 
 /** The first sheet of a file. */
