@@ -2,6 +2,7 @@ import { shallowRef } from 'vue'
 import { position, PositionError } from '@/device/position'
 import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
+import { newestOnly } from '@/shell/newestOnly'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { NotificationFactory } from '../modal/NotificationFactory'
 import { reportFailure } from '../modal/reportFailure'
@@ -24,20 +25,24 @@ export function useOwnPosition() {
   const pin = shallowRef<MapPin>()
   const isLocating = shallowRef(false)
 
+  /** Firefox never answers when its question was closed: whoever asks again gets the answer. */
+  const find = newestOnly(position.find)
+
   /** Gives the pin; nothing when there is no position, which the user has been told then. */
   async function locate() {
-    if (isLocating.value) return undefined
     isLocating.value = true
     pin.value = undefined
     try {
+      const found = await find()
+      if (!found) return undefined
       const title = t('common.label.current_position')
       const { primaryColor: color = '#888888' } = TenantConfigurationService.getTenantProperties()
-      return (pin.value = { ...(await position.find()), id: OWN_POSITION, title, caption: title, color })
+      pin.value = { ...found, id: OWN_POSITION, title, caption: title, color }
     } catch (error) {
-      return void tellNoPosition(error)
-    } finally {
-      isLocating.value = false
+      tellNoPosition(error)
     }
+    isLocating.value = false
+    return pin.value
   }
   return { pin, isLocating, locate }
 }
