@@ -39,11 +39,13 @@ interface Run {
   admin: User
   /** The ids of the users whom the rows so far have named. */
   met: Set<Id>
+  /** Who was deleted, locked out or let in again. */
+  changedAccounts: Set<User>
 }
 
 /** Does what a row of the table wants, and says what came of it. */
 export function applyRow(run: Run, row: ImportRow): Result {
-  const { tenant, columns, invite, admin, met } = run
+  const { tenant, columns, invite, admin, met, changedAccounts } = run
   const { action: wanted, ...sent } = valuesOf(columns, row)
   const user = findUser(tenant, columns, sent)
   const action = wanted?.toUpperCase() ?? (user ? 'UPDATE' : 'CREATE')
@@ -62,11 +64,12 @@ export function applyRow(run: Run, row: ImportRow): Result {
   if (user === admin && ['DEACTIVATE', 'DELETE'].includes(action)) return failed('own_account')
   if (action === 'INVITE') return inviteUser(tenant, user)
   if (action === 'UPDATE') return update(run, user, sent)
-  if (action === 'ACTIVATE') activateUser(tenant, user)
+  if (action === 'ACTIVATE') activateUser(user)
   else if (action === 'DEACTIVATE') deactivateUser(tenant, user)
-  else if (action === 'DELETE') deleteUser(tenant, user)
+  else if (action === 'DELETE') deleteUser(user)
   else return failed('unknown_action', { about: wanted })
   touch(user)
+  changedAccounts.add(user)
   return { state: `${action}D` as Outcome }
 }
 

@@ -5,6 +5,7 @@ import { changedByItself } from '../frame/unattended'
 import { applyRow, type Outcome } from './importRow'
 import { invitationAddress, remind } from './registrations'
 import { noCounts, rowsOf, type ImportRow, type UserImport } from './userImport'
+import { tellChangedAccount } from './users'
 
 const RUN_TIME = 5000
 
@@ -33,22 +34,29 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
   touch(table)
   const goesOn = () => table.state === during // neither cancelled nor deleted
   function finish() {
-    table.state = after
-    touch(table)
+    if (goesOn()) {
+      table.state = after
+      touch(table)
+    }
     changedByItself.tell(tenant)
   }
   const timer = setTimeout(() => {
     if (action === 'INVITE') inSlices(rowsOf(table), (row) => invite(tenant, table, row), goesOn, finish)
     else {
       const invite = action === 'RUN_AND_INVITE'
-      const run = { tenant, columns: table.definitions, invite, admin, met: new Set<string>() }
+      const changedAccounts = new Set<User>()
+      const run = { tenant, columns: table.definitions, invite, admin, met: new Set<string>(), changedAccounts }
+      const always = () => true
       const work = ([place, row]: [number, ImportRow]) => {
+        if (!goesOn()) return
         const outcome = applyRow(run, row)
         table.outcomes.set(String(place), outcome)
         const counter = outcomes[outcome.state]
         if (counter) table.counts[counter]++
       }
-      inSlices([...rowsOf(table).entries()], work, goesOn, finish)
+      // Also when it was cancelled: some are gone already.
+      const tell = () => inSlices([...changedAccounts], (user) => tellChangedAccount(tenant, user), always, finish)
+      inSlices([...rowsOf(table).entries()], work, always, tell)
     }
   }, RUN_TIME)
   timer.unref()

@@ -5,7 +5,15 @@ import { edit } from '../frame/edits'
 import { mayUse } from '../frame/rights'
 import { touch, type Tenant } from '../frame/tenant'
 import { fieldNamed, holderOf, writeProfile } from './profile'
-import { activateUser, deactivateUser, deleteUser, findByAddress, findByPhone, userFor } from './users'
+import {
+  activateUser,
+  deactivateUser,
+  deleteUser,
+  findByAddress,
+  findByPhone,
+  tellChangedAccount,
+  userFor,
+} from './users'
 
 export const profiles = new Hono<CallEnv>()
 
@@ -71,7 +79,8 @@ profiles.put('/:userId/profile', async (call) => {
 
 profiles.delete('/:userId/profile', (call) => {
   const { tenant, user } = changeable(call, 'deleteUserSuperiorEnabled', true)
-  deleteUser(tenant, user)
+  deleteUser(user)
+  tellChangedAccount(tenant, user)
   return changed(call, user)
 })
 
@@ -79,7 +88,8 @@ profiles.delete('/:userId/profile', (call) => {
 profiles.put('/:userId/lock', async (call) => {
   const { tenant, user } = changeable(call, 'deactivateUserSuperiorEnabled')
   if ((await bodyOf(call)).enabled === true) deactivateUser(tenant, user)
-  else activateUser(tenant, user)
+  else activateUser(user)
+  tellChangedAccount(tenant, user)
   return changed(call, user)
 })
 

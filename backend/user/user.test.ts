@@ -425,6 +425,25 @@ test('an import invites those anew whose address it corrects', async () => {
   expect((await server.ask('/test/outbox')).data.at(-1)).toMatchObject({ to: 'c@partner.example' })
 })
 
+test('of those whom an import locks out together none takes over a group from another', async () => {
+  const team = ['u40', 'u41', 'u42', 'u43', 'u44']
+  const group = [...server.tenant().groups.values()].find(({ rapid }) => !rapid)!
+  const people = (...userIds: string[]) => ({ userIds, userGroupIds: [] })
+  const roles = {
+    ownerRestriction: people('u40'),
+    authorRestriction: people(),
+    readerRestriction: people(...team.slice(1)),
+  }
+  Object.assign(group, roles)
+  const columns = ['ID', 'ACTION'].map((type, fieldId) => ({ fieldId, type }))
+  for (const action of ['DEACTIVATE', 'ACTIVATE'])
+    await importRows(
+      columns,
+      team.slice(0, 4).map((id) => [id, action]),
+    )
+  expect(group.ownerRestriction.userIds).toEqual(['u40', 'u44'])
+})
+
 test('those whom an import has created are invited later, whatever has become of their codes and of others', async () => {
   const admin = await server.signIn('mara')
   const names = ['ada', 'ben', 'cleo']

@@ -43,24 +43,21 @@ export function findByPhone(tenant: Tenant, number: string) {
 }
 
 const changes = ownFollowers<[User]>()
-/** Tells of somebody who was deleted, locked out or let in again, and may have been the last to look after something. */
+/**
+ * Tells of somebody who was deleted, locked out or let in again, and may have been the last to look after something. Of many
+ * who leave together it is told when all have gone: none of them is to take over from another.
+ */
+export const tellChangedAccount = changes.tell
 export const onChangedAccount = changes.add
 
-export function deleteUser(tenant: Tenant, user: User) {
-  user.state = 'DELETED'
-  changes.tell(tenant, user)
-}
+export const deleteUser = (user: User) => void (user.state = 'DELETED')
 
 export function deactivateUser(tenant: Tenant, user: User) {
   user.enabled = false
   endSessions(tenant, user.id)
-  changes.tell(tenant, user)
 }
 
-export function activateUser(tenant: Tenant, user: User) {
-  user.enabled = true
-  changes.tell(tenant, user)
-}
+export const activateUser = (user: User) => void (user.enabled = true)
 
 /** Somebody who has registered, and wasn't locked out or deleted since. */
 export const canSignIn = ({ state, enabled }: User) => state === 'CONFIRMED' && enabled
