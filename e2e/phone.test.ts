@@ -180,8 +180,8 @@ test('photos that are taken without a line go with their messages when it is bac
 })
 
 /** A phone whose camera always takes the same photo. */
-async function openWithCamera(link: string, as?: string) {
-  const page = await app.openHome({ ...PHONE, ...SYSTEMS.Android, as })
+async function openWithCamera(link: string, as?: string, system: keyof typeof SYSTEMS = 'Android') {
+  const page = await app.openHome({ ...PHONE, ...SYSTEMS[system], as })
   const photo = '/CACHE/1.png'
   const phone = await providePhone(page, {
     Camera: { getPhoto: () => ({ webPath: `${app.origin}/_capacitor_file_${photo}`, format: 'png' }) },
@@ -192,18 +192,26 @@ async function openWithCamera(link: string, as?: string) {
   return { page, phone }
 }
 
-test.each(['form was left', 'app was ended by the system', 'session has ended by itself'])(
-  'a photo that is taken for a form without a line follows when it is back, although the %s',
-  async (what) => {
-    const { page, phone } = await openWithCamera('/external/form?formId=f22')
+test.each([
+  ['Android', 'form was left'],
+  ['Android', 'app was ended by the system'],
+  ['Android', 'session has ended by itself'],
+  ['iOS', 'app was ended by the system'],
+] as const)(
+  '%s: a photo that is taken for a form without a line follows when it is back, although the %s',
+  async (system, what) => {
+    const { page, phone } = await openWithCamera('/external/form?formId=f22', 'tom', system)
     const addPhoto = page.getByRole('button', { name: 'Add image' })
     await addPhoto.waitFor()
     await phone.loseLine()
+    // There the chooser of the web view has the camera.
+    const chooser = system === 'iOS' && page.waitForEvent('filechooser')
     await addPhoto.click()
-    await page.getByRole('button', { name: 'Camera' }).click()
+    if (chooser) await (await chooser).setFiles('public/images/logo.png')
+    else await page.getByRole('button', { name: 'Camera' }).click()
     await page.getByText('uploading 0 %').waitFor()
     await page.getByRole('status').getByText('Changes will be saved').waitFor()
-    await phone.tell('backButton', {})
+    await page.getByRole('dialog').getByRole('button', { name: 'Close' }).first().click()
     await addPhoto.waitFor({ state: 'detached' })
     if (what.startsWith('app')) {
       await phone.end()

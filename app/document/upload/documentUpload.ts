@@ -114,10 +114,10 @@ export function startUpload(plan: UploadPlan): DocumentUpload {
 async function settle(plan: UploadPlan, record: DocumentMetadata, signal: AbortSignal) {
   const cancelled = new Promise<undefined>((resolve) => signal.addEventListener('abort', () => resolve(undefined)))
   const endWarning = askBeforeReload(undefined, () => !record.keptAs)
-  const uri = typeof plan.file === 'string' ? plan.file : undefined
+  const file = plan.question ? undefined : plan.file // nobody could tell any more what is asked about it
   const forgetNote = record.keptAs
     ? undefined
-    : unfinishedUploads.note({ filename: record.filename, uri, form: plan.form })
+    : unfinishedUploads.note({ filename: record.filename, file, form: plan.form })
   let finished: DocumentMetadata | undefined
   let failure: unknown
   try {

@@ -6,6 +6,7 @@ import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { FormDocumentRef } from '../data/DocumentMetadata'
 import { MimeTypeService } from '../data/MimeTypeService'
+import { keptFiles } from './keptFiles'
 import { latePhoto } from './latePhoto'
 import { showUnknownFailure } from './uploadFailures'
 
@@ -16,9 +17,17 @@ interface Note {
   filename?: string
   /** The tab that sends the file. */
   page?: string
-  /** A picture of a device, and the question of a form to which it goes: the next run of the app still finds both. */
-  uri?: string
+  /** The question of a form to which a picture goes, and where the next run of the app finds that: on the device, or kept. */
   form?: FormDocumentRef
+  uri?: string
+  keptAs?: string
+}
+
+interface Upload {
+  filename?: string
+  form?: FormDocumentRef
+  /** What can go on by itself: a file in memory, or the path of one on the device. */
+  file?: Blob | string
 }
 
 let last = 0
@@ -29,29 +38,48 @@ const running = new Set<string>()
  * Remembers that a file is on its way, until the returned function is called with what has gone wrong, if anything. One that
  * was left behind when the session ended by itself stays noted for the same user's next sign-in.
  */
-function note(file: Omit<Note, 'page'>) {
+function note({ file, ...upload }: Upload) {
   if (!writtenWords.areKept()) return () => {}
+  if (typeof file === 'string') return store({ ...upload, uri: file })
+  return store({ ...upload, keptAs: upload.form && file instanceof File ? keptFiles.keep(file) : undefined })
+}
+
+function store(upload: Omit<Note, 'page'>) {
   const hasLeft = watchSession()
   const page = openPages.own()
   const key = `${KEY}${page ?? Date.now()}/${++last}`
   running.add(key)
-  zvStorage.set(key, { ...file, page } satisfies Note)
+  zvStorage.set(key, { ...upload, page } satisfies Note)
   return (error?: unknown) => {
     running.delete(key)
-    if (!hasLeft() && !ServerErrorService.endsSession(error)) zvStorage.set(key, undefined)
+    if (hasLeft() || ServerErrorService.endsSession(error)) return
+    zvStorage.set(key, undefined)
+    if (upload.keptAs) void keptFiles.dropForgotten()
   }
+}
+
+/** Brings a picture to its form. It stays noted until it is noted there. */
+async function goOn({ page: _page, ...upload }: Note) {
+  const { filename = '', form, uri, keptAs } = upload
+  const forgetNote = store(upload)
+  const kept = keptAs && (await keptFiles.find(keptAs))
+  const file = kept && new File([await kept.arrayBuffer()], filename, { type: kept.type }) // the kept one goes with its note
+  if (uri || file) await latePhoto.bring({ form }, { fileInfo: MimeTypeService.lookupFileInfo(filename), uri, file })
+  else void showUnknownFailure(filename)
+  forgetNote()
 }
 
 /** Goes on with photos, and tells of other files whose page or session has ended, or whose app was ended by the system. */
 function tellLost() {
   for (const key of Object.keys(zvStorage.p).filter((name) => name.startsWith(KEY))) {
-    const { filename = '', page, uri, form } = zvStorage.p[key] as Note
+    const left = zvStorage.p[key] as Note
+    const { page, form, uri, keptAs } = left
     if (running.has(key)) continue
     openPages.whenGone(page === openPages.own() ? undefined : page, () => {
       if (!(key in zvStorage.p)) return // it has arrived, or another tab has told
       zvStorage.set(key, undefined)
-      if (uri && form) void latePhoto.bring({ form }, { fileInfo: MimeTypeService.lookupFileInfo(filename), uri })
-      else void showUnknownFailure(filename)
+      if (form && (uri || keptAs)) void goOn(left)
+      else void showUnknownFailure(left.filename)
     })
   }
 }

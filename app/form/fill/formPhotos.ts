@@ -1,5 +1,5 @@
 import type { FormDocumentRef } from '@/document/data/DocumentMetadata'
-import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { fileOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { latePhoto } from '@/document/upload/latePhoto'
 import { unfinishedUploads } from '@/document/upload/unfinishedUploads'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
@@ -26,7 +26,8 @@ async function loadForm(formId: Id): Promise<FormInstance | undefined> {
 
 /** Adds the photo to the answer for which it was taken. Who opens the form meanwhile sees it arrive. */
 async function add(reference: FormDocumentRef, photo: DocumentForUploadResult) {
-  const forgetNote = unfinishedUploads.note({ filename: photo.fileInfo.filename, uri: photo.uri, form: reference })
+  const { filename } = photo.fileInfo
+  const forgetNote = unfinishedUploads.note({ filename, file: photo.uri ?? fileOf(photo), form: reference })
   try {
     const [form, { openFormDraft }] = await Promise.all([loadForm(reference.formId!), import('./formDraft')])
     forgetNote() // the upload has its own
