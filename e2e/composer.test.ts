@@ -439,6 +439,20 @@ test('whoever is put out of a group gets back what they were writing there', asy
   await app.signOut(page) // nothing more would be lost
 })
 
+test('a message with read receipt stays with whoever is put out of the group before it is sent', async () => {
+  const page = await app.openGroup('g1')
+  await press(page, 'Message w/ read receipt')
+  const dialog = page.getByRole('dialog', { name: 'Message w/ read receipt' })
+  const content = dialog.getByLabel('Message Content')
+  await dialog.getByLabel('Message Subject').fill('Cake')
+  await content.fill('I bring it')
+  await app.cause('act', { userId: 'u1', action: 'call', method: 'DELETE', path: 'group/v1/g1/member/u4' })
+  await page.getByRole('dialog', { name: 'Dismiss changes?' }).getByRole('button', { name: 'Cancel' }).click()
+  await dialog.getByRole('button', { name: 'Send' }).click()
+  await page.getByRole('alertdialog', { name: 'This is no longer possible' }).getByRole('button').click()
+  expect(await content.inputValue()).toBe('I bring it')
+})
+
 test('on a device people record a message, and the keyboard covers nothing', async () => {
   const page = await device.openGroup('g1', PHONE)
   const phone = await providePhone(page)

@@ -5,9 +5,12 @@ import { PdfMakeService } from '@/document/pdf/PdfMakeService'
 import { printableImage } from '@/document/pdf/printableImage'
 import { pickAttachedPicture } from '@/document/upload/pickPortrait'
 import { UserCacheService } from '@/user/data/UserCacheService'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { mayWrite } from '@/group/mayWrite'
 import type { Id } from '@/shell/records'
 import { importantMessagePdf, type ImportantMessage, type Sender } from './importantMessagePdf'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { tellImpossible } from '@/ui/modal/tellIfImpossible'
 
 async function loadSender(): Promise<Sender> {
   const picture = async (load: Promise<string | undefined>) =>
@@ -31,6 +34,9 @@ export function useImportantMessageController(groupId: Id, closeModal: CloseModa
     name: 'ImportantMessageController',
     record: { subject: '', content: '' },
     async save(message) {
+      // No screen would show the message of somebody who has lost the group meanwhile: the words stay here.
+      const group = await GroupCacheService.getOrLoadGroupWrapper(groupId)
+      if (!group || !mayWrite(group)) return void tellImpossible()
       const { elements, images } = importantMessagePdf(message, await sender)
       return PdfMakeService.generatePdf(elements, images, message.subject)
     },

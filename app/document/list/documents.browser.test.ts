@@ -54,13 +54,15 @@ async function slowDown(kilobytes: number) {
 test('files dropped at once go one after the other; those that fail say why and leave the others alone', async () => {
   const loaded: string[] = []
   page.on('request', (request) => void loaded.push(request.url()))
-  await page.route('**/multipart', (route) =>
-    route.request().postDataBuffer()?.includes('Broken') ? route.abort('connectionreset') : route.continue(),
-  )
+  await page.route('**/multipart', (route) => {
+    const sent = route.request().postDataBuffer()
+    if (sent?.includes('Broken')) return route.abort('connectionreset')
+    return sent?.includes('Late') ? route.fulfill({ status: 404 }) : route.continue()
+  })
   await slowDown(2000)
   const percentages = page.evaluate(async () => {
     const seen = new Set<number>()
-    while (window.documentPage.state.ended.length < 13) {
+    while (window.documentPage.state.ended.length < 14) {
       const { documents } = window.documentPage.state
       for (const { uploadProgressInPercent } of documents) seen.add(uploadProgressInPercent ?? 0)
       await new Promise(requestAnimationFrame)
@@ -71,7 +73,14 @@ test('files dropped at once go one after the other; those that fail say why and 
   expect(loaded.join()).not.toContain('BrowserUpload')
   await page.click('#pick')
   const good = names(1, 10).map((name): [string, number] => [name, 300])
-  await drop([...good.slice(0, 4), ['Huge.txt', 51 * 1024], ['Broken.txt', 10], ['Empty.txt', 0], ...good.slice(4)])
+  await drop([
+    ...good.slice(0, 4),
+    ['Huge.txt', 51 * 1024],
+    ['Broken.txt', 10],
+    ['Empty.txt', 0],
+    ['Late.txt', 10],
+    ...good.slice(4),
+  ])
   await page
     .getByText(/uploading \d+ %/)
     .first()
@@ -83,6 +92,7 @@ test('files dropped at once go one after the other; those that fail say why and 
     ['File too large!', 'Huge.txt'],
     ['the upload is somehow not working', 'Broken.txt'],
     ['Invalid file!?', 'Empty.txt'],
+    ['This is no longer possible', 'Late.txt'],
   ]) {
     const popup = page.locator('.zv-popup__box', { hasText: title })
     await popup.getByText(name!).waitFor()
@@ -93,13 +103,14 @@ test('files dropped at once go one after the other; those that fail say why and 
       .filter(({ name }) => name.endsWith('/multipart'))
       .map(({ startTime, responseEnd }) => [startTime, responseEnd] as const),
   )
-  expect(uploads).toHaveLength(11 + 6) // the broken one is sent again and again before its user is told
+  expect(uploads).toHaveLength(12 + 6) // the broken one is sent again and again before its user is told
   expect(uploads.filter(([start], index) => index && start < uploads[index - 1]![1])).toEqual([])
   expect(await ended()).toEqual([
     'Huge.txt failed',
     ...names(1, 4).map((name) => `${name} stored`),
     'Broken.txt failed',
     'Empty.txt failed',
+    'Late.txt failed',
     ...names(5, 10).map((name) => `${name} stored`),
   ])
   expect(storedNames()).toEqual(expect.arrayContaining(names(1, 10)))

@@ -4,6 +4,7 @@ import { t, type TextKey } from '@/shell/languages/texts'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { lostCode } from '@/ui/modal/lostCode'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { NOTHING_WRITTEN } from '@/ui/modal/tellIfImpossible'
 import { HiddenDrawing } from '@/ui/utilities/drawnPicture'
 
 interface OpenFailure {
@@ -45,6 +46,8 @@ const unknown: TextOf = (part) => `common.imageupload.notification.${part}.error
 const offline: TextOf = (part) => `common.servererror.notification.${part}.offline`
 const causes: Record<number, TextOf> = {
   400: (part) => `common.imageupload.notification.${part}.error.invalid_file`,
+  // What the file was for has gone, or its user has been taken out of it.
+  404: (part) => (part === 'title' ? 'common.popup.title.not_possible_anymore' : NOTHING_WRITTEN),
   409: (part) => `common.imageupload.notification.${part}.error.user_storage_exceeded`,
   413: (part) => `common.notification.${part}.error.file_too_large`,
 }
