@@ -77,7 +77,10 @@ function textOf(column: Column, { value, values, otherValue }: ExportCell, isAno
   return [...answers.map((entry) => answerOf(column, entry)), otherValue].filter(Boolean).join(', ')
 }
 
-/** The columns with their headers, and a row of texts for each form. Of several versions of a question the first that fits counts. */
+/**
+ * The columns with their headers, and a row of texts for each form. Of several versions of a question the first that fits
+ * counts; the others know the choices that it has lost.
+ */
 export function tableOf(
   { definitions, records }: FormExportData,
   items: FormItem[],
@@ -89,7 +92,9 @@ export function tableOf(
       const versions = items.filter(({ id }) => itemId !== undefined && id === itemId)
       const fits = (version: FormItem) =>
         version.type === type && (!rowId || version.rows?.some(({ id }) => id === rowId))
-      const item = versions.find(fits) ?? versions[0]
+      const newest = versions.find(fits) ?? versions[0]
+      const all = (name: 'choices' | 'columns') => versions.flatMap((version) => version[name] ?? [])
+      const item = newest && { ...newest, choices: all('choices'), columns: all('columns') }
       return { column, type, item, row: item?.rows?.find(({ id }) => id === rowId) }
     })
   const numbers = new Map<string, number>(columns.map(({ type, column }) => [type, column]))
