@@ -4,6 +4,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { ExportCell, ExportColumnType, FormExportData, FormItem, FormOption } from '../data/Form'
 import { stateNames } from '../editorStages'
+import { otherText } from '../question/answering'
 import { hasChoices } from '../template/questions'
 import { countText, titleOf } from './answerTexts'
 
@@ -74,7 +75,8 @@ function textOf(column: Column, { value, values, otherValue }: ExportCell, isAno
   if (type === 'UPLOAD_DOCUMENT' || type === 'UPLOAD_IMAGE')
     return hasValue ? countText(Number(value), type === 'UPLOAD_IMAGE' ? 'image' : 'file') : ''
   const answers = hasValue ? [value] : (values ?? [])
-  return [...answers.map((entry) => answerOf(column, entry)), otherValue].filter(Boolean).join(', ')
+  const other = hasChoices(type) ? otherText(otherValue) : otherValue
+  return [...answers.map((entry) => answerOf(column, entry)), other].filter(Boolean).join(', ')
 }
 
 /**
