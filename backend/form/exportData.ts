@@ -73,7 +73,8 @@ function cellOf(item: FormItem | undefined): Cell {
   return { value: value === undefined || value === null ? undefined : String(value), values: ids, otherValue }
 }
 
-const isFilled = ({ value, values, otherValue }: Cell) => Boolean(value || values?.length || otherValue)
+const isFilled = ({ value, values, otherValue }: Cell) =>
+  Boolean(value || values?.length) || typeof otherValue === 'string'
 
 /** The template's questions, then what was answered to those that have gone or have become another kind since. */
 function answerColumns(template: StoredTemplate, forms: StoredForm[]) {

@@ -12,6 +12,7 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import LegalLinks from './LegalLinks.vue'
 import { openDialog } from '@/ui/modal/openDialog'
+import { wouldReloadLose } from '@/ui/utilities/leaveWarning'
 import { NavigationService } from '@/navigation/NavigationService'
 import type { TwoFactorAuthDetails, TwoFactorValue } from './records'
 import { RegistrationDataService } from './RegistrationDataService'
@@ -79,10 +80,19 @@ async function signInWithCompanyAccount() {
   if (await showExplicitConfirmationPopup()) await ActiveDirectoryService.startActiveDirectoryOauthFlow()
 }
 
+/** A visitor's unsent form ends with their time as a visitor. */
+const acceptsLosses = () =>
+  ZvPopupService.confirm(
+    t('signin.question.title.losses_of_others'),
+    t('signin.question.body.losses_of_visitor'),
+    t('common.button.log_in'),
+  )
+
 /** For the sign-in button of the public area, which stays on screen until the home screen of a new session has loaded. */
 async function handleSignIn() {
   if (UserService.signedIn()) return NavigationService.navigateToHome()
-  if (!hasPasswords()) return signInWithCompanyAccount()
+  if (!hasPasswords()) return signInWithCompanyAccount() // leaves the page: the browser asks
+  if (wouldReloadLose() && !(await acceptsLosses())) return
   await openDialog(ZvModalService.showSwitchDialog(), 'RegistrationService: Close sign in with error')
 }
 

@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { createApp } from 'vue'
 import { NavigationService } from '@/navigation/NavigationService'
 import { http } from '@/shell/http/http'
@@ -8,6 +8,8 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { tenant } from '@/tenant/tenantRecord'
 import { later } from '@/testing/later'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import {
   zvCheckEmailOrPhoneNumber,
@@ -121,6 +123,19 @@ test('the sign-in button leads home while the first screen of a new session load
   const goHome = vi.spyOn(NavigationService, 'navigateToHome').mockReturnValue(undefined)
   await RegistrationService.handleSignIn()
   expect(goHome).toHaveBeenCalledOnce()
+})
+
+test('a visitor is asked before the sign-in takes what they have written and not sent', async () => {
+  let isWritten = true
+  onTestFinished(askBeforeReload(() => isWritten))
+  const ask = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(false)
+  const open = vi.fn<() => Promise<undefined>>(async () => undefined)
+  ZvModalService.showSwitchDialog = open
+  await RegistrationService.handleSignIn()
+  expect([ask, open].map(({ mock }) => mock.calls.length)).toEqual([1, 0])
+  isWritten = false
+  await RegistrationService.handleSignIn()
+  expect([ask, open].map(({ mock }) => mock.calls.length)).toEqual([1, 1])
 })
 
 test('of two second factors the later one counts', () => {

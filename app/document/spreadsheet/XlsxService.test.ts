@@ -1,4 +1,4 @@
-import { CFB, utils, write } from '@e965/xlsx'
+import { CFB, read, utils, write } from '@e965/xlsx'
 import { expect, test, vi } from 'vitest'
 import { XlsxService } from './XlsxService'
 
@@ -93,11 +93,13 @@ test('writes columns in their order, wide enough, and what it writes can be read
   const texts = ['=1+1', 'R&amp;D', 'a_x000D_b', '<b>', 'half an emoji \ud83d', 'bell \x07', 'x'.repeat(40_000)]
   const rows = texts.map((text, index) => ({ 1: text, 2: index }))
   await XlsxService.writeExcelFile(head, [head, ...rows], 'Export', 'a.xlsx')
+  const written = read(await saved!.arrayBuffer(), { cellStyles: true }).Sheets.Export!['!cols']!
+  expect(written.map(({ width }) => Math.floor(width!))).toEqual([254, 11, 5])
   const { cols, data } = await XlsxService.readFile(saved!)
   expect(cols.map(({ fieldName }) => fieldName)).toEqual(['Text', 'Number', 'last'])
   expect(data[0]).toEqual({ 0: cell('Text', '=1+1'), 1: cell('Number', '0') })
-  const read = data.map((row) => row[0]!.value)
-  expect(read).toEqual([
+  const found = data.map((row) => row[0]!.value)
+  expect(found).toEqual([
     '=1+1',
     'R&amp;D',
     'a_x000D_b',

@@ -7,6 +7,8 @@ export type SheetRow = Record<string, string | number | undefined>
 /** How many characters a cell can hold. Longer texts make no valid file. */
 const CELL_LIMIT = 32_767
 const NUMBER_WIDTH = 10
+/** In characters: with its margins a column may be 255 wide. */
+const WIDEST = 254
 /** The formats by the end of a file's name. */
 const types = {
   xlsx: 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
@@ -46,13 +48,13 @@ async function readFile(file: Blob): Promise<SheetReadResult> {
   }
 }
 
-/** The width of a column: enough for its longest text; numbers get a common width. */
+/** The width of a column: enough for its longest text, as far as the format allows; numbers get a common width. */
 function widthOf(key: string, rows: SheetRow[]) {
   const width = rows.reduce((widest, { [key]: value }) => {
     const own = typeof value === 'number' ? NUMBER_WIDTH : Math.max(widest, value?.length ?? 0)
     return Math.max(own, key.length)
   }, 0)
-  return { wch: width + 1 }
+  return { wch: Math.min(width + 1, WIDEST) }
 }
 
 /** Half an emoji, and signs that the format doesn't know: with one of them the whole file couldn't be opened. */

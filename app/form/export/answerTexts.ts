@@ -4,6 +4,7 @@ import type { Id } from '@/shell/records'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { chosenDay, hasAnswer } from '../data/answers'
 import type { FormItem, FormOption, GridAnswer } from '../data/Form'
+import { isOther, otherText } from '../question/answering'
 import { hasChoices } from '../template/questions'
 
 type Value = string | number | GridAnswer | null | undefined
@@ -35,8 +36,9 @@ function givenText(item: FormItem) {
   if (type === 'UPLOAD_DOCUMENT' || type === 'UPLOAD_IMAGE')
     return countText(values?.length ?? 0, type === 'UPLOAD_IMAGE' ? 'image' : 'file')
   const all = value === null || value === undefined || value === '' ? (values ?? []) : [value]
-  return [...all.map((entry) => valueText(item, entry)), item.otherValue].filter(Boolean).join(', ')
+  return [...all.map((entry) => valueText(item, entry)), otherText(item.otherValue)].filter(Boolean).join(', ')
 }
 
 /** What was answered, in words. */
-export const answerText = (item: FormItem) => (hasAnswer(item) ? givenText(item) : `[${t('common.label.empty')}]`)
+export const answerText = (item: FormItem) =>
+  hasAnswer(item) || (hasChoices(item.type) && isOther(item)) ? givenText(item) : `[${t('common.label.empty')}]`

@@ -4,6 +4,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { ExportCell, ExportColumnType, FormExportData, FormItem, FormOption } from '../data/Form'
 import { stateNames } from '../editorStages'
+import { otherText } from '../question/answering'
 import { hasChoices } from '../template/questions'
 import { countText, titleOf } from './answerTexts'
 
@@ -74,10 +75,14 @@ function textOf(column: Column, { value, values, otherValue }: ExportCell, isAno
   if (type === 'UPLOAD_DOCUMENT' || type === 'UPLOAD_IMAGE')
     return hasValue ? countText(Number(value), type === 'UPLOAD_IMAGE' ? 'image' : 'file') : ''
   const answers = hasValue ? [value] : (values ?? [])
-  return [...answers.map((entry) => answerOf(column, entry)), otherValue].filter(Boolean).join(', ')
+  const other = hasChoices(type) ? otherText(otherValue) : otherValue
+  return [...answers.map((entry) => answerOf(column, entry)), other].filter(Boolean).join(', ')
 }
 
-/** The columns with their headers, and a row of texts for each form. Of several versions of a question the first that fits counts. */
+/**
+ * The columns with their headers, and a row of texts for each form. Of several versions of a question the first that fits
+ * counts; the others know the choices that it has lost.
+ */
 export function tableOf(
   { definitions, records }: FormExportData,
   items: FormItem[],
@@ -89,7 +94,9 @@ export function tableOf(
       const versions = items.filter(({ id }) => itemId !== undefined && id === itemId)
       const fits = (version: FormItem) =>
         version.type === type && (!rowId || version.rows?.some(({ id }) => id === rowId))
-      const item = versions.find(fits) ?? versions[0]
+      const newest = versions.find(fits) ?? versions[0]
+      const all = (name: 'choices' | 'columns') => versions.flatMap((version) => version[name] ?? [])
+      const item = newest && { ...newest, choices: all('choices'), columns: all('columns') }
       return { column, type, item, row: item?.rows?.find(({ id }) => id === rowId) }
     })
   const numbers = new Map<string, number>(columns.map(({ type, column }) => [type, column]))

@@ -108,15 +108,16 @@ it('a spreadsheet of anonymous forms tells on which day somebody has sent one, b
   expect(rows.at(-1)![column]).toMatch(/^\d{4}-\d\d-\d\d$/)
 })
 
-it('a spreadsheet keeps what was answered to questions and rows that have gone, or have become another kind', async () => {
+it('a spreadsheet keeps what was answered to questions, rows and choices that have gone, or have become another kind', async () => {
   const wrapper = await sendFilled()
   const { templates } = formsOf(backend.tenant())
   const template = templates.get('t3')!
   const changes: Record<string, (before: FormItem) => FormItem[]> = {
     t3name: (before) => [{ ...before, type: 'SCALE' }],
     t3text: (before) => [{ ...before, type: 'TEXT' }],
+    t3reply: (before) => [{ ...before, choices: before.choices!.slice(0, 1) }],
     t3days: () => [],
-    t3grid: (before) => [{ ...before, rows: before.rows!.slice(1) }],
+    t3grid: (before) => [{ ...before, rows: before.rows!.slice(1), columns: before.columns!.slice(1) }],
     t3file: () => [],
   }
   const items = template.items.flatMap((before) => changes[before.id!]?.(before) ?? before)
@@ -127,7 +128,10 @@ it('a spreadsheet keeps what was answered to questions and rows that have gone, 
     wrapper,
   ])
   const cells = Object.values(rows.at(-1)!).map((text, column) => `${rows[0]![column]}: ${text}`)
-  expect(cells).toEqual(expect.arrayContaining(['Your name: ', 'Your message: Two\nlines']))
+  expect(cells).toEqual(
+    expect.arrayContaining(['Your name: ', 'Your message: Two\nlines', 'How may we answer?: Phone']),
+  )
+  expect(cells).toContain('What interests you? [History]: Very much')
   expect(cells.slice(-4)).toEqual([
     'Pictures: ',
     'Your name: Mara',
@@ -143,6 +147,9 @@ test.each([
   [item('UPLOAD_DOCUMENT', { values: ['1', '2', '3'] }), '3 files'],
   [item('UPLOAD_IMAGE', { values: ['1'] }), '1 Image'],
   [item('CHECKBOXES', { values: ['a', null, 'gone'], otherValue: 'B' }), 'A, unknown choice gone, B'],
+  [item('CHECKBOXES', { values: ['a'], otherValue: '' }), 'A, Other'],
+  [item('DROP_DOWN', { otherValue: ' ' }), 'Other'],
+  [item('DROP_DOWN', { otherValue: null }), '[empty]'],
   [item('PARAGRAPH_TEXT', { value: 'Ropes' }), 'Ropes'],
   [item('TIME', { minute: 5 }), '[empty]'],
   [item('UPLOAD_IMAGE', { values: [] }), '[empty]'],
@@ -179,6 +186,8 @@ test.each<[ExportColumnType, Omit<ExportCell, 'column'>, string, string | number
   ['STATE', { value: 'L2' }, 'State', 'In process'],
   ['STATE', { value: 'INIT' }, 'State', 'INIT'],
   ['STATE_CONFIRM', {}, 'Confirmed', ''],
+  ['DROP_DOWN', { otherValue: '' }, 'unknown item', 'Other'],
+  ['DROP_DOWN', { otherValue: null }, 'unknown item', ''],
   ['SCALE', { value: '7' }, 'unknown item', 7],
   ['SCALE', { value: 'x' }, 'unknown item', 'error no int'],
   ['UPLOAD_IMAGE', { value: '4' }, 'unknown item', '4 Images'],

@@ -1,3 +1,5 @@
+import { t } from '@/shell/languages/texts'
+import { visibleText } from '@/ui/utilities/visibleText'
 import { gridAnswerText } from '../data/answers'
 import type { FormItem, FormOption, GridAnswer } from '../data/Form'
 import type { Multilingual } from '@/shell/records'
@@ -50,6 +52,12 @@ export function chooseColumn(item: FormItem, row: FormOption, column: FormOption
 
 /** An answer beside the choices: an empty text until something is written. */
 export const isOther = ({ otherValue }: FormItem) => typeof otherValue === 'string'
+
+/** What reads as that answer: "other" itself when nothing is written beside it. */
+export const otherText = (otherValue: FormItem['otherValue']) =>
+  typeof otherValue === 'string' && !visibleText(otherValue)
+    ? t('form-template-view.label.input.other_option')
+    : otherValue
 
 /** The one choice, "other", or neither of them. */
 export function choose(item: FormItem, choice: Pick<FormOption, 'id'> | 'other' | undefined) {

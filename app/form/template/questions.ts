@@ -1,6 +1,6 @@
 import { extend } from 'quasar'
 import { t } from '@/shell/languages/texts'
-import type { FormItem, FormItemType, FormOption } from '../data/Form'
+import type { FormItem, FormOption } from '../data/Form'
 
 let lastNumber = 0
 /** What a part of a template is known by until the server gives it an id. Parts of an earlier run can still be there. */
@@ -10,7 +10,7 @@ export const newNumber = () => (lastNumber = Math.max(lastNumber + 1, Date.now()
 export const keyOf = ({ id, notPersistedClientId }: Pick<FormOption, 'id' | 'notPersistedClientId'>) =>
   id ?? notPersistedClientId!
 
-export const hasChoices = (type: FormItemType) => ['MULTIPLE_CHOICE', 'CHECKBOXES', 'DROP_DOWN'].includes(type)
+export const hasChoices = (type: string) => ['MULTIPLE_CHOICE', 'CHECKBOXES', 'DROP_DOWN'].includes(type)
 
 /** To be called after every change of a list: each part knows its place. */
 export const renumber = (list: { index: number }[]) => list.forEach((entry, index) => (entry.index = index))

@@ -23,6 +23,10 @@ function refresh() {
   appEvents.send('menu:refresh')
 }
 
+function refreshWhatIsOld() {
+  if (Date.now() - refreshedAt > OLD_AT_RETURN) refresh()
+}
+
 /** The sections have been drawn once: a menu that is built later needn't wait for them again. */
 const rendered = ref(false)
 
@@ -52,9 +56,7 @@ export function useSidemenuLeftController(root: Readonly<Ref<HTMLElement | null>
   menuSections.restore()
   useRendered(root)
   ZvUpdateService.onInterval('sidemenu-left', refresh, REFRESH_INTERVAL)
-  ZvUpdateService.onResumeOrOnline('sidemenu-left', () => {
-    if (Date.now() - refreshedAt > OLD_AT_RETURN) refresh()
-  })
+  ZvUpdateService.onResumeOrOnline('sidemenu-left', refreshWhatIsOld, true)
   onMounted(() => (scroller.value = root.value?.parentElement ?? undefined))
   ZvUpdateService.onBrowserPauseOrResume('sidemenu-left', (paused) => (isBrowserPaused.value = paused), true)
 
