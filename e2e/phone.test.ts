@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { readFileSync } from 'node:fs'
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { messagesOf } from '../backend/chat/messages'
 import { setPicture } from '../backend/document/ownPictures'
@@ -49,6 +50,35 @@ test('back leads visitors to their start page, then out of the app', async () =>
   expect(left).toBe(0)
   await tell('backButton', {})
   await expect.poll(() => left).toBe(1)
+})
+
+test('a legal text leads back to where it was opened, by its own button and by that of the phone', async () => {
+  const page = await app.openHome(SYSTEMS.Android)
+  const { tell } = await providePhone(page)
+  await page.reload()
+  await page.locator('[id^=header-my-space-button]:visible').click()
+  await page.getByRole('button', { name: 'Further Information' }).click()
+  await page.getByRole('button', { name: 'Privacy Policy' }).click()
+  await page.waitForURL(/legal\/privacy/)
+  await tell('backButton', {})
+  await page.waitForURL(/dashboard/)
+
+  // The app is the first page of a phone's web view.
+  const context = await page.context().browser()!.newContext(PHONE)
+  const goBack = [
+    (visitor: Page) => visitor.getByRole('button', { name: 'Back' }).click(),
+    (_visitor: Page, phone: { tell: typeof tell }) => phone.tell('backButton', {}),
+  ]
+  for (const leave of goBack) {
+    const visitor = await context.newPage()
+    const phone = await providePhone(visitor)
+    await visitor.evaluate((address) => location.replace(address), `${app.origin}/#/switch`)
+    await visitor.getByRole('link', { name: 'data privacy policy' }).click()
+    await visitor.getByRole('heading', { name: 'Privacy' }).waitFor()
+    await leave(visitor, phone)
+    await visitor.waitForURL(/switch/)
+  }
+  await context.close()
 })
 
 test('a phone that stops apps is asked about once, when the answer was yes', async () => {

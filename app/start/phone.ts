@@ -34,14 +34,16 @@ const where = (missing: string, work: Promise<unknown>) =>
 /** Closes what lies on top, then leads through the places where the user was. */
 const goBack = () =>
   !screenLock.state.isCovered &&
-  (ModalPresenterService.goBack() || NavigationService.goBackInHistory() || goBackAsVisitor())
+  (ModalPresenterService.goBack() || goBackInBrowser() || NavigationService.goBackInHistory())
 
-/** Visitors have no history of the app's own: the browser's leads back to their start page. */
-function goBackAsVisitor() {
-  const { name } = router.currentRoute.value
-  if (name === VISITORS_START || !String(name).startsWith('public.main.')) return false
-  if (router.options.history.state.back) router.back()
-  else void NavigationService.toPublicState(VISITORS_START)
+/** Visitors' pages and legal texts are no places of the app's own history: the browser's leads back. */
+function goBackInBrowser() {
+  const name = String(router.currentRoute.value.name)
+  if (name === VISITORS_START || !/^(public\.main\.|show_legal_)/.test(name)) return false
+  // The router doesn't know what a link inside a text has left.
+  const isFromLink = name.startsWith('show_legal_') && history.length > 1
+  if (router.options.history.state.back || isFromLink) router.back()
+  else void router.replace('/')
   return true
 }
 

@@ -273,9 +273,35 @@ it('a failed load tells by its state, and what it missed comes with the next one
   expect([state(), tom.find('e3').event.canceled]).toEqual(['loaded', true])
 })
 
+type Service = NonNullable<typeof deviceCalendar.service>
+
+it('an event that changes or goes while its user chooses a calendar does so there, too', async () => {
+  const { events, calendar, find } = await openBrowser('mara')
+  let choose = (_entryId: string) => {}
+  const service = {
+    createOrModifyEntry: vi.fn<Service['createOrModifyEntry']>(() => new Promise((answer) => (choose = answer))),
+    deleteEntry: vi.fn<Service['deleteEntry']>(),
+    findEntry: vi.fn<Service['findEntry']>(),
+  }
+  calendar.service = service as unknown as Service
+  const { createUpdateOrDeleteCalendarEntry: save } = events
+  const saved = save(find('e11'))
+  await events.updateEvent(false, { ...find('e11').event, name: 'Swimming' }, group, false)
+  choose('c1')
+  await vi.waitFor(() => expect(service.createOrModifyEntry).toHaveBeenCalledTimes(2))
+  choose('c1')
+  expect(await saved).toBe(true)
+  expect(service.createOrModifyEntry.mock.lastCall).toMatchObject([{ name: 'Swimming' }, 'c1', {}])
+
+  const savedToo = save(find('e3'))
+  await events.removeEvent(group, find('e3').event)
+  choose('c2')
+  expect(await savedToo).toBe(false)
+  expect(service.deleteEntry).toHaveBeenCalledWith('e3', expect.anything(), 'c2')
+})
+
 it('the entry in the calendar of the device follows its event', async () => {
   const { events, calendar, find } = await openBrowser('mara')
-  type Service = NonNullable<typeof deviceCalendar.service>
   const service = {
     createOrModifyEntry: vi.fn<Service['createOrModifyEntry']>().mockResolvedValue('c1'),
     deleteEntry: vi.fn<Service['deleteEntry']>().mockResolvedValue(undefined),

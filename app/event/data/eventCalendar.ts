@@ -17,6 +17,8 @@ const contentOf = (event: Event) => {
   return period && { id, name, description, location, ...period }
 }
 
+const saysSame = (one: Event, other: Event) => is.deepEqual(contentOf(one), contentOf(other))
+
 /** The next run has to know the entry, too: once the event has moved, it couldn't be found again. */
 function keepEntry(wrapper: EventWrapper, id?: string) {
   wrapper.calendarEntryId = id
@@ -39,11 +41,21 @@ async function findEntry(wrapper: EventWrapper) {
  * the user has chosen no calendar, or has deleted the entry.
  */
 async function save(wrapper: EventWrapper, before?: Event) {
-  const content = contentOf(wrapper.event)
+  const { event, calendarEntryId } = wrapper
+  const content = contentOf(event)
   if (!deviceCalendar.service || !content) return false
   const { createOrModifyEntry } = deviceCalendar.service
-  keepEntry(wrapper, await createOrModifyEntry(content, wrapper.calendarEntryId, before && periodOf(before)))
+  keepEntry(wrapper, await createOrModifyEntry(content, calendarEntryId, before && periodOf(before)))
+  if (!calendarEntryId) await catchUp(wrapper, event)
   return Boolean(wrapper.calendarEntryId)
+}
+
+/** While the user was choosing a calendar, nothing could follow the event: it may have changed, or gone. */
+async function catchUp(wrapper: EventWrapper, written: Event) {
+  if (eventStore.deleted.has(written.id)) {
+    await remove(wrapper)
+    wrapper.calendarEntryId = undefined
+  } else if (!saysSame(wrapper.event, written)) await follow(wrapper, written)
 }
 
 /**
@@ -52,7 +64,7 @@ async function save(wrapper: EventWrapper, before?: Event) {
  */
 async function follow(wrapper: EventWrapper, before: Event) {
   if (!wrapper.calendarEntryId || wrapper.event.archived) return
-  if (is.deepEqual(contentOf(wrapper.event), contentOf(before))) return findEntry(wrapper)
+  if (saysSame(wrapper.event, before)) return findEntry(wrapper)
   try {
     await save(wrapper, before)
   } catch (error) {
