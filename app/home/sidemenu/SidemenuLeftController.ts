@@ -52,9 +52,10 @@ export function useSidemenuLeftController(root: Readonly<Ref<HTMLElement | null>
   menuSections.restore()
   useRendered(root)
   ZvUpdateService.onInterval('sidemenu-left', refresh, REFRESH_INTERVAL)
-  ZvUpdateService.onResumeOrOnline('sidemenu-left', () => {
+  const resumed = () => {
     if (Date.now() - refreshedAt > OLD_AT_RETURN) refresh()
-  })
+  }
+  ZvUpdateService.onResumeOrOnline('sidemenu-left', resumed, true) // each way back from the console builds the menu anew
   onMounted(() => (scroller.value = root.value?.parentElement ?? undefined))
   ZvUpdateService.onBrowserPauseOrResume('sidemenu-left', (paused) => (isBrowserPaused.value = paused), true)
 
