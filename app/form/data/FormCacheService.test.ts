@@ -90,10 +90,14 @@ it('the next user finds nothing of the last, also when an answer comes late', as
   expect([assigned(), ids().length]).toEqual([[], 8])
 })
 
-it('leaves out kinds that the organisation does not use', async () => {
-  vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue({ surveyEnabled: true })
+it('leaves out kinds that the organisation does not use, but nothing before its record is there', async () => {
+  const properties = vi.spyOn(TenantConfigurationService, 'getTenantProperties')
+  properties.mockReturnValue({ tenantKey: 'tellimora', surveyEnabled: true })
   await forms.refreshFormTemplates() // the mock isn't live
   expect(ids()).toEqual(['t7', 't8'])
+  properties.mockReturnValue({})
+  await forms.refreshFormTemplates()
+  expect(ids()).toHaveLength(8)
 })
 
 it('a favourite shows at once, and goes back when the server refuses', async () => {

@@ -1,7 +1,7 @@
 import { computed, reactive, toRaw } from 'vue'
 import type { Id } from '@/shell/records'
 import { isListOf, storedState } from '@/shell/storage/storedState'
-import { isInUse } from '@/tenant/inUse'
+import { isSwitchedOff } from '@/tenant/inUse'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { reader } from '@/content/readers'
 import { shortName } from '@/ui/utilities/shortened'
@@ -98,7 +98,7 @@ function take(templates: FormTemplate[]) {
 /** The templates of the kinds that the organisation uses, in the order that it has given them. */
 const visible = computed(() =>
   metaData.cachedFormTemplateWrappers
-    .filter(({ formTemplate }) => isInUse(`${formTemplate.type}s`))
+    .filter(({ formTemplate }) => !isSwitchedOff(`${formTemplate.type}s`))
     .toSorted((a, b) => a.formTemplate.position - b.formTemplate.position),
 )
 

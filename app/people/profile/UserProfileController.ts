@@ -42,7 +42,8 @@ export function useUserProfileController({ userId }: UserProfileParameters, clos
   }
 
   async function deleteUser() {
-    if (await UserCacheService.deleteUser(userId).catch(() => false)) close()
+    const isDone = await UserCacheService.deleteUser(userId).catch(load)
+    if (isDone) close()
   }
 
   async function sendCode() {

@@ -87,7 +87,7 @@ async function withoutAnswer(work: () => Promise<unknown>) {
 async function countIn(list: string, words: string) {
   const [, service, path] = /^(\w+)(.*)/.exec(list)!
   const { data } = await http.get<unknown>(BaseUrl[service as 'group'].replace(/\/$/, '') + path)
-  return JSON.stringify(data).split(`"${words}"`).length - 1
+  return JSON.stringify(data).split(RegExp(`"${words} ?"`)).length - 1
 }
 
 it.each(kinds)(
@@ -113,7 +113,7 @@ it('whoever invites somebody gets the code, though the first answer was lost', a
 it('nobody notices that one answer was lost when something new was sent', async () => {
   for (const [list, send] of kinds.filter(([name]) => !name.startsWith('tenant'))) {
     await backend.cause('lose', { match: 'POST /service/' })
-    await send({ en: 'Medlar' }, newCmId())
+    await send({ en: 'Medlar ' }, newCmId()) // phones put a blank behind a word, which the server can take away
     expect([list, await countIn(list, 'Medlar')]).toEqual([list, 1])
   }
 })

@@ -25,9 +25,12 @@ const tried = new Map<string, object>()
 /** What servers write themselves. */
 const GIVEN = ['id', 'createdAt', 'lastModified']
 
-/** Whether a record says what was sent: all texts, and the same lists. The server can have put its maker among the people. */
+/**
+ * Whether a record says what was sent: all texts, and the same lists. The server can have taken blanks around a text away, and put
+ * its maker among the people.
+ */
 function says(made: unknown, sent: unknown): boolean {
-  if (typeof sent === 'string') return (made ?? '') === sent
+  if (typeof sent === 'string') return (typeof made === 'string' ? made : '').trim() === sent.trim()
   if (Array.isArray(sent)) {
     const list = Array.isArray(made) ? made : []
     const others = list.filter((entry) => sent.includes(entry) || entry !== UserService.getUserId())

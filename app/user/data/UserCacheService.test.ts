@@ -228,10 +228,11 @@ it('changes other users only after a yes, and never the account of the reviewers
   expect(wrapper.smallProfile).toMatchObject({ deleted: true, userDisplayName: 'Deleted user' })
   expect(UserCacheService.getAllCachedUsersInOwnGroups()).not.toContain(wrapper)
 
+  const error = vi.spyOn(NotificationFactory, 'error').mockResolvedValue()
   const failed = UserCacheService.addRoleAppAdmin('u10')
   await answerPopup(1)
   await expect(failed).rejects.toMatchObject({ status: 404 })
-  expect(notices.at(-1)).toBe('unexpected')
+  expect(error).toHaveBeenCalledWith(expect.anything(), t('mynotifications.popup.title.does_not_exist_anymore'))
   stop()
 })
 

@@ -4,6 +4,7 @@ import { t, type PopupUnder, type TextKey } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { reportFailure } from '@/ui/modal/reportFailure'
 import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { Id } from '@/shell/records'
@@ -83,7 +84,7 @@ async function withSpinner<T>(request: Promise<T>, right?: Right) {
   } catch (error) {
     NotificationFactory.hide()
     if (!(await tellIfImpossible(error, () => leadsOthers(right), NOTHING_WRITTEN)))
-      NotificationFactory.unexpectedError(error)
+      reportFailure(error, 'UserCacheService: Error changing a user', { tell: true })
     throw error
   }
 }
