@@ -258,7 +258,8 @@ it.each(['canceled', 'archived'] as const)(
     stored[state] = true
     touchEvent(backend.tenant(), stored)
     expect(await sendEvent(group, edited)).toEqual({})
-    expect(told.mock.calls).toEqual([[t('common.popup.title.not_possible_anymore'), expect.any(String)]])
+    const texts = [t('common.popup.title.not_possible_anymore'), t('events.notification.body.not_possible_anymore')]
+    expect(told.mock.calls).toEqual([texts])
   },
 )
 

@@ -38,6 +38,8 @@ async function isStillPossible(group: GroupRecord, changedId?: Id) {
   return Boolean(event && !event.canceled && !event.archived)
 }
 
+const IMPOSSIBLE = 'events.notification.body.not_possible_anymore'
+
 /** Does one step on the server. Gives nothing when it fails, which the user is told. */
 export async function attempt<Result>(
   step: 'save' | 'publish' | 'cancel' | 'delete',
@@ -48,7 +50,7 @@ export async function attempt<Result>(
   try {
     return await request()
   } catch (error) {
-    if (await tellIfImpossible(error, () => isStillPossible(group, changedId))) return undefined
+    if (await tellIfImpossible(error, () => isStillPossible(group, changedId), IMPOSSIBLE)) return undefined
     reportFailure(error, `ZvEditEventService: Error at the step "${step}"`, {
       tell: [`events.notification.body.${step}_event_error`, `events.notification.title.${step}_event_error`],
     })
