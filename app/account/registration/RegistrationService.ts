@@ -1,4 +1,5 @@
 import { h } from 'vue'
+import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
@@ -91,8 +92,9 @@ const acceptsLosses = () =>
 /** For the sign-in button of the public area, which stays on screen until the home screen of a new session has loaded. */
 async function handleSignIn() {
   if (UserService.signedIn()) return NavigationService.navigateToHome()
-  if (!hasPasswords()) return signInWithCompanyAccount() // leaves the page: the browser asks
-  if (wouldReloadLose() && !(await acceptsLosses())) return
+  const leavesPage = !hasPasswords() && Config.IsBuildTargetBrowser // then the browser asks
+  if (!leavesPage && wouldReloadLose() && !(await acceptsLosses())) return
+  if (!hasPasswords()) return signInWithCompanyAccount()
   await openDialog(ZvModalService.showSwitchDialog(), 'RegistrationService: Close sign in with error')
 }
 

@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { createApp } from 'vue'
 import { NavigationService } from '@/navigation/NavigationService'
+import { Config } from '@/shell/config'
 import { http } from '@/shell/http/http'
 import { UserService } from '@/shell/session/UserService'
 import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
@@ -136,6 +137,14 @@ test('a visitor is asked before the sign-in takes what they have written and not
   isWritten = false
   await RegistrationService.handleSignIn()
   expect([ask, open].map(({ mock }) => mock.calls.length)).toEqual([1, 1])
+
+  // The company's page lies over the installed app, and no browser asks.
+  isWritten = true
+  tenant.value = { outboundAuthenticationLoginEnabled: true, outboundAuthenticationUrlAuthorize: 'https://one.example' }
+  Config.IsBuildTargetBrowser = false
+  onTestFinished(() => void ([tenant.value, Config.IsBuildTargetBrowser] = [{}, true]))
+  await RegistrationService.handleSignIn()
+  expect(ask).toHaveBeenCalledTimes(2)
 })
 
 test('of two second factors the later one counts', () => {
