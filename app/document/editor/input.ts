@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/core'
 import type { EditorProps, EditorView } from '@tiptap/pm/view'
 import { Config } from '@/shell/config'
 import { http } from '@/shell/http/http'
+import { isComposing } from '@/ui/keyboard/isComposing'
 import { MimeTypeService } from '../data/MimeTypeService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import { endList } from './extensions/wholeLists'
@@ -76,7 +77,7 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
   }
 
   function handleKeyDown(_view: EditorView, event: KeyboardEvent) {
-    if (event.key !== 'Enter' || event.isComposing || event.keyCode === 229) return false
+    if (event.key !== 'Enter' || isComposing(event)) return false
     if (!settings.disableEnter || !Config.IsBuildTargetBrowser) return false
     const isSend = settings.showToolbar ? event.ctrlKey || event.metaKey : !event.shiftKey
     if (isSend) send()

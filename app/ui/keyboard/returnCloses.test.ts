@@ -12,11 +12,16 @@ test.each([
   ['several lines on a phone', '<form class="zv-editor"><textarea></textarea></form>', true, false],
   ['the sign-in on a phone', '<form><input></form>', true, false],
   ['an editor on a desktop', '<form class="zv-editor"><input></form>', false, false],
-])('the return key closes the keyboard and saves nothing: %s', (_, html, isPhone, closes) => {
-  Config.isMobileOrTablet = isPhone
-  document.body.innerHTML = html
-  const field = document.querySelector<HTMLElement>('input, textarea')!
-  field.focus()
-  const goesOn = field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }))
-  expect([!goesOn, document.activeElement !== field]).toEqual([closes, closes])
-})
+  ['the end of a composed word in Safari', '<input type="search">', true, false, 229],
+] as const)(
+  'the return key closes the keyboard and saves nothing: %s',
+  (_, html, isPhone, closes, keyCode: number = 13) => {
+    Config.isMobileOrTablet = isPhone
+    document.body.innerHTML = html
+    const field = document.querySelector<HTMLElement>('input, textarea')!
+    field.focus()
+    const press = new KeyboardEvent('keydown', { key: 'Enter', keyCode, bubbles: true, cancelable: true })
+    const goesOn = field.dispatchEvent(press)
+    expect([!goesOn, document.activeElement !== field]).toEqual([closes, closes])
+  },
+)

@@ -1,4 +1,5 @@
 import { Config } from '@/shell/config'
+import { isComposing } from './isComposing'
 
 const ONE_LINE =
   'input:is(:not([type]), [type=text], [type=search], [type=email], [type=tel], [type=url], [type=number])'
@@ -9,7 +10,7 @@ const EDITORS = '.zv-editor, .scrollArea'
 
 function pressed(event: KeyboardEvent) {
   const field = event.target as HTMLInputElement
-  if (event.key !== 'Enter' || event.isComposing || !Config.isMobileOrTablet) return
+  if (event.key !== 'Enter' || isComposing(event) || !Config.isMobileOrTablet) return
   const isLine = field.matches(TITLE) || (!event.defaultPrevented && field.matches(ONE_LINE))
   if (!isLine || (field.form && !field.form.matches(EDITORS))) return
   event.preventDefault()

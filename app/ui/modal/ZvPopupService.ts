@@ -1,6 +1,7 @@
 import { h, ref } from 'vue'
 import { t } from '@/shell/languages/texts'
 import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
+import { isComposing } from '../keyboard/isComposing'
 import { ShownText, type PopupText } from './markupText'
 import { NotificationFactory } from './NotificationFactory'
 import { openPopup, type PopupContent, type PopupPromise } from './popups'
@@ -142,7 +143,7 @@ function showWithInputField(inputType: string, okText: string, title: PopupText,
       'aria-label': typeof title === 'string' ? title : undefined,
       onInput: (event: Event) => (text.value = (event.target as HTMLInputElement).value),
       onKeydown: (event: KeyboardEvent) => {
-        if (event.key !== 'Enter' || event.isComposing) return
+        if (event.key !== 'Enter' || isComposing(event)) return
         event.preventDefault() // the form that gets the focus back would be sent, too
         popup.close(true)
       },
