@@ -103,7 +103,7 @@ test('a post reaches the readers, and its comments and likes reach those whom th
   expect((await badges('u3'))[1]).toEqual([])
 })
 
-test('comments that have been switched off are neither counted nor the newest of their channel', async () => {
+test('comments that have been switched off are handed out no more, neither counted nor the newest of their channel', async () => {
   const { id } = await publish('u3', 'c1', 'New', { commentAllowed: true })
   await content('u4', 'POST', `c1/article/${id}/comment`, { userId: 'u4', text: '<p>Hm</p>' })
   const newest = async () => (await content('u5', 'GET', 'latest')).data.latest.c1
@@ -111,6 +111,7 @@ test('comments that have been switched off are neither counted nor the newest of
   const post = (await content('u3', 'GET', `c1/article/${id}`)).data as Article
   await content('u3', 'PUT', `c1/article/${id}`, { ...post, commentAllowed: false })
   expect(await newest()).toMatchObject({ article: { id, countComments: 0 } })
+  expect((await content('u4', 'GET', `c1/article/${id}/comment`)).data).toEqual([])
 })
 
 test('who writes in a channel learns who has read a post, but for deleted people', async () => {
@@ -122,6 +123,15 @@ test('who writes in a channel learns who has read a post, but for deleted people
   expect(await readersFor('u3')).toEqual([{ userId: 'u4' }, { userId: 'u5' }])
   await call('u1', 'DELETE', 'user/v1/u5/profile')
   expect(await readersFor('u3')).toEqual([{ userId: 'u4' }])
+})
+
+test("the files of a post that doesn't say who has written it don't say so either, but to those who write there", async () => {
+  const file = await uploadTo('u3', 'document/v1/channel/c1/article/user/u3/multipart')
+  await publish('u3', 'c1', 'Text', { showAuthorEnabled: false, languagesDocumentGalleryIds: { en: [file] } })
+  const uploaderFor = async (userId: string) =>
+    (await call(userId, 'GET', `document/v1/channel/c1/article/gallery/${file}/metadata`)).data.documentMetadata
+      .uploadBy
+  expect(await Promise.all(['u4', 'u2', 'u1'].map(uploaderFor))).toEqual(['unknown', 'u3', 'u3'])
 })
 
 test("the news of a post that doesn't say who has written it name nobody, and reach all but the writer", async () => {

@@ -4,7 +4,7 @@ import { isOwner } from '../frame/membership'
 import { touch } from '../frame/tenant'
 import { withdrawBadge } from '../notification/badges'
 import { dropUnused, usableFiles } from './files'
-import { commentFor, postOfCall } from './posts'
+import { commentFor, postOfCall, shownComments } from './posts'
 import { addComment, commentSentBefore } from './reactions'
 import { translate } from './translation'
 
@@ -13,7 +13,7 @@ export const commentCalls = new Hono<CallEnv>()
 
 commentCalls.get('/', (call) => {
   const { me, post } = postOfCall(call)
-  return call.json(Array.from(post.comments.values(), (comment) => commentFor(me, comment)))
+  return call.json(Array.from(shownComments(post).values(), (comment) => commentFor(me, comment)))
 })
 
 /** Reads what the caller has written. */

@@ -6,24 +6,25 @@ import { dropFile, fileOf, type StoredFile } from '../document/files'
 import { isMember } from '../frame/membership'
 import { ownParts, type Tenant } from '../frame/tenant'
 import { channelsOf, isAuthor } from './channels'
-import { isPublicPost, maySee, postsOfChannel, type Post } from './posts'
+import { isPublicPost, maySee, postsOfChannel, seesWriter, shownComments, type Post } from './posts'
 
 /** Documents and embedded pictures of the text itself. */
 const ownFiles = ({ languagesDocumentGalleryIds, languagesDocumentEmbeddedGalleryIds }: Post) =>
   [languagesDocumentGalleryIds, languagesDocumentEmbeddedGalleryIds].flatMap((lists) => Object.values(lists).flat())
-export const filesOf = (post: Post) => [
+const filesWith = (post: Post, comments: Pick<Post['comments'], 'values'>) => [
   ...ownFiles(post),
-  ...Array.from(post.comments.values(), ({ documentEmbeddedGalleryIds }) => documentEmbeddedGalleryIds).flat(),
+  ...Array.from(comments.values(), ({ documentEmbeddedGalleryIds }) => documentEmbeddedGalleryIds).flat(),
 ]
+export const filesOf = (post: Post) => filesWith(post, post.comments)
 
 const headingsOf = ({ languages }: Post): Multilingual =>
   Object.fromEntries(Object.entries(languages).map(([language, { heading }]) => [language, heading]))
 
-/** The posts of a channel by the files that they have. */
+/** The posts of a channel by the files that they show. */
 function holdersIn(tenant: Tenant, channelId: Id) {
   const holders = new Map<Id, Post[]>()
   for (const post of postsOfChannel(tenant, channelId))
-    for (const galleryId of new Set(filesOf(post)))
+    for (const galleryId of new Set(filesWith(post, shownComments(post))))
       if (holders.has(galleryId)) holders.get(galleryId)!.push(post)
       else holders.set(galleryId, [post])
   return holders
@@ -50,6 +51,11 @@ export function placeOf(tenant: Tenant, channelId: Id): DocumentPlace | undefine
     isListed: isPosted,
     mayAdd: (user) => isMember(tenant, channel, user), // readers add files to their comments
     seesReaders: (user) => user.admin || isAuthor(tenant, channel, user),
+    isAnonymous: (user, file) =>
+      file.uploadBy !== user.id &&
+      postsWith(file).some(
+        (post) => ownFiles(post).includes(file.galleryId) && !seesWriter(tenant, channel, user, post),
+      ),
     isPublic: (file) => postsWith(file).some((post) => isPublicPost(post) && ownFiles(post).includes(file.galleryId)),
     partOf(file, user) {
       const isSeen = (post: Post) => (user ? maySee(tenant, channel, user, post) : isPublicPost(post))

@@ -89,6 +89,10 @@ export const maySee = (tenant: Tenant, channel: Channel, user: User, post: Post)
   post.authorUserId === user.id ||
   (!channel.articleCreateForEveryoneEnabled && isAuthor(tenant, channel, user))
 
+/** Whether the user learns who has written a post: readers do only if it says so. */
+export const seesWriter = (tenant: Tenant, channel: Channel, user: User, post: Post) =>
+  post.showAuthorEnabled || user.admin || mayEdit(tenant, channel, user, post)
+
 export const isPublicPost = ({ published, publicEnabled, deleted }: Post) => published && publicEnabled && !deleted
 
 /** Switched off, comments are kept, but nobody is to see them anywhere. */
@@ -125,7 +129,7 @@ export function articleFor(tenant: Tenant, user: User | undefined, post: Post): 
   return {
     ...record,
     ...reactions(likes.keys(), user),
-    authorUserId: user && (seesReaders || post.showAuthorEnabled) ? post.authorUserId : 'unknown',
+    authorUserId: user && seesWriter(tenant, channel, user, post) ? post.authorUserId : 'unknown',
     publishedAt: post.published ? post.publishedAt : undefined,
     channelNames: channel.names,
     countComments: shownComments(post).size,
