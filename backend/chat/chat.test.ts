@@ -370,7 +370,7 @@ test('pictures: drawn ones, uploads by their content, and a new date for the own
   tenant().users.get('u2')!.state = 'CONFIRMED'
 })
 
-test('a picture is in the gallery once its message is sent, after those that were sent before', async () => {
+test('others see a picture, alone and in the gallery, once its message is sent; it stands after those that were sent before', async () => {
   const drawn = bytesOf(
     filesOfGroup(tenant(), 'g1').find(({ picture }) => picture)!,
     120,
@@ -387,7 +387,11 @@ test('a picture is in the gallery once its message is sent, after those that wer
     call(userId, 'POST', 'message/v1/group/g1', { cmId: 31, content: '', imageEmbeddedGalleryIds: [galleryId] })
   const [early, late] = [await attach('u4'), await attach('u5')]
   expect(await newerThan('gp12')).toEqual([])
+  const isSeenBy = async (userId: string) =>
+    (await call(userId, 'GET', `image/v1/group/g1/gallery/${late}/small`)).status === 200
+  expect([await isSeenBy('u5'), await isSeenBy('u2')]).toEqual([true, false])
   await sendPicture('u5', late)
+  expect(await isSeenBy('u2')).toBe(true)
   expect(await newerThan('gp12')).toMatchObject([{ galleryId: late }])
   await sendPicture('u4', early)
   expect(await newerThan(late)).toMatchObject([{ galleryId: early, width: 120, userId: 'u4' }])

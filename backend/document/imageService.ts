@@ -5,6 +5,7 @@ import { chatOfCall, groupOfCall, managedGroupOfCall, ownGroupOfCall } from '../
 import { full, originOf } from '../frame/ownAddress'
 import { newId, touch, type Tenant } from '../frame/tenant'
 import { bytesOf } from './content'
+import { mayRead } from './documents'
 import { addOnce, filesOfGroup, findFile, readUpload, type StoredFile } from './files'
 import { findPicture, setPicture, uploadedPicture, type OwnPicture } from './ownPictures'
 
@@ -54,9 +55,13 @@ const metadataOf = ({ galleryId, width, height, uploadBy, uploadAt }: StoredFile
 })
 
 imageService.get('/group/:groupId/gallery/:galleryId/:size{small|medium|preview}', (call) => {
-  const { tenant, group } = groupOfCall(call)
+  const { tenant, me, group } = groupOfCall(call)
   const file = findFile(tenant, group.id, call.req.param('galleryId'))
-  return answerWith(call, file?.picture ? file : undefined, WIDTHS[call.req.param('size')]!)
+  return answerWith(
+    call,
+    file?.picture && mayRead(tenant, me, file) ? file : undefined,
+    WIDTHS[call.req.param('size')]!,
+  )
 })
 
 /** A picture for the chat; a message names it afterwards. */
