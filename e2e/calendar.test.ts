@@ -95,7 +95,7 @@ test('on a phone that lies on its side the month can be turned, and today comes 
   const page = await app.openLink('/calendar/k1', { as: 'lea', ...PHONE, viewport: { width: 640, height: 360 } })
   const heading = page.locator('.zv-calendar h2')
   const shown = await heading.textContent()
-  await page.locator('.zv-calendar').getByRole('button', { name: 'Weiter' }).tap()
+  await page.locator('.zv-calendar').getByRole('button', { name: 'Nächster Monat' }).tap()
   await expect.poll(() => heading.textContent()).not.toBe(shown)
   await page.getByRole('button', { name: 'heute' }).tap()
   const today = page.locator('.zv-month-view [aria-current=date]')

@@ -43,3 +43,19 @@ test('a screen reader tells what the numbers of a chat count, what is a quote, a
   await sent
   await tom.getByRole('article', { name: /Quote: Brandt, Lea Soup today With bread/ }).waitFor()
 })
+
+test('a screen reader finds who may read and write a channel also below the edge of its dialog', async () => {
+  const page = await app.openLink('/app-admin/channels', { as: 'mara' })
+  await page.getByRole('button', { name: 'Neuigkeiten', exact: true }).click()
+  await page.getByRole('dialog').getByText('Alle, die einen Standort haben').first().waitFor()
+
+  const cdp = await page.context().newCDPSession(page)
+  const buttons = async () => {
+    const { nodes } = await cdp.send('Accessibility.getFullAXTree')
+    return nodes.filter(({ role }) => role?.value === 'button').map(({ name }) => String(name?.value))
+  }
+  await expect.poll(buttons).toContain('Alle Alle, die einen Standort haben')
+  expect(await buttons()).toEqual(
+    expect.arrayContaining(['Alle entfernen: Lesen', 'Alle entfernen: Lesen und schreiben (Autoren)']),
+  )
+})
