@@ -62,6 +62,16 @@ it('has the events of all groups in their order, and again after a restart witho
   expect(again.find('e3').event.selectedDateInfos!.startAsRealDate).toBeInstanceOf(Date)
 })
 
+it('says after restarts during the first load that events load, not that there are none', async () => {
+  await backend.cause('fail', { status: 503, match: 'GET /service/event', times: 50 })
+  let stored: Record<string, unknown> | undefined
+  for (let run = 0; run < 3; run++) {
+    const browser = await backend.openClient('tom', startEvents, stored)
+    expect(browser.events.getEventsMetaData().eventsLoadingState).not.toBe('loaded')
+    stored = browser.stored()
+  }
+})
+
 it('keeps the files of an event on screen when they cannot be loaded again', async () => {
   const { events } = await openBrowser('tom')
   const wrapper = events.getEventWrapper('g3', 'e13')!

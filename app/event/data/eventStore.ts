@@ -20,7 +20,9 @@ const stored = storedState<{ events: Lists; archived: Lists; sync: SyncState }>(
   keys: { events: 'cachedEventsMap', archived: 'cachedArchivedEventsMap', sync: 'eventsMetaData' },
   version: ['currentEventCacheVersion', '1.4'],
   owner: ({ sync }) => sync.userId,
-  isUsable: (last) => areLists(last.events) && areLists(last.archived),
+  // A run that ended during its first load leaves no events, which doesn't mean that there are none.
+  isUsable: ({ events: coming, archived: past, sync: { lastUpdate } }) =>
+    areLists(coming) && areLists(past) && Boolean(lastUpdate || Object.keys(coming).length),
 })
 
 /** The upcoming events by group. Each list is replaced when it changes, and its wrappers stay. */
