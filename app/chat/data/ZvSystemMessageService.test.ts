@@ -93,6 +93,17 @@ it.each([
   expect(told).toEqual([])
 })
 
+it('tells of changed members by the clock of this device, which the server need not share', async () => {
+  const times: number[] = []
+  const stop = rootEvents.on('update:members-changed', ({ creationDate }) => times.push(creationDate))
+  const before = Date.now()
+  const change = { memberId: 'bo', lastModifiedBy: 'ada' }
+  await hear(line('GROUP_MEMBER_REMOVED', change))
+  handleSystemMessage('g', line('GROUP_MEMBER_REMOVED', change), true, { wasMissed: true })
+  stop()
+  expect(times).toEqual([expect.toSatisfy((time: number) => time >= before), 1])
+})
+
 it('looks for news after an own deed, which may have been done on another device', async () => {
   const refreshEvents = vi.fn<() => Promise<void>>().mockResolvedValue()
   subjects.event = { refreshEvents } as never

@@ -72,8 +72,9 @@ const answer = (
   },
 })
 
-const membersChanged = (memberId: Id, { groupId, creationDate }: Context) =>
-  BackgroundUpdateService.notifyAboutChangedMembers(memberId, groupId, creationDate)
+/** What has just come is newer than all that was loaded, though this device's clock can be fast. */
+const membersChanged = (memberId: Id, { groupId, creationDate, wasMissed }: Context) =>
+  BackgroundUpdateService.notifyAboutChangedMembers(memberId, groupId, wasMissed ? creationDate : Date.now())
 
 const participation = answer('notifyAboutEventUserHasChangedParticipation')
 
