@@ -234,6 +234,21 @@ test('what cannot be written is refused and never was, and the next change is ta
   expect(names).toEqual([...before.map(({ names: { en } }) => en), 'Three'])
 })
 
+test('an edit that could not be kept stands in nobody’s way', async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  const server = await start()
+  const token = await server.signIn('mara')
+  const { data: link } = await addLink(server, token, 'Link')
+  const rename = (en: string) =>
+    server.ask(`/service/content/v1/link/${link.id}`, { method: 'PUT', token, body: { ...link, names: { en } } })
+  const other = new Database(database())
+  other.exec('BEGIN IMMEDIATE') // nobody else can write now
+  expect((await rename('One')).status).toBe(503)
+  other.exec('ROLLBACK')
+  expect((await rename('Two')).status).toBe(200)
+})
+
 test('who reads never sees what cannot be kept', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   mkdirSync(join(folder, 'data'))

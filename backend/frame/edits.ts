@@ -11,22 +11,27 @@ export const NEVER: Iso = new Date(0).toISOString()
  * The last edit of each record, as far as this run knows, and what its editor has sent. Votes, likes and readers make records
  * newer, too, but change nothing that editors send.
  */
-const edits = new WeakMap<object, { at: Iso; sent?: string }>()
+const edits = new WeakMap<object, { record: Dated; at: Iso; sent?: string }>()
+
+/** An edit that couldn't be kept was taken back, and nobody can have seen it: the record is older than that then. */
+function editedAt(part: object) {
+  const last = edits.get(part)
+  return last && (last.at < last.record.lastModified ? last.at : last.record.lastModified)
+}
 
 /** The last edit, or of records that none is known of the last change. */
-export const lastEditOf = (record: Dated, part: object = record) => edits.get(part)?.at ?? record.lastModified
+export const lastEditOf = (record: Dated, part: object = record) => editedAt(part) ?? record.lastModified
 
 /** Ends the call of somebody who hasn't seen the newest edit: the client merges both, and sends the record again. */
 export function refuseLate(record: object, { lastModified }: Sent) {
-  const editedAt = edits.get(record)?.at
-  if (editedAt && textOf(lastModified) && textOf(lastModified) < editedAt)
-    refuse(409, 'edited since', { lastModified: editedAt })
+  const at = editedAt(record)
+  if (at && textOf(lastModified) && textOf(lastModified) < at) refuse(409, 'edited since', { lastModified: at })
 }
 
 /** To be called after each change of what editors hold: of a record, or of a part that has an editor of its own. */
 export function noteEdit(record: Dated, part: object = record, sent?: string) {
   touch(record)
-  edits.set(part, { at: record.lastModified, sent })
+  edits.set(part, { record, at: record.lastModified, sent })
 }
 
 /** To be called when a record gives its place to its next version. */
