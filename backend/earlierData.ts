@@ -57,9 +57,10 @@ function takeSettings(tenant: Tenant) {
     changeSettings(tenant, userId, { groups: Object.fromEntries(groups), devices: Object.fromEntries(devices) })
 }
 
-/** Each act had the counts of all days. */
+/** Each act had the counts of all days. The first versions counted nothing. */
 function takeCounts(tenant: Tenant) {
   const history = historyOf(tenant)
+  if (history.acts instanceof LargeMap) return
   const counts = Object.entries(history.acts as unknown as Record<keyof DayActs, number[]>)
   history.acts = new LargeMap()
   for (const [act, ofDays] of counts)

@@ -414,6 +414,12 @@ test('data of an earlier version gets what has come since', async () => {
   expect(acts.get(String(firstDay + 1))).toEqual({ textSentCount: 4 })
 })
 
+test('data of the first version, which counted nothing, start too', async () => {
+  writeAsEarlier(await start(), ({ own }) => ['history', 'forms'].forEach((name) => delete own[name]))
+  const server = await start(join(folder, 'earlier'))
+  expect(server.tenant().messages.get('g1')!.size).toBeGreaterThan(0)
+})
+
 const uploads = () => join(folder, 'data/uploads')
 const GROUP_FILES = 'document/v1/group/g1/message/gallery/user/u1/multipart'
 

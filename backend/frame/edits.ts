@@ -16,7 +16,8 @@ const edits = new WeakMap<object, { record: Dated; at: Iso; sent?: string }>()
 /** An edit that couldn't be kept was taken back, and nobody can have seen it: the record is older than that then. */
 function editedAt(part: object) {
   const last = edits.get(part)
-  return last && (last.at < last.record.lastModified ? last.at : last.record.lastModified)
+  const changedAt = last?.record.lastModified
+  return last && changedAt && last.at < changedAt ? last.at : changedAt
 }
 
 /** The last edit, or of records that none is known of the last change. */
