@@ -527,6 +527,19 @@ it.each(['the line comes back', 'the app starts again', 'a network in between le
   },
 )
 
+it('a picture that was lost with the line shows in the open chat when it is back', async () => {
+  const tom = await openBrowser('tom')
+  browsers.push(tom)
+  const { ZvFileCacheService } = await import('@/document/data/ZvFileCacheService')
+  const load = vi.spyOn(ZvFileCacheService, 'getGalleryPreviewUrl').mockRejectedValue('Connection error')
+  writeMessage(backend.tenant(), 'g1', { userId: 'u1', messageType: 'IMAGE', content: 'lost-photo' })
+  await tom.open('g1')
+  await until(() => load.mock.calls.some(([, id]) => id === 'lost-photo'))
+  load.mockResolvedValue('a file')
+  tom.regainLine()
+  await vi.waitFor(() => expect(find(tom, 'g1', 'lost-photo')).toMatchObject([{ imageUrl: 'a file' }]))
+})
+
 it('a file that the server refuses is sent again only when its writer says so', async () => {
   const mara = await open('mara', 'g1')
   vi.spyOn((await import('@/ui/modal/NotificationFactory')).NotificationFactory, 'error').mockResolvedValue()

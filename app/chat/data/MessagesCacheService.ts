@@ -67,6 +67,10 @@ function cutToPage(groupId: Id) {
   messageStore.setList(groupId, list)
 }
 
+const initMessages = (groupId: Id) => {
+  for (const message of messageStore.listOf(groupId)) messageDisplay.initMessage(groupId, message)
+}
+
 /** Shows what is held of the group; false when there is nothing, nothing sound, or too little for all that is new. */
 function showStored(groupWrapper: GroupWrapper) {
   const { id } = groupWrapper.group
@@ -75,7 +79,7 @@ function showStored(groupWrapper: GroupWrapper) {
     messageStore.createEntry(id)
     return false
   }
-  for (const message of messageStore.listOf(id)) messageDisplay.initMessage(id, message)
+  initMessages(id)
   if (!messageLoading.isLoading(id)) messageStore.setStatus(id, 'messages_loaded')
   markFirstNewMessage(groupWrapper)
   return holdsBeginning(messageStore.listOf(id), messageMarker.newsOf(id))
@@ -128,7 +132,10 @@ async function goneElsewhere(groupId: Id, message: CachedMessage) {
 
 function resumed() {
   const groupWrapper = messageStore.active()
-  if (groupWrapper) void messageLoading.resumed(groupWrapper)
+  if (groupWrapper) {
+    initMessages(groupWrapper.group.id) // without a line some lack their pictures
+    void messageLoading.resumed(groupWrapper)
+  }
   messageSending.goOn()
 }
 

@@ -1,4 +1,4 @@
-import { afterAll, beforeEach, expect, it, test, vi } from 'vitest'
+import { afterAll, beforeEach, expect, it, onTestFinished, test, vi } from 'vitest'
 import { deviceFiles, FILE_NOT_FOUND } from '@/device/files'
 import { BASE_CONFIG, BaseUrl, ENV } from '@/shell/config'
 import { FailedResponse } from '@/shell/http/FailedResponse'
@@ -6,12 +6,14 @@ import { http } from '@/shell/http/http'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { authToken } from '@/shell/session/testToken'
 import { UserService } from '@/shell/session/UserService'
+import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { answerWith } from '@/testing/answerWith'
 
 const roots = { data: 'file:///data/', cache: 'file:///cache/', externalCache: 'file:///external/' }
 const OPENED = 'file:///external/zamvel/7_payslip.pdf'
 /** What lies on the device. */
 const files = new Map<string, number>()
+let isFull = false
 const get = vi.spyOn(http, 'get')
 const failure = (status: number) => new FailedResponse(status, { method: 'GET', url: '', headers: {} })
 const native = { isNativePlatform: () => true, convertFileSrc: (url: string) => url.replace('file://', 'page:') }
@@ -34,7 +36,10 @@ async function startOn(platform?: object) {
         if (!files.has(uri)) throw { code: FILE_NOT_FOUND, message: '' }
         return { uri, size: files.get(uri)! }
       },
-      write: async (path: string, content: ArrayBuffer) => void files.set(path, content.byteLength),
+      async write(path: string, content: ArrayBuffer) {
+        if (isFull) throw { message: 'No space left on device' }
+        files.set(path, content.byteLength)
+      },
       ensureFolder: async () => undefined,
       async removeFolder(path: string) {
         for (const file of files.keys()) if (file.startsWith(path)) files.delete(file)
@@ -151,6 +156,14 @@ test('failed downloads', async () => {
 
   get.mockResolvedValue(answerWith(new ArrayBuffer(3)))
   expect(await load()).toBe('zamvel/doc/group/g1/d1_a.pdf')
+})
+
+it('a phone without room shows pictures from the server, and says so of documents', async () => {
+  await startOn(native)
+  isFull = true
+  onTestFinished(() => void (isFull = false))
+  expect(await service.getGalleryPreviewUrl('g1', 'p1')).toBe(ImageUrlService.galleryPreview('g1', 'p1'))
+  await expect(service.downloadOrGetDocumentUrlInLocalFileSystem('g1', 'd1', 'a.pdf', '')).rejects.toThrow('No space')
 })
 
 it('a browser loads from the server', async () => {

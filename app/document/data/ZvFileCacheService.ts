@@ -14,7 +14,7 @@ import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
 import type { Id } from '@/shell/records'
 import type { DocumentRefId } from './DocumentMetadata'
 import { getDocumentUrl } from './documentUrls'
-import { downloadFile } from './downloadFile'
+import { downloadFile, NOT_KEPT } from './downloadFile'
 import { attributePath, documentPath, groupDocuments, imagePath } from './fileCachePaths'
 
 /**
@@ -55,10 +55,16 @@ function get(url: string, path: string, wanted: Wanted = {}): Promise<string> {
 
 const placeOf = (url: string) => url.slice(BaseUrl.image.length)
 const getImage = (url: string, wanted?: Wanted) => get(url, imagePath(placeOf(url)), wanted)
+/** A phone without room shows pictures from the server, as a browser does. */
 const imageAt =
   <Ids extends unknown[]>(addressOf: (...ids: Ids) => string, wanted?: Wanted) =>
-  (...ids: Ids) =>
-    getImage(addressOf(...ids), wanted)
+  (...ids: Ids) => {
+    const url = addressOf(...ids)
+    return getImage(url, wanted).catch((error: { code?: string }) => {
+      if (error.code !== NOT_KEPT) throw error
+      return url
+    })
+  }
 
 async function findOrDownload(url: string, path: string, { root = 'data', noDownload, forPublicArea }: Wanted) {
   const target = (await rootsWhenReady())[root] + path
@@ -173,7 +179,7 @@ export const ZvFileCacheService = {
   getGallerySmallPreviewUrl: imageAt(ImageUrlService.gallerySmallPreview),
   getGalleryMediumPreviewUrl: imageAt(ImageUrlService.galleryMediumPreview),
   getGalleryPreviewUrl: (groupId: Id, galleryId: Id, noDownload = false) =>
-    getImage(ImageUrlService.galleryPreview(groupId, galleryId), { noDownload }),
+    imageAt(ImageUrlService.galleryPreview, { noDownload })(groupId, galleryId),
   getProfileAvatarUrl: imageAt(ImageUrlService.profileAvatar),
   getProfilePreviewUrl: imageAt(ImageUrlService.profilePreview),
   getChannelArticlePreviewUrl: imageAt(ImageUrlService.channelArticlePreview),

@@ -1,4 +1,4 @@
-import { deviceFiles } from '@/device/files'
+import { deviceFiles, type DeviceFileError } from '@/device/files'
 import { http } from '@/shell/http/http'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -15,10 +15,17 @@ const reasons: Record<number, string> = {
 
 const NOT_FOUND = 404
 
+/** The code of the failure when the server has the file, but the device has no room for it. */
+export const NOT_KEPT = 'NOT_KEPT'
+
 /** Fetches a file onto the device, after a failure up to two times more. A missing one fails with `status` 404. */
 export async function downloadFile(url: string, target: string, isPicture = false) {
   const isPage = /\.html?$/i.test(target)
-  await deviceFiles.write(target, await load(url, isPicture, isPage)) // a phone without room has none at the next try either
+  const content = await load(url, isPicture, isPage)
+  // A phone without room has none at the next try either.
+  await deviceFiles.write(target, content).catch(({ message }: DeviceFileError) => {
+    throw Object.assign(new Error(message), { code: NOT_KEPT })
+  })
 }
 
 async function load(url: string, isPicture: boolean, zvTakesPage: boolean): Promise<ArrayBuffer> {

@@ -3,6 +3,7 @@ import { useBackend } from '@/testing/useBackend'
 import { later } from '@/testing/later'
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, onTestFinished, vi, type MockInstance } from 'vitest'
+import { addLine, type NewMessage } from '../../../backend/chat/messages'
 import { newsOf, noteOpened, raiseBadge, raiseGroupBadge } from '../../../backend/notification/badges'
 import { ChannelCacheService } from '@/channel/data/ChannelCacheService'
 import { channelNews } from '@/channel/news'
@@ -75,6 +76,21 @@ it('shows the numbers of the server after the sign-in, and a message in another 
     changes.map(({ groupWrapper, newMessage, newMember }) => [groupWrapper.group.id, newMessage, newMember]),
   ).toEqual([['r1', true, false]])
   stop()
+})
+
+it('a message that has waited for a line puts its chat under the time at which it went out', async () => {
+  const outdated = await BadgeDataService.loadBadgesForUser('u4')
+  const answer = later<typeof outdated>()
+  vi.spyOn(BadgeDataService, 'loadBadgesForUser').mockReturnValueOnce(answer.promise)
+  const loaded = badgeLoading.load()
+  const before = Date.now()
+  const newSentMessage = addLine(tenant(), 'g1', { userId: 'u4', messageType: 'TEXT', content: 'Late' } as NewMessage)
+  appEvents.send('message:new-message-sent', { activeGroupWrapper: group('g1'), newSentMessage })
+  const isNew = () => Date.parse(group('g1').newestBadgeDate!) >= before
+  expect(isNew()).toBe(true)
+  answer.resolve(outdated)
+  await loaded
+  expect(isNew()).toBe(true)
 })
 
 it('no longer counts the news of a chat that its user hides', async () => {

@@ -99,6 +99,11 @@ function start() {
   appEvents.on('update:new-message-entry', ({ groupWrapper, receivedInThePast }) => {
     if (!receivedInThePast) happenedNow(GroupCacheService.getGroupWrapper(groupWrapper.group.id), groupKind)
   })
+  // Without a line it has waited, and its writer can be on the start page by now.
+  appEvents.on('message:new-message-sent', ({ activeGroupWrapper }) => {
+    happenedNow(activeGroupWrapper, groupKind)
+    badgeLoading.replaceRunning()
+  })
   appEvents.on('update:deleted-message-entry', ({ groupId }) => {
     const badges = GroupCacheService.getGroupWrapper(groupId)?.badges
     if (badges?.messageSum || badges?.galleryDocumentSum) void badgeLoading.loadAnew() // it can be among these
