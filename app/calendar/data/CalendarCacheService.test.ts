@@ -3,6 +3,7 @@ import { toRaw } from 'vue'
 import { useBackend } from '@/testing/useBackend'
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { LinkCacheService as links } from '@/link/data/LinkCacheService'
+import type { MapEntry } from '@/place/data/Map'
 import { MapCacheService as maps } from '@/place/data/MapCacheService'
 import { appEvents } from '@/shell/events'
 import { subjects } from '@/shell/subjects'
@@ -11,6 +12,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { toasts } from '@/ui/notices/toasts'
 import { calendarsOf } from '../../../backend/calendar/calendarService'
+import { mapsOf } from '../../../backend/place/mapService'
 import type { CalendarEntry, EditedCalendarEntry } from './Calendar'
 import { CalendarCacheService as calendars } from './CalendarCacheService'
 
@@ -87,6 +89,21 @@ it('who may write in a calendar no more is told so when an entry is saved', asyn
   await expect(calendars.addCalendarEntry('k1', edited('Late'))).rejects.toMatchObject({ status: 400 })
   expect(told).toHaveBeenCalledWith('This is no longer possible', expect.any(String))
   expect(failed).not.toHaveBeenCalled()
+})
+
+it('whose type somebody else has deleted, an entry or location waits for another one, and the user is told so', async () => {
+  const told = vi.spyOn(ZvPopupService, 'alert').mockResolvedValue(true)
+  const failed = vi.spyOn(NotificationFactory, 'unexpectedError')
+  for (const record of [calendarsOf(backend.tenant()).get('k1')!, mapsOf(backend.tenant()).get('m1')!])
+    record.types.shift()
+  const [{ infos }] = maps.getCachedMap('m1')!.map.entries as [MapEntry]
+  await expect(calendars.addCalendarEntry('k1', edited('Late'))).rejects.toMatchObject({ status: 400 })
+  await expect(maps.addMapEntry('m1', { typeId: 'm1t1', infos })).rejects.toMatchObject({ status: 400 })
+  const reason = expect.stringContaining('type has been deleted')
+  expect(told.mock.calls).toEqual([0, 1].map(() => ['This is no longer possible', reason]))
+  expect(failed).not.toHaveBeenCalled()
+  await calendars.addCalendarEntry('k1', { ...edited('Late'), typeId: 'k1t2' })
+  expect(titles()).toContain('Late')
 })
 
 it('says that an entry is gone which somebody has deleted while it was edited, and shows it no longer', async () => {

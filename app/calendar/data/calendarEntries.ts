@@ -64,13 +64,19 @@ function requestOf({ selectedDateInfos: infos, ...entry }: EditedCalendarEntry) 
 export const mayEditEntries = (calendarId: Id) =>
   UserService.hasRoleAdmin() || UserService.isCalendarAuthor(calendarId) || UserService.isCalendarOwner(calendarId)
 
-const change = (calendarId: Id, request: () => Promise<Calendar>, failure: string) =>
-  changeEntries(calendarCache, () => mayEditEntries(calendarId), request, failure)
+const change = (calendarId: Id, request: () => Promise<Calendar>, failure: string, written?: Partial<CalendarEntry>) =>
+  changeEntries(
+    calendarCache,
+    { mayWrite: () => mayEditEntries(calendarId), record: () => calendarCache.find(calendarId)?.calendar },
+    request,
+    failure,
+    written,
+  )
 
 /* Each of these tells the user of a failure, and fails then; otherwise it gives the calendar as it is now. */
 
 export const addCalendarEntry = (calendarId: Id, entry: EditedCalendarEntry) =>
-  change(calendarId, () => CalendarDataService.addEntry(calendarId, requestOf(entry)), 'creating an entry')
+  change(calendarId, () => CalendarDataService.addEntry(calendarId, requestOf(entry)), 'creating an entry', entry)
 
 const periodOf = ({ isAllDay, start, end }: CalendarEntry) => ({ isAllDay, start, end })
 
@@ -94,7 +100,8 @@ export const saveCalendarEntry = (
       return newestEntry(calendarCache.find(calendarId)?.calendar, entryId)
     },
     merge,
-    send: (merged) => change(calendarId, () => CalendarDataService.saveEntry(calendarId, merged), 'saving an entry'),
+    send: (merged) =>
+      change(calendarId, () => CalendarDataService.saveEntry(calendarId, merged), 'saving an entry', merged),
   })
 
 export const deleteCalendarEntry = (calendarId: Id, entryId: Id) =>

@@ -15,8 +15,14 @@ import { mapCache, MapDataService, wrapMap } from './mapCache'
 const { list, find, refresh, clearCache, loadingState, mayEdit } = mapCache
 
 const mayEditEntries = (map: Pick<MapView, 'id'>) => mayEdit(map) || UserService.isMapAuthor(map.id)
-const change = (map: Pick<MapView, 'id'>, request: () => Promise<MapView>, failure: string) =>
-  changeEntries(mapCache, () => mayEditEntries(map), request, failure)
+const change = (id: Id, request: () => Promise<MapView>, failure: string, written?: Partial<MapEntry>) =>
+  changeEntries(
+    mapCache,
+    { mayWrite: () => mayEditEntries({ id }), record: () => find(id)?.map },
+    request,
+    failure,
+    written,
+  )
 /** Whether a location can be changed here: the places of users come from their profiles. */
 const isEditable = ({ userId, automatic }: MapEntry) => !userId && !automatic
 
@@ -47,7 +53,7 @@ const saveMapEntry = (mapId: Id, edited: MapEntry, before: MapEntry) =>
       return newestEntry(find(mapId)?.map, edited.entryId)
     },
     isReplacing: (...versions) => isReplacingText(...(versions.map(textsOf) as Parameters<typeof isReplacingText>)),
-    send: (merged) => change({ id: mapId }, () => MapDataService.saveEntry(mapId, merged), 'saving a location'),
+    send: (merged) => change(mapId, () => MapDataService.saveEntry(mapId, merged), 'saving a location', merged),
   })
 
 /**
@@ -76,10 +82,10 @@ export const MapCacheService = {
 
   /* Each gives the map as it is now. */
   addMapEntry: (mapId: Id, entry: NewMapEntry) =>
-    change({ id: mapId }, () => MapDataService.addEntry(mapId, entry), 'creating a location'),
+    change(mapId, () => MapDataService.addEntry(mapId, entry), 'creating a location', entry),
   saveMapEntry,
   deleteMapEntry: (mapId: Id, entryId: Id) =>
-    change({ id: mapId }, () => MapDataService.removeEntry(mapId, entryId), 'deleting a location'),
+    change(mapId, () => MapDataService.removeEntry(mapId, entryId), 'deleting a location'),
 
   markMapAsFavorite: mapCache.markAsFavorite,
   createMap: mapCache.create,
