@@ -13,6 +13,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { saveMerged, type Merging } from '@/ui/modal/saveMerged'
+import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -24,6 +25,7 @@ import type { Article } from './data/Channel'
 import { dropIfGone, tellArticleIsGone } from './data/articleGone'
 import { failureKeys } from './data/articleTexts'
 import { ChannelCacheService } from './data/ChannelCacheService'
+import { isWriter, mayManage, mayWrite } from './data/channelRules'
 import { getDefaultDashboardArticleCount } from './defaultArticleCount'
 
 const MOST_PINNED = 3
@@ -98,6 +100,14 @@ interface Telling {
   progress?: string
   success?(changed: Article): void
   failure?: true | [body: TextKey, title: TextKey]
+  /** Who may do it in a channel, if not all its readers. */
+  right?(channelWrapper: ChannelWrapper): boolean
+}
+
+async function hasStill(right: (wrapper: ChannelWrapper) => boolean, { channel }: ChannelWrapper) {
+  await ChannelCacheService.reloadChannels()
+  const now = ChannelCacheService.getChannelWrapper(channel.id)
+  return now && right(now)
 }
 
 /** Changes a post, with a spinner, and tells how it went. Gives nothing when it failed. */
@@ -105,14 +115,15 @@ async function attempt(
   change: Change,
   channelWrapper: ChannelWrapper,
   articleWrapper: ArticleWrapper,
-  { progress, success = () => NotificationFactory.success(), failure = true }: Telling = {},
+  { progress, success = () => NotificationFactory.success(), failure = true, right = () => true }: Telling = {},
 ) {
   try {
     const changed = await withSpinner(() => change(channelWrapper, articleWrapper), progress)
     success(changed.article)
     return changed
   } catch (error) {
-    if (!dropIfGone(error, channelWrapper, articleWrapper.article.id))
+    if (dropIfGone(error, channelWrapper, articleWrapper.article.id)) return undefined
+    if (!(await tellIfImpossible(error, () => hasStill(right, channelWrapper), NOTHING_WRITTEN)))
       reportFailure(error, 'ArticleService: Error changing a post', { tell: failure })
     return undefined
   }
@@ -125,6 +136,7 @@ const publishNow = (channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapp
     success: ({ published }) =>
       NotificationFactory.success(published ? t('common.notification.publish_success') : undefined),
     failure: failureKeys('publish_post_error'),
+    right: mayWrite,
   })
 
 async function publish(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
@@ -140,7 +152,7 @@ async function unpublish(channelWrapper: ChannelWrapper, articleWrapper: Article
   )
   if (!isWanted) return undefined
   const failure = failureKeys('unpublish_post_error')
-  return attempt(ChannelCacheService.unpublishArticle, channelWrapper, articleWrapper, { failure })
+  return attempt(ChannelCacheService.unpublishArticle, channelWrapper, articleWrapper, { failure, right: isWriter })
 }
 
 /** Saves what an editor holds, and publishes it when that is wanted. The short editor's posts come out without a question. */
@@ -207,7 +219,10 @@ async function pin(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrappe
     return undefined
   }
   const change: Change = (...post) => ChannelCacheService.pinArticle(...post, pins)
-  return attempt(change, channelWrapper, articleWrapper, { success: () => tell(pins ? 'pinned_to_top' : 'unpinned') })
+  return attempt(change, channelWrapper, articleWrapper, {
+    success: () => tell(pins ? 'pinned_to_top' : 'unpinned'),
+    right: mayManage,
+  })
 }
 
 const tell = (name: KeyUnder<'channel.notification.message'> & KeyUnder<'channel.notification.subject'>) =>
@@ -226,18 +241,18 @@ function highlight(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrappe
     published && highlights
       ? NotificationFactory.success(t('channel.label.highlight_success_message'), undefined, LONG_NOTICE)
       : NotificationFactory.success()
-  return attempt(change, channelWrapper, articleWrapper, { success })
+  return attempt(change, channelWrapper, articleWrapper, { success, right: mayManage })
 }
 
 function markAsImportant(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
   const isWanted = !articleWrapper.article.importantEnabled
   const change: Change = (...post) => ChannelCacheService.markArticleAsImportant(...post, isWanted)
-  return attempt(change, channelWrapper, articleWrapper)
+  return attempt(change, channelWrapper, articleWrapper, { right: mayManage })
 }
 
 function setPublic(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper, isPublic: boolean) {
   const change: Change = (...post) => ChannelCacheService.makeArticlePublic(...post, isPublic)
-  return attempt(change, channelWrapper, articleWrapper)
+  return attempt(change, channelWrapper, articleWrapper, { right: UserService.hasRoleAdmin })
 }
 
 async function makeArticlePublic(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {

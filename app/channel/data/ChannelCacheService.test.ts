@@ -381,6 +381,19 @@ it('who comments where it became impossible is told so, and keeps the post with 
   stop()
 })
 
+it('who withdraws or deletes a post after losing the right to it is told so, not to try again', async () => {
+  await backend.signOutHere()
+  await backend.signInHere('jonas')
+  const wrapper = await vi.waitUntil(() => find())
+  const opened = await channels.loadArticle(wrapper, 'c1a25')
+  channelsOf(backend.tenant()).get('c1')!.authorRestriction = { userIds: [], userGroupIds: [] }
+  const failure = vi.spyOn(NotificationFactory, 'error').mockClear()
+  expect(await ArticleService.unpublish(wrapper, opened)).toBeUndefined()
+  expect(await ArticleService.deleteArticle(wrapper, opened)).toBe(false)
+  expect(told.mock.calls.map(([title]) => title)).toEqual(Array(2).fill('This is no longer possible'))
+  expect(failure).not.toHaveBeenCalled()
+})
+
 it('the way home from a lost channel begins while a comment is still being saved: later it would ask for the changes', async () => {
   const wrapper = await post('Lost')
   const channelWrapper = find('c4')

@@ -9,7 +9,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
+import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { dropIfGone } from './articleGone'
@@ -111,7 +111,7 @@ async function deleteArticle(channelWrapper: ChannelWrapper, { article }: Articl
     await withSpinner(remove, t('common.notification.delete_progress'))
   } catch (error) {
     if (dropIfGone(error, channelWrapper, id)) return
-    failed(error, 'delete')
+    if (!(await tellIfImpossible(error, () => mayStillWrite(channelWrapper), NOTHING_WRITTEN))) failed(error, 'delete')
     throw error
   }
   NotificationFactory.success(t('common.notification.delete_success'))
