@@ -17,6 +17,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { PopupPromise } from '@/ui/modal/popups'
 import { toasts } from '@/ui/notices/toasts'
 import { addMorePosts } from '../../../backend/channel/demo/posts'
+import { postsOf } from '../../../backend/channel/posts'
 import { touch } from '../../../backend/frame/tenant'
 import { ArticleService } from '../ArticleService'
 import type { ArticleStream, ArticleWrapper } from '../ChannelWrapper'
@@ -197,13 +198,14 @@ it('shows a like at once, keeps it over older answers and takes it back when it 
   await loading
   expect([likes(wrapper.article), count()]).toEqual([!wasLiked, before + (wasLiked ? -1 : 1)])
 
-  vi.spyOn(ContentDataService, 'setArticleReaction').mockRejectedValue({ status: 400 })
+  const refused = vi.spyOn(ContentDataService, 'setArticleReaction').mockRejectedValue({ status: 400 })
   await Promise.all([
     channels.toggleArticleReaction(find(), wrapper),
     channels.toggleArticleReaction(find(), wrapper),
     channels.toggleArticleReaction(find(), wrapper),
   ])
   expect([likes(wrapper.article), count()]).toEqual([!wasLiked, before + (wasLiked ? -1 : 1)])
+  refused.mockRestore()
 })
 
 it('asks again for an attached file that could not be loaded, and keeps one that could', async () => {
@@ -390,6 +392,23 @@ it('who withdraws or deletes a post after losing the right to it is told so, not
   const failure = vi.spyOn(NotificationFactory, 'error').mockClear()
   expect(await ArticleService.unpublish(wrapper, opened)).toBeUndefined()
   expect(await ArticleService.deleteArticle(wrapper, opened)).toBe(false)
+  expect(told.mock.calls.map(([title]) => title)).toEqual(Array(2).fill('This is no longer possible'))
+  expect(failure).not.toHaveBeenCalled()
+})
+
+it('who likes what takes no likes any more is told so, and the button goes', async () => {
+  const wrapper = await channels.loadArticle(find(), 'c1a25')
+  const [comment] = await channels.loadArticleComments(find(), wrapper)
+  const failure = vi.spyOn(NotificationFactory, 'error').mockClear()
+  for (const like of [
+    () => channels.toggleArticleReaction(find(), wrapper),
+    () => channels.toggleCommentReaction(find(), wrapper, comment!),
+  ]) {
+    wrapper.article.reactionAllowed = true
+    postsOf(backend.tenant()).get('c1a25')!.reactionAllowed = false
+    await like()
+    expect(wrapper.article.reactionAllowed).toBe(false)
+  }
   expect(told.mock.calls.map(([title]) => title)).toEqual(Array(2).fill('This is no longer possible'))
   expect(failure).not.toHaveBeenCalled()
 })

@@ -3,9 +3,11 @@ import type { Id } from '@/shell/records'
 import { createSavedMarks } from '@/shell/savedMarks'
 import { UserService } from '@/shell/session/UserService'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelWrapper'
 import { dropIfGone, dropIfGoneWithComment } from './articleGone'
 import { fileArticle } from './articleLists'
+import { articlePages } from './articlePages'
 import { articleStore } from './articleStore'
 import { failureKeys } from './articleTexts'
 import type { Article, Comment } from './Channel'
@@ -32,7 +34,7 @@ async function toggle<T extends Article | Comment>(
   send: (liked: boolean) => Promise<T>,
   take: (answer: T) => void,
   failure: PopupUnder<'channel.notification'>,
-  isGone: (error: unknown) => boolean | Promise<boolean>,
+  isImpossible: (error: unknown) => Promise<boolean>,
 ) {
   const userId = UserService.getUserId()
   if (!userId) return
@@ -43,10 +45,18 @@ async function toggle<T extends Article | Comment>(
   try {
     await ownLikes.toggle(id, { isOn: likes(record()), show: showLike, send, take })
   } catch (error) {
-    if (await isGone(error)) return
+    if (await isImpossible(error)) return
     reportFailure(error, 'ChannelCacheService: Error setting a reaction', { tell: failureKeys(failure) })
   }
 }
+
+/** Tells whoever likes something under a post that takes no likes any more; it is shown without the button by then. */
+const tellIfClosed = (error: unknown, channelWrapper: ChannelWrapper, articleId: Id) =>
+  tellIfImpossible(
+    error,
+    async () => (await articlePages.loadArticle(channelWrapper, articleId)).article.reactionAllowed,
+    NOTHING_WRITTEN,
+  )
 
 const toggleArticleReaction = (channelWrapper: ChannelWrapper, wrapper: ArticleWrapper) => {
   const { id } = wrapper.article
@@ -57,7 +67,7 @@ const toggleArticleReaction = (channelWrapper: ChannelWrapper, wrapper: ArticleW
     (liked) => ContentDataService.setArticleReaction(channelWrapper.channel.id, id, 'LIKE', liked),
     (answer) => fileArticle(channelWrapper, answer),
     'set_post_reaction_error',
-    (error) => dropIfGone(error, channelWrapper, id),
+    async (error) => dropIfGone(error, channelWrapper, id) || tellIfClosed(error, channelWrapper, id),
   )
 }
 
@@ -70,7 +80,9 @@ function toggleCommentReaction(channelWrapper: ChannelWrapper, { article }: Arti
     (liked) => ContentDataService.setCommentReaction(channel.id, article.id, commentId, 'LIKE', liked),
     (answer) => (wrapper.comment = answer),
     'set_post_comment_reaction_error',
-    (error) => dropIfGoneWithComment(error, channelWrapper, article.id),
+    async (error) =>
+      (await dropIfGoneWithComment(error, channelWrapper, article.id)) ||
+      tellIfClosed(error, channelWrapper, article.id),
   )
 }
 
