@@ -1,3 +1,4 @@
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
 import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import type { EntryType } from './ContentRecord'
@@ -34,6 +35,7 @@ export async function changeEntries<Entity extends { types: EntryType[]; entries
   { mayWrite, record }: Place<Entity>,
   request: () => Promise<Entity>,
   failure: string,
+  /** Nothing when an entry is deleted. */
   written?: Written,
 ) {
   try {
@@ -46,6 +48,8 @@ export async function changeEntries<Entity extends { types: EntryType[]; entries
         () => !written || hasType(record(), written),
         'common.popup.body.not_possible_anymore.type_deleted',
       ))
+    const now = record()
+    if (!written && !isImpossible && now && ServerErrorService.notFound(error)) return now // somebody else has deleted it
     cache.report(error, failure, !isImpossible)
     throw error
   }

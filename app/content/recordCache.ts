@@ -1,6 +1,7 @@
 import { watch } from 'vue'
 import { appEvents, rootEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { unlessGone } from '@/shell/http/unlessGone'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { createSavedMarks } from '@/shell/savedMarks'
@@ -178,7 +179,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     })
 
   async function remove(id: Id) {
-    await perform(calls.remove(id), 'deleting one')
+    await perform(unlessGone(calls.remove(id)), 'deleting one')
     store.remove(id)
     leadHome(id)
     void reload()

@@ -15,6 +15,7 @@ import { calendarsOf } from '../../../backend/calendar/calendarService'
 import { mapsOf } from '../../../backend/place/mapService'
 import type { CalendarEntry, EditedCalendarEntry } from './Calendar'
 import { CalendarCacheService as calendars } from './CalendarCacheService'
+import { deleteCalendarEntry } from './calendarEntries'
 
 const backend = useBackend(() => {
   calendars.start()
@@ -89,6 +90,19 @@ it('who may write in a calendar no more is told so when an entry is saved', asyn
   await expect(calendars.addCalendarEntry('k1', edited('Late'))).rejects.toMatchObject({ status: 400 })
   expect(told).toHaveBeenCalledWith('This is no longer possible', expect.any(String))
   expect(failed).not.toHaveBeenCalled()
+})
+
+it('what two people delete at the same time is deleted for both', async () => {
+  const failed = vi.spyOn(NotificationFactory, 'unexpectedError')
+  const { entryId } = company().calendar.entries[0]!
+  calendarsOf(backend.tenant()).get('k1')!.entries.shift()
+  const { entries } = await deleteCalendarEntry('k1', entryId)
+  expect(entries.some((entry) => entry.entryId === entryId)).toBe(false)
+  await backend.signOutHere()
+  await enter('mara')
+  calendarsOf(backend.tenant()).delete('k2')
+  await calendars.deleteCalendar({ id: 'k2' })
+  expect([calendars.getCachedCalendar('k2'), failed.mock.calls]).toEqual([undefined, []])
 })
 
 it('whose type somebody else has deleted, an entry or location waits for another one, and the user is told so', async () => {

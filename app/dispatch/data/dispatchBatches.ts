@@ -1,6 +1,7 @@
 import type { Id } from '@/shell/records'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { unlessDone } from '@/shell/http/unlessDone'
+import { unlessGone } from '@/shell/http/unlessGone'
 import { sameSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { saveMerged } from '@/ui/modal/saveMerged'
@@ -47,15 +48,6 @@ async function take(request: Promise<DocumentDispatchMapping>, what: string) {
   const others = lists.get(mapping.dispatchDefinitionId)?.filter(({ id }) => id !== mapping.id) ?? []
   lists.set(mapping.dispatchDefinitionId, [mapping, ...others])
   return mapping
-}
-
-/** Waits for a deletion. One that finds nothing has worked: another sender can have been faster. */
-async function unlessGone(deletion: Promise<unknown>) {
-  try {
-    await deletion
-  } catch (error) {
-    if (!ServerErrorService.notFound(error)) throw error
-  }
 }
 
 const updateDocumentDispatchMapping = (edited: DocumentDispatchMapping, before: DocumentDispatchMapping) =>
