@@ -83,14 +83,13 @@ it('a message that has waited for a line puts its chat under the time at which i
   const answer = later<typeof outdated>()
   vi.spyOn(BadgeDataService, 'loadBadgesForUser').mockReturnValueOnce(answer.promise)
   const loaded = badgeLoading.load()
-  const before = Date.now()
   const newSentMessage = addLine(tenant(), 'g1', { userId: 'u4', messageType: 'TEXT', content: 'Late' } as NewMessage)
   appEvents.send('message:new-message-sent', { activeGroupWrapper: group('g1'), newSentMessage })
-  const isNew = () => Date.parse(group('g1').newestBadgeDate!) >= before
-  expect(isNew()).toBe(true)
+  const shown = () => Date.parse(group('g1').newestBadgeDate!)
+  expect(shown()).toBe(newSentMessage.creationDate)
   answer.resolve(outdated)
   await loaded
-  expect(isNew()).toBe(true)
+  expect(shown()).toBe(newSentMessage.creationDate)
 })
 
 it('no longer counts the news of a chat that its user hides', async () => {

@@ -43,9 +43,14 @@ function increase(groupWrapper: GroupWrapper | undefined, key: GroupBadgeKey, id
   badgeLoading.replaceRunning()
 }
 
-function happenedNow<Wrapper extends BadgedWrapper>(wrapper: Wrapper | undefined, kind: BadgeKind<Wrapper>) {
+/** `at` is the server's time, where it is known: with that of a fast device, others' next messages would look old. */
+function happened<Wrapper extends BadgedWrapper>(
+  wrapper: Wrapper | undefined,
+  kind: BadgeKind<Wrapper>,
+  at = Date.now(),
+) {
   if (!wrapper) return
-  wrapper.newestBadgeDate = new Date().toISOString()
+  wrapper.newestBadgeDate = new Date(at).toISOString()
   kind.wrappersChanged()
 }
 
@@ -96,19 +101,20 @@ function start() {
   appEvents.on('app-admin-console-opened-or-closed', badgeTotals.changed)
   // What has left the lists counts no more.
   for (const gone of ['group:clearcache', 'channel:clearcache'] as const) appEvents.on(gone, badgeTotals.compare)
-  appEvents.on('update:new-message-entry', ({ groupWrapper, receivedInThePast }) => {
-    if (!receivedInThePast) happenedNow(GroupCacheService.getGroupWrapper(groupWrapper.group.id), groupKind)
+  appEvents.on('update:new-message-entry', ({ groupWrapper, message, receivedInThePast }) => {
+    if (!receivedInThePast)
+      happened(GroupCacheService.getGroupWrapper(groupWrapper.group.id), groupKind, message?.creationDate)
   })
   // Without a line it has waited, and its writer can be on the start page by now.
-  appEvents.on('message:new-message-sent', ({ activeGroupWrapper }) => {
-    happenedNow(activeGroupWrapper, groupKind)
+  appEvents.on('message:new-message-sent', ({ activeGroupWrapper, newSentMessage }) => {
+    happened(activeGroupWrapper, groupKind, newSentMessage.creationDate)
     badgeLoading.replaceRunning()
   })
   appEvents.on('update:deleted-message-entry', ({ groupId }) => {
     const badges = GroupCacheService.getGroupWrapper(groupId)?.badges
     if (badges?.messageSum || badges?.galleryDocumentSum) void badgeLoading.loadAnew() // it can be among these
   })
-  appEvents.on('update:new-article-published', ({ channelWrapper }) => happenedNow(channelWrapper, channelKind))
+  appEvents.on('update:new-article-published', ({ channelWrapper }) => happened(channelWrapper, channelKind))
   // When the last post is gone, only the server knows when the former news of the channel came.
   for (const gone of ['update:article-unpublished', 'update:article-deleted'] as const)
     appEvents.on(gone, () => void badgeLoading.loadAnew())
