@@ -56,7 +56,11 @@ test('after a session that ended by itself the same user goes on, and nobody els
   await seeDraft(page, 'For the harbour')
   await expect.poll(() => files(page).count()).toBe(2)
 
-  await endSession(page)
+  await endSession(page, async () => {
+    await page.keyboard.press('Enter')
+    // What is on its way doesn't arrive a moment later, with the old session.
+    await app.cause('token', { userId: 'u4', action: 'expire' })
+  })
   const arrives = app.signIn(page, 'mara')
   const question = page.getByRole('alertdialog', { name: 'Sign in anyway?' })
   await question.getByRole('button', { name: 'Cancel' }).click()
