@@ -25,6 +25,7 @@ import type { Article } from './data/Channel'
 import { dropIfGone, tellArticleIsGone } from './data/articleGone'
 import { failureKeys } from './data/articleTexts'
 import { ChannelCacheService } from './data/ChannelCacheService'
+import { channelLoading } from './data/channelLoading'
 import { isWriter, mayManage, mayWrite } from './data/channelRules'
 import { getDefaultDashboardArticleCount } from './defaultArticleCount'
 
@@ -104,12 +105,6 @@ interface Telling {
   right?(channelWrapper: ChannelWrapper): boolean
 }
 
-async function hasStill(right: (wrapper: ChannelWrapper) => boolean, { channel }: ChannelWrapper) {
-  await ChannelCacheService.reloadChannels()
-  const now = ChannelCacheService.getChannelWrapper(channel.id)
-  return now && right(now)
-}
-
 /** Changes a post, with a spinner, and tells how it went. Gives nothing when it failed. */
 async function attempt(
   change: Change,
@@ -123,7 +118,7 @@ async function attempt(
     return changed
   } catch (error) {
     if (dropIfGone(error, channelWrapper, articleWrapper.article.id)) return undefined
-    if (!(await tellIfImpossible(error, () => hasStill(right, channelWrapper), NOTHING_WRITTEN)))
+    if (!(await tellIfImpossible(error, () => channelLoading.hasStill(right, channelWrapper), NOTHING_WRITTEN)))
       reportFailure(error, 'ArticleService: Error changing a post', { tell: failure })
     return undefined
   }

@@ -19,7 +19,6 @@ import { failureKeys } from './articleTexts'
 import type { Article } from './Channel'
 import { channelLoading } from './channelLoading'
 import { mayWrite } from './channelRules'
-import { channelStore } from './channelStore'
 import { ContentDataService } from './ContentDataService'
 import { newestPosts } from './newestPosts'
 
@@ -33,11 +32,7 @@ interface SavedArticle {
 const failed = (error: unknown, name: 'save' | 'delete') =>
   reportFailure(error, `ChannelCacheService: Error, ${name} post`, { tell: failureKeys(`${name}_post_error`) })
 
-async function mayStillWrite({ channel }: ChannelWrapper) {
-  await channelLoading.loadChannels()
-  const now = channelStore.find(channel.id)
-  return now && mayWrite(now)
-}
+const mayStillWrite = (wrapper: ChannelWrapper) => channelLoading.hasStill(mayWrite, wrapper)
 
 /** True when the post has its teaser picture now; else the user has read why not. */
 async function uploadImage({ id, channelId }: Article, image: DocumentForUploadResult) {

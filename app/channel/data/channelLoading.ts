@@ -8,6 +8,7 @@ import { singleFlight } from '@/shell/singleFlight'
 import { createUnwanted } from '@/shell/unwanted'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { showToast } from '@/ui/notices/toasts'
+import type { ChannelWrapper } from '../ChannelWrapper'
 import { articleStore } from './articleStore'
 import { articleStream } from './articleStream'
 import type { Channel } from './Channel'
@@ -76,8 +77,16 @@ async function loadChannels() {
   await loads.joinNext()
 }
 
+/** Whether the user has a right to the channel by what the server says now. */
+async function hasStill(right: (wrapper: ChannelWrapper) => boolean, { channel }: ChannelWrapper) {
+  await loadChannels()
+  const now = channelStore.find(channel.id)
+  return now && right(now)
+}
+
 export const channelLoading = {
   loadChannels,
+  hasStill,
   /** For callers that don't wait. */
   reload: () => loadChannels().catch(() => undefined),
 }
