@@ -72,6 +72,26 @@ test('a deadline comes along with an event that moves before it, and goes back w
   }
 })
 
+test('"24:00" on New Year\'s Eve is the beginning of the new year, also when it is the latest day', async () => {
+  await ZvLanguageService.setLanguage('de')
+  const wrapper = mount(SelectDate, {
+    props: {
+      ...keys,
+      maxDate: { year: 2026, month: 11, day: 31 },
+      modelValue: '2026-12-31T14:30:00.000Z',
+      'onUpdate:modelValue': (modelValue) => wrapper.setProps({ modelValue }),
+    },
+    global: { plugins: [Quasar] },
+  })
+  const [hour, minute] = wrapper.findAll('input')
+  await hour!.setValue('24')
+  await minute!.setValue('00')
+  await flushPromises()
+  expect(wrapper.props('modelValue')).toBe('2026-12-31T23:00:00.000Z')
+  await wrapper.setProps({ maxDate: { year: 2026, month: 11, day: 31 } })
+  expect(wrapper.props('modelValue')).toBe('2026-12-31T23:00:00.000Z')
+})
+
 test('reminders stand in their order, each lead time once, and an empty one at the end', async () => {
   const told: number[][] = []
   const ofEnd = ref(false)

@@ -34,7 +34,7 @@ export function useSelectDateController(date: Ref<Iso | undefined>, settings: Se
     if (!latest || !date.value) return
     const chosen = held?.shown === date.value ? held.chosen : date.value
     const end = createRealDate(latest)
-    const isTooLate = dayjs(chosen).isAfter(end, 'day')
+    const isTooLate = dayjs(chosen).subtract(1, 'ms').isAfter(end, 'day') // its last moment is the midnight after it
     const last = isAllDay(latest) ? atTime(end, timeOf(chosen)) : end
     held = { chosen, shown: isTooLate ? last.toISOString() : chosen }
     date.value = held.shown

@@ -97,6 +97,18 @@ test.each([
   expect(period()).toEqual({ date: on(5, Number(from)), end: expected })
 })
 
+test.each([
+  ['the end of three days', 'end', on(5, 14), on(7, 12), { date: on(5, 14), end: on(8, 0) }],
+  ['the start of some hours', 'date', on(5, 18), on(5, 19), { date: on(6, 0), end: on(6, 19) }],
+  ['the start of three days', 'date', on(5, 14), on(7, 12), { date: on(6, 0), end: on(7, 12) }],
+])('"24:00" is the midnight after the day: %s', async (_name, edge, date, end, expected) => {
+  await ZvLanguageService.setLanguage('de')
+  const { field, period } = mountChoice({ date, end })
+  await field.get(`[data-edge=${edge}] input`).setValue('24')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(period()).toEqual(expected)
+})
+
 test('Tab after an early start for a night shift reaches the end, whose day has gone', async () => {
   await ZvLanguageService.setLanguage('de')
   const { field } = mountChoice({ date: on(5, 22), end: on(6, 6) }, document.body)

@@ -1,6 +1,7 @@
 import type { ServerDate } from '@/shell/records'
 
 export interface TimeOfDay {
+  /** What was typed can be 24, the midnight after the day. */
   hour: number
   minute: number
 }

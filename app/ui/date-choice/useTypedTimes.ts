@@ -1,7 +1,7 @@
 import { nextTick, onBeforeUnmount, onMounted, type Ref } from 'vue'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import { withEndAtNextTime, withEndCorrected, withWholeRound, type Period } from './period'
-import { isAtMostOneNight, isSameDay, type TimeOfDay } from './serverDates'
+import { withEndAtNextTime, withEndCorrected, withStartDay, withWholeRound, type Period } from './period'
+import { dayOf, isAtMostOneNight, isSameDay, type TimeOfDay } from './serverDates'
 
 const CORRECTION_DELAY = 1000
 
@@ -19,11 +19,20 @@ export function useTypedTimes(period: Ref<Period>) {
   let isEndTyped = false
   let correction: ReturnType<typeof setTimeout> | undefined
 
+  /** "24:00" is the midnight after the day. An end whose day is free goes there by itself, and along with the start. */
+  function onNextDay(edge: Edge): Period {
+    const { year, month, day } = period.value[edge]
+    const next = dayOf(new Date(year, month, day + 1))
+    if (!isEndDayFree) return { ...period.value, [edge]: { ...period.value[edge], ...next } }
+    return edge === 'date' ? withStartDay(period.value, next) : period.value
+  }
+
   function typeTime(edge: Edge, { hour, minute }: TimeOfDay) {
     isEndTyped ||= edge === 'end'
     const { date, end } = period.value
     isEndDayFree ||= isSameDay(date, end) || (!isEndDayChosen && isAtMostOneNight(date, end))
-    period.value = { ...period.value, [edge]: { ...period.value[edge], hour, minute } }
+    const changed = hour === 24 ? onNextDay(edge) : period.value
+    period.value = { ...changed, [edge]: { ...changed[edge], hour: hour % 24, minute } }
     clearTimeout(correction)
     correction = setTimeout(() => isHalfToCome() || correctMeanwhile(), CORRECTION_DELAY)
   }
