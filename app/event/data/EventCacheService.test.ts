@@ -205,6 +205,16 @@ it('a poll waits for votes until the moment of its deadline', async () => {
   expect([...asks(), find('e1').isVoteOver]).toEqual([false, false, true])
 })
 
+it('whoever travels with the app open still finds an event at the time that is written there', async () => {
+  const { find, lookAtClock } = await openBrowser('tom')
+  vi.stubEnv('TZ', 'America/New_York')
+  lookAtClock()
+  const { selectedDate, selectedDateInfos } = find('e3').event
+  const hour = selectedDateInfos!.startAsRealDate.getHours()
+  vi.unstubAllEnvs()
+  expect(hour).toBe(selectedDate!.hour)
+})
+
 it('past events move to the archive and stay the same object for whoever reads them', async () => {
   const { events, find, lookAtClock } = await openBrowser('mara')
   await events.getArchivedEvents({ group })

@@ -8,13 +8,15 @@ import { eventStore } from './eventStore'
 
 const MINUTE = 60_000
 
-let day = ''
+/** When the day began here: elsewhere, where phones travel with the app open, it is another moment. */
+const startOfToday = () => new Date().setHours(0, 0, 0, 0)
+let day: Ms
 /** Events that are over, and were asked for since: the server decides when they move to the archive. */
 const askedFor = new Set<Id>()
 
-/** Derives all events anew: texts such as "Tomorrow" belong to a day and a language. */
+/** Derives all events anew: texts such as "Tomorrow" belong to a day and a language, moments to a time zone. */
 function deriveAll() {
-  day = new Date().toDateString()
+  day = startOfToday()
   const lists = [eventStore.events, eventStore.archived]
   for (const { event } of lists.flatMap((map) => Object.values(map)).flat()) EventService.initDates(event)
   for (const groupId of new Set(lists.flatMap((map) => Object.keys(map)))) eventStore.sort(groupId)
@@ -23,7 +25,7 @@ function deriveAll() {
 const upcoming = () => Object.values(eventStore.events).flat()
 
 function look() {
-  if (day !== new Date().toDateString()) deriveAll()
+  if (day !== startOfToday()) deriveAll()
   const isBefore = (date: Iso | undefined, time: Ms) => Date.parse(date!) < time
   const over = upcoming().filter(({ event }) => isBefore(event.latestDate, Date.now()) && !askedFor.has(event.id))
   // The server looks once a minute, too: at the first time it may not have moved the event yet.
