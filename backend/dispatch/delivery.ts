@@ -3,6 +3,7 @@ import { mayOwnersWrite } from '@/dispatch/data/mayOwnersWrite'
 import type { User } from '@/user/data/User'
 import { changeFile, fileOf } from '../document/files'
 import { send } from '../frame/outbox'
+import { isHere } from '../frame/rights'
 import { now, type Tenant } from '../frame/tenant'
 import { raiseBadge } from '../notification/badges'
 import { fieldNamed } from '../user/profile'
@@ -89,5 +90,5 @@ function announce(
   const by = from.id === to.id ? undefined : from.id // senders get their own documents too
   if (notification.badge)
     raiseBadge(tenant, [to.id], { topType: 'dispatch', topId, key: 'dispatchMappingEntryNew', id, by })
-  if (notification.email && to.username) send(tenant, to.username, Object.values(title)[0] ?? '')
+  if (notification.email && to.username && isHere(to)) send(tenant, to.username, Object.values(title)[0] ?? '')
 }
