@@ -3,6 +3,7 @@ import { formIcons } from '@/notification/formIcons'
 import type { FormBadgeKey, NotificationHistoryEntry } from '@/shell/Badge'
 import { t, type KeyUnder } from '@/shell/languages/texts'
 import { createNews, type NewsText } from '@/shell/News'
+import type { Id } from '@/shell/records'
 import { FormCacheService } from './data/FormCacheService'
 import { pastForms } from './data/pastForms'
 
@@ -16,6 +17,14 @@ const notices: Record<FormBadgeKey, KeyUnder<'in-app-notification.form'>> = {
 
 /** Forms, campaigns and surveys have texts of their own. */
 const textFor = ({ topId }: NotificationHistoryEntry, text: string) => `${templateOf(topId)!.type}.${text}` as NewsText
+
+/** Leads to the page of a template; who doesn't see that gets the form itself. */
+async function open(templateId: Id) {
+  if (FormCacheService.existsCachedForm(templateId)) return NavigationService.navigateToFormTemplate(templateId)
+  await FormCacheService.refreshFormAssignmentsAnew()
+  const waiting = FormCacheService.getFormAssignments().find(({ form }) => form.templateId === templateId)
+  return waiting ? FormCacheService.showForm(waiting.form.id) : NavigationService.navigateToHome()
+}
 
 /** What the user is to fill in, and what has become of the own forms. */
 export const formNews = createNews<FormBadgeKey>({
@@ -40,7 +49,7 @@ export const formNews = createNews<FormBadgeKey>({
     return (
       template && {
         text: t(`in-app-notification.${template.type}.${notices[key]}`, { formName: template.name }),
-        open: () => NavigationService.navigateToFormTemplate(templateId),
+        open: () => open(templateId),
       }
     )
   },

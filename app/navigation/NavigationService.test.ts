@@ -59,7 +59,8 @@ subjects.channel = {
 subjects.link = { setActive: setActive('external') }
 subjects.form = {
   isUnread: () => undefined,
-  loadForm: async (id: string) => (id === 'gone' ? Promise.reject({ status: 404 }) : { formTemplateId: id }),
+  loadForm: async (id: string) =>
+    id === 'gone' ? Promise.reject({ status: 404 }) : { formTemplateId: id, isListed: id !== 'unlisted' },
   showAnswerInput: () => undefined,
 } as unknown as typeof subjects.form
 
@@ -226,6 +227,7 @@ it.each<[Partial<PushMessage>, string]>([
   [{ groupId: 'g', galleryId: 'd', type: 'MESSAGE_DOCUMENT' }, 'toDocuments g'],
   [{ channelId: 'c', articleId: 'a', type: 'CHANNEL_ARTICLE_COMMENT' }, 'article c a true'],
   [{ formId: 'f' }, 'instance-list f'],
+  [{ formId: 'unlisted' }, 'dashboard'],
   [{ formId: 'gone' }, 'here'],
   [{ formTemplateId: 't' }, 'instance-list t'],
   [{ dispatchMappingId: 'd' }, 'my-documents'],

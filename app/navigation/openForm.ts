@@ -26,8 +26,8 @@ export async function openForm(formId: Id) {
     )
     return false
   }
-  // The form comes after the list: the way out of the console closes all dialogs.
-  await reachArea('formTemplate', { id: form.formTemplateId })
+  // The form comes after the screen below: the way out of the console closes all dialogs.
+  await (form.isListed ? reachArea('formTemplate', { id: form.formTemplateId }) : reachArea('dashboard'))
   forms.showAnswerInput(form)
   return true
 }

@@ -160,6 +160,14 @@ export interface FormBadgeSummary extends Summary, Record<keyof FormSums, number
   formCancelList: BadgeEntry[]
 }
 
+export interface FormBadgeSums {
+  newBadgeCountForms: number
+  newBadgeCountCampaigns: number
+  newBadgeCountSurveys: number
+  /** Of templates that the user doesn't see: no menu shows it. */
+  newBadgeCountUnlisted?: number
+}
+
 /** What is new everywhere. The totals of `otherNews` are absent until the first load. */
 export interface BadgeTotals extends OtherTotals {
   groupBadgeCount: number

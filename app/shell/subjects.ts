@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import type { BadgedChannel, BadgedFormTemplate } from './Badge'
+import type { BadgedChannel, BadgedFormTemplate, FormBadgeSums } from './Badge'
 import type { Id } from './records'
 
 /** Something whose things the app's frame follows: one group, channel or link at most is on screen. */
@@ -74,6 +74,8 @@ interface ChannelAnswers extends Shown, WithNews {
 
 interface LoadedForm {
   formTemplateId: Id
+  /** The user sees its template, which has a page then. */
+  isListed: boolean
   /** The organisation has switched off what it is. */
   isOff: boolean
   /** The subject's own record. */
@@ -87,7 +89,7 @@ interface FormAnswers extends WithNews {
   loadForm(formId: Id): Promise<LoadedForm>
   showAnswerInput(form: LoadedForm): unknown
   badges: Badged<BadgedFormTemplate> & {
-    getBadgeCountSum(): { newBadgeCountForms: number; newBadgeCountCampaigns: number; newBadgeCountSurveys: number }
+    getBadgeCountSum(): FormBadgeSums
   }
 }
 

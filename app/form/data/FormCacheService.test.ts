@@ -2,6 +2,10 @@
 import { useBackend } from '@/testing/useBackend'
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { formsOf } from '../../../backend/form/forms'
+import { raiseBadge } from '../../../backend/notification/badges'
+import { BadgeDataService } from '@/notification/badge/BadgeDataService'
+import { badgeMerge } from '@/notification/badge/badgeMerge'
+import { totalsOf } from '@/notification/badge/badgeRules'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { subjects } from '@/shell/subjects'
@@ -56,6 +60,25 @@ it('has the templates in their order and what waits for the user, and again afte
   Object.assign(zvStorage.p.formTemplateMetaData as object, { userId: 'somebody else' })
   expect(formTemplateStore.restore()).toBe(false)
   expect(ids()).toEqual([])
+})
+
+it('counts a form that waits for somebody who does not see its template, and whose link leads to no page of that', async () => {
+  formsOf(backend.tenant()).templates.get('t7')!.selectRestriction = { userIds: ['u1'], userGroupIds: [] }
+  await forms.refreshFormTemplates()
+  await forms.refreshFormAssignmentsAnew()
+  const count = async () => {
+    badgeMerge.merge(await BadgeDataService.loadBadgesForUser('u4'))
+    return totalsOf({
+      groups: { newBadgeCountGroups: 0, newBadgeCountRapidGroups: 0 },
+      forms: subjects.form!.badges.getBadgeCountSum(),
+    }).allBadgeCount
+  }
+  const before = await count()
+  const news = { topType: 'form', topId: 't7', key: 'templateFormAssignment', id: 'f7u4', by: 'u1' } as const
+  raiseBadge(backend.tenant(), ['u4'], news)
+  expect(await count()).toBe(before + 1)
+  const isListed = async (formId: string) => (await subjects.form!.loadForm(formId)).isListed
+  expect([await isListed('f7u4'), await isListed('f11')]).toEqual([false, true])
 })
 
 it('names the template of a form that waits for the user, who may not see the template itself, also afterwards', async () => {

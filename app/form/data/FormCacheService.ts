@@ -15,6 +15,7 @@ import { formTemplateStore, wrapTemplate } from './formTemplateStore'
 import { formTemplateUpdates } from './formTemplateUpdates'
 import { formWrappers } from './formWrappers'
 import { pastForms } from './pastForms'
+import { unlistedTemplates } from './unlistedTemplates'
 
 /** States that nothing is sent to: only forms are passed on, and nobody rejects a campaign. */
 type Unreachable = `${FormType}.INIT` | 'survey.L2' | 'campaign.L2' | 'campaign.CANCEL'
@@ -45,10 +46,18 @@ function answerOthers() {
     async loadForm(formId) {
       const wrapper = await formInstances.loadForm(formId)
       const { templateId: formTemplateId, type } = wrapper.form
-      return { formTemplateId, isOff: isSwitchedOff(`${type}s`), wrapper }
+      const isListed = await formTemplates.findFormTemplateWrapper(formTemplateId).then(Boolean, () => true)
+      return { formTemplateId, isListed, isOff: isSwitchedOff(`${type}s`), wrapper }
     },
     showAnswerInput: ({ wrapper }) => formDialogs.showAnswerInput(wrapper as FormWrapper),
-    badges: { wrappers: visible, wrappersChanged: changed, getBadgeCountSum: formTemplates.getBadgeCountSum },
+    badges: {
+      wrappers: () => [...visible(), ...unlistedTemplates.list()],
+      wrappersChanged: changed,
+      getBadgeCountSum: () => ({
+        ...formTemplates.getBadgeCountSum(),
+        newBadgeCountUnlisted: unlistedTemplates.countNews(),
+      }),
+    },
   }
 }
 

@@ -1,4 +1,5 @@
 import { computed, reactive, toRaw } from 'vue'
+import { appEvents } from '@/shell/events'
 import { sameSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
@@ -10,6 +11,7 @@ import type { FormInstance, FormWrapper } from './Form'
 import { FormDataService } from './FormDataService'
 import { formTemplateStore } from './formTemplateStore'
 import { formWrappers, newestFirst } from './formWrappers'
+import { unlistedTemplates } from './unlistedTemplates'
 
 type LoadingState = 'form_assignments_loading' | 'form_assignments_loaded' | 'form_assignments_loading_error'
 
@@ -49,9 +51,11 @@ const loads = singleFlight(async (isOver) => {
     state.wrappers = forms
       .map((form) => formWrappers.initForm(form, false, held.get(form.id)))
       .toSorted((a, b) => newestFirst(a.formL1At, b.formL1At) || newestFirst(a.formStartAt, b.formStartAt))
+    const isFirst = state.loadingState === 'form_assignments_loading'
     state.loadingState = 'form_assignments_loaded'
     save()
     countPerTemplate()
+    if (unlistedTemplates.take(forms, !isFirst)) appEvents.send('refresh-badges')
   } catch (error) {
     if (isOver()) return
     reportFailure(error, 'FormCacheService: Error loading form assignments')
@@ -61,6 +65,7 @@ const loads = singleFlight(async (isOver) => {
 
 function reset() {
   loads.forget()
+  unlistedTemplates.reset()
   state.wrappers = []
   state.loadingState = 'form_assignments_loading'
   save()

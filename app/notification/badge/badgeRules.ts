@@ -6,6 +6,7 @@ import {
   type BadgeList,
   type BadgeTotals,
   type ChannelBadgeSummary,
+  type FormBadgeSums,
   type FormBadgeSummary,
   type GroupBadgeSummary,
   type OtherTotals,
@@ -98,7 +99,7 @@ export function newlyListed(key: BadgeKey, badges: ServerBadges, held?: ServerBa
 export interface BadgeSums {
   groups: { newBadgeCountGroups: number; newBadgeCountRapidGroups: number }
   channels?: number
-  forms?: { newBadgeCountForms: number; newBadgeCountCampaigns: number; newBadgeCountSurveys: number }
+  forms?: FormBadgeSums
   others?: OtherTotals
 }
 
@@ -119,6 +120,7 @@ export function totalsOf({ groups, channels = 0, forms, others = {} }: BadgeSums
       groups.newBadgeCountRapidGroups,
       channels,
       allForms,
+      forms?.newBadgeCountUnlisted ?? 0,
       ...Object.values(others),
     ]),
   }

@@ -1,0 +1,40 @@
+import type { BadgedFormTemplate } from '@/shell/Badge'
+import type { Id } from '@/shell/records'
+import { isInUse } from '@/tenant/inUse'
+import type { FormInstance, FormType } from './Form'
+import { formTemplateStore } from './formTemplateStore'
+
+interface Unlisted extends BadgedFormTemplate {
+  type: FormType
+}
+/** Those of all forms that wait for the user. */
+let templates = new Map<Id, Unlisted>()
+
+/** Takes the forms that wait; tells whether there is a further template among theirs. */
+function take(forms: FormInstance[], areNews: boolean) {
+  const before = templates
+  // The first badges that a template gets count as old, unless it has some.
+  const made = ({ templateId: id, type }: FormInstance): Unlisted => ({
+    type,
+    formTemplate: { id },
+    badges: areNews ? { sum: 0 } : undefined,
+  })
+  templates = new Map(forms.map((form) => [form.templateId, before.get(form.templateId) ?? made(form)]))
+  return [...templates.keys()].some((id) => !before.has(id))
+}
+
+function list() {
+  const listed = new Set(formTemplateStore.all().map(({ formTemplate }) => formTemplate.id))
+  return [...templates.values()].filter(({ type, formTemplate }) => isInUse(`${type}s`) && !listed.has(formTemplate.id))
+}
+
+/**
+ * Templates that the user doesn't see, as those of many campaigns and surveys, though a form of theirs waits: it is news
+ * like any other.
+ */
+export const unlistedTemplates = {
+  take,
+  list,
+  countNews: () => list().reduce((sum, { badges }) => sum + (badges?.sum ?? 0), 0),
+  reset: () => void (templates = new Map()),
+}
