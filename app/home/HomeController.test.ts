@@ -20,11 +20,11 @@ test('the bell rings when news let the number rise, and only then', () => {
   expect(after(100)).toEqual([2, false]) // the number that the app starts with
   tell(3)
   expect(after(100)).toEqual([3, false]) // another part of it
-  appEvents.send('badges:news', { topId: 'g1', keys: ['messageNew'] })
+  appEvents.send('badges:news', { topId: 'g1', keys: ['messageNew'], sum: 1 })
   tell(4)
   expect(after(100)).toEqual([4, true])
   expect(after(3000)).toEqual([4, false])
-  appEvents.send('badges:news', { topId: 'g1', keys: ['messageNew'] })
+  appEvents.send('badges:news', { topId: 'g1', keys: ['messageNew'], sum: 1 })
   tell(5)
   vi.advanceTimersByTime(50)
   tell(6)

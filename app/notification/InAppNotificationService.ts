@@ -7,29 +7,37 @@ import { watchSession } from '@/shell/session/sameSession'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { tenant } from '@/tenant/tenantRecord'
 import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
-import { closeAllToasts, showToast } from '@/ui/notices/toasts'
+import { closeAllToasts, showToast, withdrawNewsOf } from '@/ui/notices/toasts'
 
 /** The browser's notices by their texts. The computer keeps them in its list until somebody closes them. */
-const browserNotices = new Map<string, Notification>()
+const browserNotices = new Map<string, { notice: Notification; about?: string }>()
+
+/** Of which group, channel or form news tells, and how much is new there by now. */
+interface Place {
+  about: string
+  sum: number
+}
 
 /** Shows a notice of the browser itself, which is also seen when the app isn't. Asks for the permission when it must. */
-async function sendWebappNotification(text: string, clickAction: () => void) {
+async function sendWebappNotification(text: string, clickAction: () => void, place?: Place) {
   if (!Config.IsBuildTargetBrowser || !('Notification' in window)) return
   const isOver = watchSession()
   try {
     const { permission } = Notification
     const isAllowed =
       permission === 'granted' || (permission === 'default' && (await Notification.requestPermission()) === 'granted')
-    if (isAllowed && !isOver()) showBrowserNotice(text, clickAction)
+    if (isAllowed && !isOver()) showBrowserNotice(text, clickAction, place)
   } catch (error) {
     report(error)
   }
 }
 
-function showBrowserNotice(text: string, clickAction: () => void) {
+function showBrowserNotice(text: string, clickAction: () => void, { about, sum }: Partial<Place> = {}) {
   const icon = completeUrl(ImageUrlService.tenantAppIconSmall())
-  const notice = new Notification(tenant.value.title ?? '', { body: text, icon, tag: text }) // one for each text
-  browserNotices.set(text, notice)
+  browserNotices.get(text)?.notice.close()
+  // What another window has told as well comes without a sound, and so would further news under the same tag.
+  const notice = new Notification(tenant.value.title ?? '', { body: text, icon, tag: `${text} ${sum}` })
+  browserNotices.set(text, { notice, about })
   notice.onerror = report
   notice.onclick = () => {
     window.focus()
@@ -45,10 +53,20 @@ const showInAppNotification = (text: string, clickAction?: () => void, about?: s
   showToast('info', text, clickAction, about)
 const showInAppNotificationWarning = (text: string) => showToast('warning', text)
 
+/** For news of a place at which the user has looked. */
+function withdraw(place: string) {
+  withdrawNewsOf(place)
+  for (const [text, { notice, about }] of browserNotices) {
+    if (about !== place) continue
+    notice.close()
+    browserNotices.delete(text)
+  }
+}
+
 /** Closes all notices. They name the user's groups and chats, and lead there: they aren't for whoever comes next. */
 function closeAll() {
   closeAllToasts()
-  for (const notice of browserNotices.values()) notice.close()
+  for (const { notice } of browserNotices.values()) notice.close()
   browserNotices.clear()
 }
 
@@ -65,4 +83,5 @@ export const InAppNotificationService = {
   showInAppNotification,
   showInAppNotificationWarning,
   sendWebappNotification,
+  withdraw,
 }

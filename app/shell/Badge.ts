@@ -199,6 +199,7 @@ export interface GroupBadgeChange {
   newGroup: boolean
   newMessage: boolean
   newMember: boolean
+  newAdmin: boolean
   newEventChanges: boolean
   newEventReminder: boolean
   /** The badges have changed because the user has seen something, in this tab. */

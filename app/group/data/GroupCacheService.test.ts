@@ -488,6 +488,7 @@ it('loads the newest messages once when many groups have news on the start page'
     newGroup: false,
     newMessage: true,
     newMember: false,
+    newAdmin: false,
     newEventChanges: false,
     newEventReminder: false,
     triggeredByReset: false,

@@ -272,11 +272,12 @@ it('raises one notice for a group that is not on screen, until its news was seen
 })
 
 it.each([
-  ['eventUpdatedVote', 'Event changes in group Volunteers'],
-  ['eventVoteReminder', 'Event reminder in group Volunteers'],
-] as const)('tells of %s as what it is', async (key, text) => {
+  ['eventUpdatedVote', 'e13', 'Event changes in group Volunteers'],
+  ['eventVoteReminder', 'e13', 'Event reminder in group Volunteers'],
+  ['memberAdminNew', 'u3', 'New admin in group Volunteers'],
+] as const)('tells of %s as what it is', async (key, id, text) => {
   const shown = vi.spyOn(InAppNotificationService, 'showInAppNotification').mockReturnValue()
-  raiseBadge(tenant(), ['u4'], { topType: 'group', topId: 'g3', key, id: 'e13' })
+  raiseBadge(tenant(), ['u4'], { topType: 'group', topId: 'g3', key, id })
   await badgeLoading.loadAnew()
   expect(shown.mock.calls.map(([told]) => told)).toEqual([text])
 })

@@ -33,8 +33,8 @@ declare module '@/shell/events' {
       newConfirmations: boolean
       newCancellations: boolean
     }
-    /** A group, channel, form template or other subject has more news of these kinds than before. */
-    'badges:news': { topId: Id; keys: BadgeKey[] }
+    /** A group, channel, form template or other subject has more news of these kinds than before: `sum` in all. */
+    'badges:news': { topId: Id; keys: BadgeKey[]; sum: number }
     /** The user has looked at something: all notices of it can go. */
     'badges:seen': { kind: NotificationKind; id?: Id; subId?: Id }
     'badges:new-badges': BadgeTotals

@@ -77,6 +77,7 @@ function createKind<Wrapper extends BadgedWrapper, Summary extends { sum: number
     counted.add(toRaw(wrapper))
     const before = toRaw(wrapper.badges) as Summary | undefined
     const now = kind.summaryOf(badges)
+    const { sum } = now
     const isSame = is.deepEqual(before, now)
     if (isSame && isHeld) return
     wrapper.badgesFromServer = badges
@@ -88,7 +89,7 @@ function createKind<Wrapper extends BadgedWrapper, Summary extends { sum: number
     kind.tell(wrapper, (name) => countIn(now[name]) > countIn(before[name]), isReset)
     const isMore = (key: BadgeKey) => entriesOf(badges, key).length > entriesOf(heldBefore, key).length
     const keys = Object.values(kind.sums).flat().filter(isMore)
-    if (keys.length) appEvents.send('badges:news', { topId: kind.idOf(wrapper), keys })
+    if (keys.length) appEvents.send('badges:news', { topId: kind.idOf(wrapper), keys, sum })
   }
 
   return { ...kind, held, beginReset, read, update }
@@ -107,7 +108,8 @@ export const groupKind = createKind<GroupWrapper, GroupBadgeSummary>({
       groupWrapper,
       newGroup: rose('newGroup'),
       newMessage: rose('messageSum'),
-      newMember: rose('memberSum'),
+      newMember: rose('memberNewList'),
+      newAdmin: rose('memberAdminNewList'),
       newEventChanges: rose('eventSum'),
       newEventReminder: rose('eventRemindedList'),
       triggeredByReset,

@@ -7,7 +7,6 @@ import { newsOf } from '@/shell/News'
 import type { Id } from '@/shell/records'
 import { isBeingNamed, type GroupWrapper } from '@/group/GroupWrapper'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { withdrawNewsOf } from '@/ui/notices/toasts'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { placeOf } from '@/group/news'
 import type { GroupBadgeChange } from '@/shell/Badge'
@@ -15,14 +14,14 @@ import type { GroupBadgeChange } from '@/shell/Badge'
 /** In milliseconds after the start: what has come while the app was closed is no news. */
 const LISTEN_AFTER = 5000
 
-function tell(about: string, text: string, clickAction: () => void) {
-  void InAppNotificationService.sendWebappNotification(text, clickAction)
+function tell(about: string, sum: number, text: string, clickAction: () => void) {
+  void InAppNotificationService.sendWebappNotification(text, clickAction, { about, sum })
   InAppNotificationService.showInAppNotification(text, clickAction, about)
 }
 
 /** The most important news of a group, and where it leads. */
 function groupNewsOf(
-  { newGroup, newMessage, newMember, newEventChanges, newEventReminder }: GroupBadgeChange,
+  { newGroup, newMessage, newMember, newAdmin, newEventChanges, newEventReminder }: GroupBadgeChange,
   isChat: boolean,
 ): { key: KeyUnder<'in-app-notification'>; open(groupId: Id): unknown } | undefined {
   if (newGroup && !(isChat && newMessage))
@@ -33,6 +32,7 @@ function groupNewsOf(
       open: NavigationService.navigateToGroup,
     }
   if (newMember) return { key: 'new_member_in_group', open: NavigationService.navigateToGroupMembersTab }
+  if (newAdmin) return { key: 'new_admin_in_group', open: NavigationService.navigateToGroupMembersTab }
   if (newEventReminder) return { key: 'event_reminder_in_group', open: NavigationService.navigateToGroupEventTab }
   if (newEventChanges) return { key: 'new_event_changes_in_group', open: NavigationService.navigateToGroupEventTab }
   return undefined
@@ -43,9 +43,11 @@ function groupChanged(change: GroupBadgeChange) {
   const wrapper = GroupCacheService.getGroupWrapper(id)
   const isOnScreen = id === GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id
   if (!wrapper || (isOnScreen && !ZvUpdateService.isPaused())) return
+  const { sum = 0, newGroup } = wrapper.badges ?? {}
+  if (!sum && !newGroup) return InAppNotificationService.withdraw(id) // read on another device
   const news = groupNewsOf(change, wrapper.group.rapid)
   if (!news) return
-  whenNamed(wrapper, () => tell(id, t(`in-app-notification.${news.key}`, placeOf(id)), () => news.open(id)))
+  whenNamed(wrapper, () => tell(id, sum, t(`in-app-notification.${news.key}`, placeOf(id)), () => news.open(id)))
 }
 
 /** Waits for the name of a new chat, which follows when its members are there. */
@@ -55,15 +57,15 @@ function whenNamed(wrapper: GroupWrapper, use: () => void) {
   else watch(isNamed, use, { once: true })
 }
 
-function tellNews({ topId, keys }: AppEvents['badges:news']) {
+function tellNews({ topId, keys, sum }: AppEvents['badges:news']) {
   for (const key of keys) {
     const notice = newsOf(key)?.notice?.(key, topId)
-    if (notice) tell(topId, notice.text, notice.open)
+    if (notice) tell(topId, sum, notice.text, notice.open)
   }
 }
 
 function listen() {
-  appEvents.on('badges:seen', ({ kind, id = kind }) => withdrawNewsOf(id))
+  appEvents.on('badges:seen', ({ kind, id = kind }) => InAppNotificationService.withdraw(id))
   appEvents.on('badges:groups', groupChanged)
   appEvents.on('badges:news', tellNews)
 }

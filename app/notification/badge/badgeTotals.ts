@@ -59,7 +59,8 @@ function setOthers(top: OtherTop, entries: OtherEntry[]) {
   others[top] = entries
   const news = entries.filter(({ id }) => known?.every((other) => other.id !== id))
   if (!news.length) return
-  appEvents.send('badges:news', { topId: `${top}-entry`, keys: [...new Set(news.map(({ key }) => key))] })
+  const keys = [...new Set(news.map(({ key }) => key))]
+  appEvents.send('badges:news', { topId: `${top}-entry`, keys, sum: entries.length })
   if (top === 'dispatch') appEvents.send('badges:new-document-dispatch-entries')
 }
 

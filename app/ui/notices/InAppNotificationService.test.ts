@@ -116,6 +116,32 @@ test('notices stay when dialogs close, and go with their user', async () => {
   expect([toasts.length, close.mock.calls.length]).toEqual([0, 1])
 })
 
+test('each further message rings, though the notice of the last one is still there; what was read leaves none', async () => {
+  const shown = new Map<string, string>()
+  const rung: string[] = []
+  class Notification {
+    static permission = 'granted'
+    constructor(
+      _title: string,
+      private options: { body: string; tag: string },
+    ) {
+      if (!shown.has(options.tag)) rung.push(options.tag)
+      shown.set(options.tag, options.body)
+    }
+    close = () => void shown.delete(this.options.tag)
+  }
+  vi.stubGlobal('Notification', Notification)
+  const tell = (sum: number) =>
+    InAppNotificationService.sendWebappNotification('New message in chat Anna', () => undefined, { about: 'r1', sum })
+  await tell(1)
+  await tell(2)
+  expect([rung.length, [...shown.values()]]).toEqual([2, ['New message in chat Anna']])
+  InAppNotificationService.withdraw('r1')
+  expect(shown.size).toBe(0)
+  await tell(1)
+  expect(rung).toHaveLength(3)
+})
+
 test('whoever allows notices of the browser sees none that were meant for the user before', async () => {
   const Notification = Object.assign(vi.fn<() => void>(), {
     permission: 'default',
