@@ -388,7 +388,12 @@ it('who withdraws or deletes a post after losing the right to it is told so, not
   await backend.signInHere('jonas')
   const wrapper = await vi.waitUntil(() => find())
   const opened = await channels.loadArticle(wrapper, 'c1a25')
-  channelsOf(backend.tenant()).get('c1')!.authorRestriction = { userIds: [], userGroupIds: [] }
+  // Where everybody writes, they do so in posts of their own.
+  const nobody = { userIds: [], userGroupIds: [] }
+  Object.assign(channelsOf(backend.tenant()).get('c1')!, {
+    authorRestriction: nobody,
+    articleCreateForEveryoneEnabled: true,
+  })
   const failure = vi.spyOn(NotificationFactory, 'error').mockClear()
   expect(await ArticleService.unpublish(wrapper, opened)).toBeUndefined()
   expect(await ArticleService.deleteArticle(wrapper, opened)).toBe(false)
