@@ -100,7 +100,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
   }
 
   /** Whether the user may change the record itself, as owners and administrators do. */
-  const mayEdit = ({ id }: Pick<Entity, 'id'>) => UserService.hasRoleAdmin() || isOwner(id)
+  const mayEdit = ({ id }: { id: Id }) => UserService.hasRoleAdmin() || isOwner(id)
 
   /** Does what the user has asked for: tells of a failure, and fails then. */
   async function perform<T>(work: Promise<T>, failure: string, tell = true, isStillPossible = () => true) {
@@ -179,7 +179,9 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     })
 
   async function remove(id: Id) {
-    await perform(unlessGone(calls.remove(id)), 'deleting one')
+    // An owner finds nothing either when the record is there for others only: administrators see all that there is.
+    const deletion = UserService.hasRoleAdmin() ? unlessGone(calls.remove(id)) : calls.remove(id)
+    await perform(deletion, 'deleting one', true, () => mayEdit({ id }))
     store.remove(id)
     leadHome(id)
     void reload()

@@ -105,6 +105,19 @@ it('what two people delete at the same time is deleted for both', async () => {
   expect([calendars.getCachedCalendar('k2'), failed.mock.calls]).toEqual([undefined, []])
 })
 
+it('an owner who has lost a calendar deletes it no more, and is told so, whether others go on reading it or all do', async () => {
+  const told = vi.spyOn(ZvPopupService, 'alert').mockResolvedValue(true)
+  const failed = vi.spyOn(NotificationFactory, 'unexpectedError')
+  const calendar = calendarsOf(backend.tenant()).get('k1')!
+  const others = { userIds: ['u1'], userGroupIds: [] }
+  for (const readerRestriction of [calendar.readerRestriction, others]) {
+    Object.assign(calendar, { readerRestriction, authorRestriction: others, ownerRestriction: others })
+    await expect(calendars.deleteCalendar({ id: 'k1' })).rejects.toHaveProperty('status')
+  }
+  expect(told.mock.calls).toEqual([0, 1].map(() => ['This is no longer possible', expect.any(String)]))
+  expect(failed).not.toHaveBeenCalled()
+})
+
 it('whose type somebody else has deleted, an entry or location waits for another one, and the user is told so', async () => {
   const told = vi.spyOn(ZvPopupService, 'alert').mockResolvedValue(true)
   const failed = vi.spyOn(NotificationFactory, 'unexpectedError')

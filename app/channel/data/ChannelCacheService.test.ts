@@ -383,16 +383,22 @@ it('who comments where it became impossible is told so, and keeps the post with 
   stop()
 })
 
-it('who withdraws or deletes a post after losing the right to it is told so, not to try again', async () => {
+it('who withdraws or deletes a post, or deletes its channel, after losing the right to it is told so, not to try again', async () => {
   await backend.signOutHere()
   await backend.signInHere('jonas')
   const wrapper = await vi.waitUntil(() => find())
   const opened = await channels.loadArticle(wrapper, 'c1a25')
-  channelsOf(backend.tenant()).get('c1')!.authorRestriction = { userIds: [], userGroupIds: [] }
+  // Where everybody writes, they do so in posts of their own.
+  const nobody = { userIds: [], userGroupIds: [] }
+  Object.assign(channelsOf(backend.tenant()).get('c1')!, {
+    authorRestriction: nobody,
+    articleCreateForEveryoneEnabled: true,
+  })
   const failure = vi.spyOn(NotificationFactory, 'error').mockClear()
   expect(await ArticleService.unpublish(wrapper, opened)).toBeUndefined()
   expect(await ArticleService.deleteArticle(wrapper, opened)).toBe(false)
-  expect(told.mock.calls.map(([title]) => title)).toEqual(Array(2).fill('This is no longer possible'))
+  await expect(channels.deleteChannel(wrapper)).rejects.toMatchObject({ status: 400 })
+  expect(told.mock.calls.map(([title]) => title)).toEqual(Array(3).fill('This is no longer possible'))
   expect(failure).not.toHaveBeenCalled()
 })
 

@@ -5,6 +5,7 @@ import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { sameSession } from '@/shell/session/sameSession'
+import { UserService } from '@/shell/session/UserService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -18,7 +19,7 @@ import { articlePages } from './articlePages'
 import { failureKeys } from './articleTexts'
 import type { Article } from './Channel'
 import { channelLoading } from './channelLoading'
-import { mayWrite } from './channelRules'
+import { isWriter, mayWrite } from './channelRules'
 import { ContentDataService } from './ContentDataService'
 import { newestPosts } from './newestPosts'
 
@@ -32,7 +33,9 @@ interface SavedArticle {
 const failed = (error: unknown, name: 'save' | 'delete') =>
   reportFailure(error, `ChannelCacheService: Error, ${name} post`, { tell: failureKeys(`${name}_post_error`) })
 
-const mayStillWrite = (wrapper: ChannelWrapper) => channelLoading.hasStill(mayWrite, wrapper)
+/** Whether the user may still write a new post, or change this one: where everybody writes, they do so in their own. */
+const mayStillWrite = (wrapper: ChannelWrapper, { id, authorUserId }: Article) =>
+  channelLoading.hasStill(id && authorUserId !== UserService.getUserId() ? isWriter : mayWrite, wrapper)
 
 /** True when the post has its teaser picture now; else the user has read why not. */
 async function uploadImage({ id, channelId }: Article, image: DocumentForUploadResult) {
@@ -49,15 +52,16 @@ async function uploadImage({ id, channelId }: Article, image: DocumentForUploadR
 /** Saves the record, then the picture. Only a record that can't be saved fails: a second try must not make a second post. */
 async function save(
   wrapper: ChannelWrapper,
-  send: () => Promise<Article>,
+  edited: Article,
+  send: typeof ContentDataService.updateArticle,
   image?: DocumentForUploadResult,
 ): Promise<SavedArticle> {
   const saved = await withSpinner(async () => {
     try {
-      const article = await sameSession(send())
+      const article = await sameSession(send(wrapper.channel.id, edited))
       return { article, imageFailed: image && !(await uploadImage(article, image)) }
     } catch (error) {
-      if (!(await tellIfImpossible(error, () => mayStillWrite(wrapper)))) failed(error, 'save')
+      if (!(await tellIfImpossible(error, () => mayStillWrite(wrapper, edited)))) failed(error, 'save')
       throw error
     }
   }, t('common.notification.save_progress'))
@@ -73,7 +77,7 @@ async function save(
 const createArticle = (wrapper: ChannelWrapper, article: Article, image?: DocumentForUploadResult) => {
   const publishTimezone = Intl.DateTimeFormat().resolvedOptions().timeZone
   const record = { ...article, imageUpdated: Boolean(image), publishTimezone }
-  return save(wrapper, () => ContentDataService.createArticle(wrapper.channel.id, record), image)
+  return save(wrapper, record, ContentDataService.createArticle, image)
 }
 
 async function updateArticle(
@@ -84,7 +88,7 @@ async function updateArticle(
 ) {
   const { channel } = wrapper
   const record = { ...article, imageUpdated: Boolean(image), imageDeleted }
-  const saved = await save(wrapper, () => ContentDataService.updateArticle(channel.id, record), image)
+  const saved = await save(wrapper, record, ContentDataService.updateArticle, image)
   // The public area only takes the new texts when it is told again. Somebody else can have taken the post out of it meanwhile.
   const { article: now } = saved.articleWrapper
   if (now.publicEnabled)
@@ -106,7 +110,8 @@ async function deleteArticle(channelWrapper: ChannelWrapper, { article }: Articl
     await withSpinner(remove, t('common.notification.delete_progress'))
   } catch (error) {
     if (dropIfGone(error, channelWrapper, id)) return
-    if (!(await tellIfImpossible(error, () => mayStillWrite(channelWrapper), NOTHING_WRITTEN))) failed(error, 'delete')
+    if (!(await tellIfImpossible(error, () => mayStillWrite(channelWrapper, article), NOTHING_WRITTEN)))
+      failed(error, 'delete')
     throw error
   }
   NotificationFactory.success(t('common.notification.delete_success'))

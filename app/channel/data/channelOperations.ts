@@ -1,5 +1,6 @@
 import { t, type PopupUnder, type TextKey } from '@/shell/languages/texts'
 import { orderOf } from '@/shell/orderOf'
+import type { Id } from '@/shell/records'
 import { createSavedMarks } from '@/shell/savedMarks'
 import { sameSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
@@ -69,13 +70,16 @@ async function createChannel(channel: Channel): Promise<ChannelWrapper> {
   }
 }
 
+/** Whether the user may change a channel, and delete it. */
+const mayEdit = (id: Id) => UserService.hasRoleAdmin() || UserService.isChannelOwner(id)
+
 /** False when the user leaves it to somebody else's text. */
 async function updateChannel(edited: Channel, before: Channel) {
   const { loadChannels, loadChannelsForAdminRealm: loadAll, updateChannel: send } = ContentDataService
   const load = async () =>
     (await (UserService.hasRoleAdmin() ? loadAll : loadChannels)()).find(({ id }) => id === edited.id)
   const update = () => saveMerged({ before, edited, load, send })
-  const mayStillEdit = () => UserService.hasRoleAdmin() || UserService.isChannelOwner(edited.id)
+  const mayStillEdit = () => mayEdit(edited.id)
   const updated = await perform('save', 'Error updating channel', 'update_channel_error', update, mayStillEdit)
   if (!updated) return false
   take(updated)
@@ -92,7 +96,9 @@ async function refresh({ id }: Channel) {
 
 async function deleteChannel({ channel: { id } }: ChannelWrapper) {
   const remove = () => ContentDataService.deleteChannel(id).then(() => true)
-  await unwantedChannels.during(id, () => perform('delete', 'Error deleting channel', 'delete_channel_error', remove))
+  await unwantedChannels.during(id, () =>
+    perform('delete', 'Error deleting channel', 'delete_channel_error', remove, () => mayEdit(id)),
+  )
   removeChannel(id)
 }
 

@@ -845,6 +845,12 @@ it('deletes what never left without asking, and what is there on the server too'
   expect(mara.told).toHaveBeenCalledWith(expect.any(String), 'Nachricht nicht gelöscht!')
   await mara.messages.deleteMessage('g1', sent)
   expect([find(mara, 'g1', 'wrong').length, countOnServer('g1', 'wrong')]).toEqual([0, 0])
+
+  const gone = await mara.messages.sendTextMessage('gone')
+  mara.told.mockClear()
+  await backend.cause('fail', { status: 404, match: 'DELETE /service/message' }) // somebody else was faster
+  await mara.messages.deleteMessage('g1', gone)
+  expect([find(mara, 'g1', 'gone'), mara.told.mock.calls]).toEqual([[], []])
 })
 
 it('what waits for its files can be deleted, and the group keeps none of them', async () => {

@@ -1,10 +1,13 @@
 import { attachedFiles } from '@/document/upload/attachedFiles'
 import { keptFiles } from '@/document/upload/keptFiles'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { watchSession } from '@/shell/session/sameSession'
+import { UserService } from '@/shell/session/UserService'
 import { MessagesDataService } from '@/group/data/MessagesDataService'
 import type { CachedMessage } from './CachedMessage'
 import { deletedMessages } from './deletedMessages'
@@ -21,6 +24,17 @@ function dropUnsent(groupId: Id, message: CachedMessage) {
   for (const file of files) if (file.keptAs) attachedFiles.withdraw(file, { groupId })
   void keptFiles.dropForgotten()
   messageStore.removeMessage(groupId, message.id)
+}
+
+async function tellFailure(groupId: Id, message: CachedMessage, error: unknown) {
+  zvRemoteLogger.error('MessagesCacheService: Error occurred deleting message', error)
+  ownMessages.enter(message, 'RECEIVED')
+  const mayStillDelete = () => message.userId === UserService.getUserId() || UserService.isGroupOwner(groupId)
+  if (await tellIfImpossible(error, mayStillDelete, NOTHING_WRITTEN)) return
+  void NotificationFactory.error(
+    t('messages.notification.body.delete_message_error'),
+    t('messages.notification.title.delete_message_error'),
+  )
 }
 
 /** Deletes a message, on the server too if it is there. */
@@ -45,12 +59,8 @@ export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
     await MessagesDataService.deleteMessage(groupId, message.id)
   } catch (error) {
     if (isOver() || deletedMessages.isDeleted(message.id)) return // only the answer was lost
-    zvRemoteLogger.error('MessagesCacheService: Error occurred deleting message', error)
-    ownMessages.enter(message, 'RECEIVED')
-    return void NotificationFactory.error(
-      t('messages.notification.body.delete_message_error'),
-      t('messages.notification.title.delete_message_error'),
-    )
+    // Back ends may refuse what somebody else has just deleted.
+    if (!ServerErrorService.notFound(error)) return void (await tellFailure(groupId, message, error))
   }
   if (!isOver()) deletedMessages.tell(groupId, [message.id])
 }

@@ -202,6 +202,20 @@ it('an owner closes the poll with a date and a place', async () => {
   })
 })
 
+it('who closes a poll after losing the right to it is told so, not to try again', async () => {
+  const { dates, locations, finalize } = await openPoll('mara', true)
+  Object.assign(dates, { selectedId: 'e1d3' })
+  Object.assign(locations, { selectedId: 'e1p2' })
+  const people = (...userIds: string[]) => ({ userIds, userGroupIds: [] })
+  const roles = { ownerRestriction: people('u2'), authorRestriction: people('u1') }
+  Object.assign(backend.tenant().groups.get('g1')!, roles)
+  const closing = finalize()
+  expect(await answerPopup()).toBe('Close event poll?')
+  expect(await answerPopup()).toBe('This is no longer possible')
+  await closing
+  expect(closeModal).not.toHaveBeenCalled()
+})
+
 it('whoever votes when the poll is closed is shown the event', async () => {
   const { dates, locations, vote, voteFor } = await openPoll('tom')
   for (const option of [dates.options[0]!, locations.options[0]!]) voteFor(option)

@@ -1,4 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { Group } from '@/group/Group'
 import { t, type PopupUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
@@ -6,6 +7,7 @@ import { UserService } from '@/shell/session/UserService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -100,6 +102,9 @@ export function useEventVoteAndFinalizeController(
     } else closeModal(now && EventCacheService.getEventWrapper(group.id, now.id))
   }
 
+  const mayStillClose = async () =>
+    (await GroupCacheService.getOrLoadGroupWrapper(group.id, true))?.isCurrentUserGroupOwner
+
   async function save(what: 'save_vote' | 'close_poll', request: () => Promise<EventWrapper>) {
     let now: Event | undefined
     /**
@@ -121,6 +126,7 @@ export function useEventVoteAndFinalizeController(
     } catch (error) {
       const found = await askForNews(group, event.value, error)
       if (found && !(isFinalizeEventMode && found.news === 'time_is_over')) return tell(found.news, found.now)
+      if (isFinalizeEventMode && (await tellIfImpossible(error, mayStillClose, NOTHING_WRITTEN))) return
       reportFailure(error, `EventVoteAndFinalizeController: Error at "${what}"`, {
         tell: [`events.vote.popup.body.${what}_error`, `events.vote.popup.title.${what}_error`],
       })

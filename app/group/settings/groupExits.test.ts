@@ -109,6 +109,16 @@ it('who has become the last owner unnoticed is told so, not to try again', async
   expect(NotificationFactory.error).not.toHaveBeenCalled()
 })
 
+it('who deletes a group after losing the right to it is told so, not to try again', async () => {
+  const wrapper = await opened('g7')
+  const people = (...userIds: string[]) => ({ userIds, userGroupIds: [] })
+  const roles = { ownerRestriction: people('u15'), authorRestriction: people('u4') }
+  Object.assign(backend.tenant().groups.get('g7')!, roles)
+  expect(await groupExits.trash(wrapper)).toBe(false)
+  expect(ZvPopupService.alert).toHaveBeenCalledExactlyOnceWith('This is no longer possible', expect.any(String))
+  expect(NotificationFactory.error).not.toHaveBeenCalled()
+})
+
 it('a group that could not be deleted stays, also for administrators who are not in it', async () => {
   const wrapper = await opened('g7')
   await backend.cause('fail', { status: 200, times: 9, match: '/service/group' })

@@ -5,6 +5,7 @@ import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { GroupCacheService } from '../data/GroupCacheService'
@@ -92,7 +93,8 @@ async function trash(wrapper: GroupWrapper): Promise<boolean> {
     await withSpinner(() => GroupCacheService.trashGroup(wrapper), text('notification.delete_group_progress'))
   } catch (error) {
     if (!(await isDeleted(group, error))) {
-      failed('delete_group', error)
+      const mayStillDelete = () => (group.managed && UserService.hasRoleAdmin()) || UserService.isGroupOwner(group.id)
+      if (!(await tellIfImpossible(error, mayStillDelete, NOTHING_WRITTEN))) failed('delete_group', error)
       return false
     }
   }
