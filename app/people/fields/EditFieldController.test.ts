@@ -72,6 +72,15 @@ test.each([
   },
 )
 
+test('only those who have the role of a superior are said to lose it', async () => {
+  const { users } = backend.tenant()
+  for (const id of ['u10', 'u11']) users.get(id)!.custom3 = '31'
+  users.get('u10')!.superior = true
+  const question = await press(3, '31')
+  expect(question.match(/“Team lead” \(\d\)/g)).toEqual(['“Team lead” (3)', '“Team lead” (2)'])
+  expect(['u2', 'u10'].map((id) => users.get(id)!.superior)).toEqual([false, false])
+})
+
 test('nobody is asked without knowing what is lost', async () => {
   await backend.cause('fail', { match: 'usergroup/admin', status: 500, times: 1 })
   await press(2)
