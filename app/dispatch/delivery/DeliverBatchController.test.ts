@@ -45,6 +45,22 @@ test('the sender sees what another one has added before anything leaves', async 
   expect(entries.get('new')!.state).toBe('NEW')
 })
 
+test('nothing leaves that another sender has added while the question was open', async () => {
+  const page = await openPage()
+  const { entries } = dispatchOf(backend.tenant()).batches.get('dm2')!
+  const states = () => ['de4', 'new'].map((id) => entries.get(id)!.state)
+  vi.spyOn(ZvPopupService, 'confirm').mockImplementationOnce(() => {
+    entries.set('new', { ...entries.get('de4')!, id: 'new' })
+    return Object.assign(Promise.resolve(true), { close: () => undefined })
+  })
+  const told = vi.spyOn(ZvPopupService, 'alert').mockReset().mockResolvedValue(true)
+  await page.deliver()
+  expect([states(), told.mock.calls[0]![0]]).toEqual([['NEW', 'NEW'], 'Documents changed meanwhile'])
+  vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(true)
+  await page.deliver()
+  expect(states()).toEqual(['DELIVERED', 'DELIVERED'])
+})
+
 test('the question before a delivery says whether people hear of it', async () => {
   const { batch, deliver } = await openPage()
   const asked = vi.spyOn(ZvPopupService, 'confirm').mockReset().mockResolvedValue(false)
@@ -80,7 +96,7 @@ test('a file that nobody can get says why, and the delivery how many have left',
   ])
 
   vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(true)
-  const told = vi.spyOn(ZvPopupService, 'alert').mockResolvedValue(true)
+  const told = vi.spyOn(ZvPopupService, 'alert').mockReset().mockResolvedValue(true)
   await page.deliver()
   await page.deliver()
   expect(told.mock.calls.map((texts) => texts.join(' – '))).toEqual([

@@ -23,6 +23,13 @@ import { rowOf, type EntryRow } from './entryRows'
 
 const isDelivered = ({ state }: EntryRow) => state === 'DELIVERED'
 
+/** What leaves with the next delivery, and to whom. */
+const waitingIn = (rows: EntryRow[]) =>
+  rows
+    .flatMap(({ id, userId, state }) => (state === 'NEW' ? `${id} ${userId}` : []))
+    .toSorted()
+    .join()
+
 /** Whether people hear of their documents, at once or by the reminders of important ones. */
 const isTold = ({ notification, important }: DocumentDispatchMapping) =>
   Object.values({ ...notification, important }).some(Boolean)
@@ -118,17 +125,25 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
     await loadEntries()
   }
 
-  /** Delivers the files. Other senders may have added some: nothing leaves that this one hasn't been shown. */
+  /**
+   * Delivers the files. Other senders may have added some, also while the question was open: nothing leaves that this one hasn't
+   * been shown.
+   */
   async function deliver() {
     await loadEntries()
     if (loadingState.value !== 'mapping_entries_loaded') return
     const name = 'document-dispatch-delivery.notification'
+    const shown = waitingIn(rows.value)
     const isWanted = await ZvPopupService.confirm(
       t(`${name}.title.really_deliver`),
       t(`${name}.body.${isTold(batch.value!) ? 'really_deliver' : 'really_deliver_untold'}`),
       t('document-dispatch-delivery.button.yes_deliver'),
     )
     if (!isWanted) return
+    await loadEntries()
+    if (loadingState.value !== 'mapping_entries_loaded') return
+    if (waitingIn(rows.value) !== shown)
+      return void ZvPopupService.alert(t(`${name}.title.documents_changed`), t(`${name}.body.documents_changed`))
     const before = new Set(rows.value.filter(isDelivered).map(({ id }) => id))
     const { deliverDocumentDispatchMappingEntries } = DocumentDispatchCacheService
     const isDone = await succeeds(withSpinner(() => deliverDocumentDispatchMappingEntries(batch.value!)))

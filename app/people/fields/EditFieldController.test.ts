@@ -24,8 +24,8 @@ beforeEach(async () => {
   asked.mockReset().mockResolvedValue(true)
 })
 
-/** Deletes a field, or one of its values, and gives the question before it. */
-async function press(id: number, value?: string) {
+/** Deletes a field, or one of its values, or switches it off, and gives the question before it. */
+async function press(id: number, value?: string, enabled = true) {
   const field = AppSystemService.getUserProfileCustomFields().find(({ customFieldId }) => customFieldId === id)
   const editor = later<ReturnType<typeof useEditFieldController>>()
   await renderToString(
@@ -33,7 +33,8 @@ async function press(id: number, value?: string) {
   )
   const { copy, remove, save } = await editor.promise
   copy.multiSelectAttributes = copy.multiSelectAttributes.filter((option) => option.multiSelectAttributeId !== value)
-  await (value ? save() : remove())
+  copy.enabled = enabled
+  await (value || !enabled ? save() : remove())
   return String(asked.mock.lastCall?.[1])
 }
 
@@ -71,6 +72,20 @@ test.each([
     expect([...new Set(question.match(/“[^”]*”( \(\d+\))?/g))]).toEqual([...expected, ...others])
   },
 )
+
+test('only those who have the role of a superior are said to lose it', async () => {
+  const { users } = backend.tenant()
+  for (const id of ['u10', 'u11']) users.get(id)!.custom3 = '31'
+  users.get('u10')!.superior = true
+  const question = await press(3, '31')
+  expect(question.match(/“Team lead” \(\d\)/g)).toEqual(['“Team lead” (3)', '“Team lead” (2)'])
+  expect(['u2', 'u10'].map((id) => users.get(id)!.superior)).toEqual([false, false])
+})
+
+test('the question before a field is switched off names the maps that it empties', async () => {
+  expect(await press(7, undefined, false)).toContain('Users disappear from these maps: “Colleagues”.')
+  expect(await press(2, undefined, false)).toBe('Your changes affect the profiles of all users.')
+})
 
 test('nobody is asked without knowing what is lost', async () => {
   await backend.cause('fail', { match: 'usergroup/admin', status: 500, times: 1 })

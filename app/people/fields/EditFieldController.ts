@@ -116,10 +116,11 @@ export function useEditFieldController(
     await finish(async (field, before) => {
       if (isNameMissing(field.names) || lacksOptions.value) return undefined
       const deleted = optionIds(before).filter((id) => !optionIds(field).includes(id))
+      const isSwitchedOff = before.enabled && !field.enabled
       const question = text('popup.body.save_changes')
       const isSure = await ZvPopupService.confirm(
         text('popup.title.save_changes'),
-        deleted.length ? await withLosses(question, before, deleted) : question,
+        deleted.length || isSwitchedOff ? await withLosses(question, before, deleted) : question,
         t('common.button.yes_save_changes'),
       )
       if (!isSure) return undefined

@@ -13,7 +13,7 @@ import { UserCacheService } from '@/user/data/UserCacheService'
 import { UserDataService } from '@/user/data/UserDataService'
 
 /** A name with how many people lose it; nothing when nobody does. */
-const lost = (names: Multilingual, { length }: Id[]) => (length ? [`${quoted(nameOf(names))} (${length})`] : [])
+const lost = (names: Multilingual, people: number) => (people ? [`${quoted(nameOf(names))} (${people})`] : [])
 const each = async <T>(records: T[], lostOf: (record: T) => Promise<string[]>) =>
   (await Promise.all(records.map(lostOf))).flat()
 
@@ -61,11 +61,14 @@ async function lossesWith(field: UserProfileCustomField, deleted?: Id[]) {
   const options = multiSelectAttributes?.filter((option) => isGone(option.multiSelectAttributeId)) ?? []
 
   const lostValue = async ({ names, multiSelectAttributeId: id }: MultiSelectAttribute) =>
-    lost(names, await UserDataService.loadUserReach({ [slot]: [id] }))
+    lost(names, (await UserDataService.loadUserReach({ [slot]: [id] })).length)
+  /** Some who hold the value can have lost the role, or have held it before it gave one. */
+  const lostRole = async ({ names, multiSelectAttributeId: id }: MultiSelectAttribute) =>
+    lost(names, (await UserCacheService.searchAdvancedForUsers(1, { role: 'SUPERIOR', [slot]: id })).fullCount)
   async function lostGroup(group: UserGroup) {
     const chosen = group.userVisibility?.[slot] ?? []
     const left = chosen.filter((id) => !isGone(id))
-    return left.length < chosen.length ? lost(group.title, await leaving(group, slot, left)) : []
+    return left.length < chosen.length ? lost(group.title, (await leaving(group, slot, left)).length) : []
   }
   const groups = await UserCacheService.loadUserGroupsForAdminRealm()
   const losses = {
@@ -73,7 +76,7 @@ async function lossesWith(field: UserProfileCustomField, deleted?: Id[]) {
     users_leave_user_groups: await each(groups, lostGroup),
     users_lose_role: await each(
       options.filter((option) => option.executeFunctionSetRoleSuperior),
-      lostValue,
+      lostRole,
     ),
     fields_disappear: quotedNames(
       AppSystemService.getUserProfileCustomFields()

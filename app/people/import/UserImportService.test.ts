@@ -128,6 +128,17 @@ test('values find their options by name and as an earlier import had them', () =
   expect(column.fieldId).toBe(1)
 })
 
+test('of two columns for one field the preview shows what the import writes', () => {
+  const rows = [
+    ['A', '+49 40 1', ''],
+    ['B', '+49 40 2', '+49 171 2'],
+  ]
+  expect(previewOf(tableOf(['Surname', 'Phone', 'Mobile number'], ...rows)).rows).toEqual([
+    ['A', '+49 40 1'],
+    ['B', '+49 171 2'],
+  ])
+})
+
 test('shows the first 49 people, and that there are more', () => {
   const rows = Array.from({ length: 50 }, (_, index) => [`Name ${index}`, 'x'])
   expect(previewOf(tableOf(['Surname', 'Other'], ...rows)).rows.slice(48)).toEqual([['Name 48'], ['...']])

@@ -13,11 +13,15 @@ function textOf({ fieldId, multiSelectAttributesFromImportFile: options }: UserI
   return names.filter(Boolean).join('; ')
 }
 
-/** The first people as they will be imported. Of two columns for one field the later one shows. */
+/** The first people as they will be imported. Of two columns for one field the later one counts where it holds something. */
 export function previewOf({ cols, data }: Pick<UserImportTable, 'cols' | 'data'>) {
-  const byField = new Map(cols.flatMap((column) => (column.matched?.value ? [[column.matched.value, column]] : [])))
-  const columns = [...byField.values()]
-  const rows = data.slice(0, ROWS).map((row) => columns.map((column) => textOf(column, row)))
-  if (data.length > ROWS) rows.push(columns.map(() => '...'))
-  return { titles: columns.map(({ matched }) => matched!.description), rows }
+  const columns = cols.filter(({ matched }) => matched?.value)
+  const fields = [...new Map(columns.map(({ matched }) => [matched!.value, matched!.description]))]
+  const textIn = (row: UserImportRow, field: string) => {
+    const texts = columns.filter(({ matched }) => matched!.value === field).map((column) => textOf(column, row))
+    return texts.filter(Boolean).at(-1) ?? ''
+  }
+  const rows = data.slice(0, ROWS).map((row) => fields.map(([field]) => textIn(row, field)))
+  if (data.length > ROWS) rows.push(fields.map(() => '...'))
+  return { titles: fields.map(([, title]) => title), rows }
 }
