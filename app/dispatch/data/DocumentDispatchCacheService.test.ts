@@ -41,6 +41,15 @@ it('takes what another sender has deleted as deleted', async () => {
   await expect(remove()).resolves.toBeUndefined()
 })
 
+it('calls nothing deleted that its reader may only not see any more', async () => {
+  await backend.signInHere('lea')
+  const batch = (await dispatch.getOrLoadCachedDispatchMapping('dd1', 'dm2'))!
+  await backend.signOutHere()
+  await backend.signInHere('tom')
+  await expect(dispatch.deleteDocumentDispatchMapping(batch)).rejects.toMatchObject({ status: 404 })
+  await expect(dispatch.deleteDocumentDispatchMappingEntry(batch, { id: 'de5' })).rejects.toMatchObject({ status: 404 })
+})
+
 it('a delivery whose answer is lost has worked', async () => {
   await backend.signInHere('lea')
   const batch = (await dispatch.getOrLoadCachedDispatchMapping('dd1', 'dm2'))!

@@ -62,7 +62,10 @@ const updateDocumentDispatchMapping = (edited: DocumentDispatchMapping, before: 
   })
 
 async function deleteDocumentDispatchMapping({ id, dispatchDefinitionId }: DocumentDispatchMapping) {
-  await ask(unlessGone(data.deleteDocumentDispatchMapping(id)), 'deleting documentDispatchMapping', true)
+  const deletion = unlessGone(data.deleteDocumentDispatchMapping(id), () =>
+    data.loadDocumentDispatchMappings(dispatchDefinitionId),
+  )
+  await ask(deletion, 'deleting documentDispatchMapping', true)
   lists.delete(dispatchDefinitionId)
 }
 
@@ -70,7 +73,9 @@ async function deleteDocumentDispatchMappingEntry(
   { id }: Pick<DocumentDispatchMapping, 'id'>,
   entry: Pick<DocumentDispatchMappingEntry, 'id'>,
 ) {
-  const deletion = unlessGone(data.deleteDocumentDispatchMappingEntry(id, entry.id))
+  const deletion = unlessGone(data.deleteDocumentDispatchMappingEntry(id, entry.id), () =>
+    data.loadDocumentDispatchMappingEntries(id),
+  )
   await ask(deletion, 'deleting documentDispatchMappingEntry', true)
 }
 

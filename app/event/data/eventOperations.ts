@@ -97,8 +97,9 @@ async function removeEvent({ id }: GroupRecord, event: StoredEvent, ...notice: N
   } catch (error) {
     const { notFound, unanswered } = ServerErrorService
     const isGone = () => EventDataService.load(id, event.id).then(() => false, notFound)
-    // Somebody else was faster, or only the answer was lost.
+    // Somebody else was faster, or only the answer was lost. Whoever has lost the group finds nothing either.
     if (!notFound(error) && !(unanswered(error) && (await isGone()))) throw error
+    await EventDataService.loadEvents(id)
   }
   eventChanges.removeFromCachedList(id, event.id, true)
   lineWritten()
