@@ -12,7 +12,7 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { Serializer } from 'node:v8'
+import { Deserializer, Serializer } from 'node:v8'
 import { Hono } from 'hono'
 import Database from 'libsql'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -418,6 +418,10 @@ test('data of the first version, which counted nothing, start too', async () => 
   writeAsEarlier(await start(), ({ own }) => ['history', 'forms'].forEach((name) => delete own[name]))
   const server = await start(join(folder, 'earlier'))
   expect(server.tenant().messages.get('g1')!.size).toBeGreaterThan(0)
+  // Started again, that version refuses the folder: its file tells of a format that it doesn't know.
+  const packed = new Deserializer(readFileSync(join(folder, 'earlier/organisations')))
+  packed.readHeader()
+  expect(packed.readValue()).toBeGreaterThan(1)
 })
 
 const uploads = () => join(folder, 'data/uploads')

@@ -1,6 +1,6 @@
-import { existsSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { Deserializer } from 'node:v8'
+import { Deserializer, Serializer } from 'node:v8'
 import type { Folder } from './folders'
 
 /** Earlier versions had all records in one file, which was written anew at each change … */
@@ -8,6 +8,8 @@ const fileIn = (folder: string) => join(folder, 'organisations')
 /** … and noted their process in another. */
 const ownerIn = (folder: string) => join(folder, 'in-use')
 const FORMAT = 1
+/** Of this one they say that a newer version has written it. */
+const NEWER = 2
 const END = 'end'
 
 class Unpacker extends Deserializer {
@@ -31,6 +33,7 @@ export function readEarlier(folder: string, readUpload: (name: string) => Uint8A
   const unpacker = new Unpacker(readFileSync(fileIn(folder)), readUpload)
   unpacker.readHeader()
   const format: unknown = unpacker.readValue()
+  if (format === NEWER) return undefined
   const data = format === FORMAT ? (unpacker.readValue() as { tenants: Map<string, unknown> }) : undefined
   if (!data || unpacker.readValue() !== END) throw new Error('it is damaged')
   return { ...data, tenants: Object.fromEntries(data.tenants) }
@@ -50,6 +53,14 @@ function refuseIfRunning(file: string) {
   )
 }
 
-/** To be called once all of it is kept in the new way. */
-export const forgetEarlier = (folder: string) =>
-  [fileIn(folder), ownerIn(folder)].forEach((file) => rmSync(file, { force: true }))
+/**
+ * To be called once all of it is kept in the new way. An earlier version that is started again refuses the folder then: if its
+ * own file were missing, it would begin with new organisations there, and delete the uploads.
+ */
+export function closeToEarlier(folder: string) {
+  const packer = new Serializer()
+  packer.writeHeader()
+  packer.writeValue(NEWER)
+  writeFileSync(fileIn(folder), packer.releaseBuffer())
+  rmSync(ownerIn(folder), { force: true })
+}

@@ -3,7 +3,7 @@ import { join, resolve } from 'node:path'
 import Database from 'libsql'
 import { openRecords } from './changes'
 import { openDatabase } from './database'
-import { forgetEarlier, readEarlier } from './earlierFormat'
+import { closeToEarlier, readEarlier } from './earlierFormat'
 import type { Folder } from './folders'
 import { uploadsIn } from './recordText'
 import type { Change } from './rows'
@@ -116,11 +116,11 @@ export function openStore(folder: string) {
       take = from
       try {
         write()
+        closeToEarlier(path)
       } catch (error) {
         if (isNew) throw cannotKeep(path, error)
-        return // people can read, as when there is no room later on
+        // People can read, as when there is no room later on.
       }
-      forgetEarlier(path)
     },
     /** To be called after a change, which may be confirmed then. Fails when it can't be kept: nothing has changed then. */
     changed,
