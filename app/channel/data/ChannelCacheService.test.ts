@@ -100,6 +100,19 @@ it('the line under a channel names its writer by the present name', async () => 
   await vi.waitFor(() => expect(author()).toBe('Neumann, Jonas'))
 })
 
+it('the line under a channel follows what its reader does with the newest post', async () => {
+  const line = () => find('c4').newestEntry
+  const wrapper = await post('Frist')
+  await vi.waitFor(() => expect(line()?.text).toBe('Frist'))
+  const { languages } = draft('First')
+  await channels.updateArticle(find('c4'), { ...wrapper.article, languages })
+  await vi.waitFor(() => expect(line()?.text).toBe('First'))
+  await channels.toggleArticleReaction(find('c4'), wrapper)
+  await vi.waitFor(() => expect(line()?.isLike).toBe(true))
+  await channels.toggleArticleReaction(find('c4'), wrapper)
+  await vi.waitFor(() => expect(line()?.text).toBe('First'))
+})
+
 it('a channel that one may read since a moment has its line, too', async () => {
   const others = (await ContentDataService.loadChannels()).filter(({ id }) => id !== 'c2')
   vi.spyOn(ContentDataService, 'loadChannels').mockResolvedValueOnce(others)

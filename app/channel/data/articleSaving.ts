@@ -100,6 +100,7 @@ async function updateArticle(
       },
     )
   appEvents.send('update:article-changed')
+  void newestPosts.refresh()
   return saved
 }
 

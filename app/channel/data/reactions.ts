@@ -14,6 +14,7 @@ import type { Article, Comment } from './Channel'
 import { likes } from './channelRules'
 import { channelStore } from './channelStore'
 import { ContentDataService } from './ContentDataService'
+import { newestPosts } from './newestPosts'
 
 /** Shows the user's like on a record, or takes it off. */
 function show(record: Article | Comment, liked: boolean, userId: Id) {
@@ -65,7 +66,10 @@ const toggleArticleReaction = (channelWrapper: ChannelWrapper, wrapper: ArticleW
     id,
     () => wrapper.article,
     (liked) => ContentDataService.setArticleReaction(channelWrapper.channel.id, id, 'LIKE', liked),
-    (answer) => fileArticle(channelWrapper, answer),
+    (answer) => {
+      fileArticle(channelWrapper, answer)
+      void newestPosts.refresh()
+    },
     'set_post_reaction_error',
     async (error) => dropIfGone(error, channelWrapper, id) || tellIfClosed(error, channelWrapper, id),
   )

@@ -5,6 +5,11 @@ import { Config } from '@/shell/config'
 import { later } from '@/testing/later'
 import { useAdminList, type AdminListState } from './useAdminList'
 
+let comeBack: () => unknown
+vi.mock('@/shell/update/refreshWhileShown', () => ({
+  useResumeWhileShown: (_key: string, resumed: () => unknown) => void (comeBack = resumed),
+}))
+
 interface Thing {
   id: string
 }
@@ -79,4 +84,27 @@ test('an older answer does not undo a move, and a failed load keeps what is ther
   load.mockRejectedValueOnce(new Error('away'))
   await list.load()
   expect([idsOf(list.items), list.state.value]).toEqual(['bca', 'failed'])
+})
+
+test('who comes back to the list sees what others have changed, and keeps an order that is being saved', async () => {
+  const list = await open()
+  stored = 'ac'
+  await comeBack()
+  expect(idsOf(list.items)).toBe('ac')
+
+  const saving = later()
+  reorder.mockImplementationOnce(async (ids) => {
+    await saving.promise
+    stored = ids
+  })
+  const moved = list.move(0, 1)
+  await vi.waitFor(() => expect(reorder).toHaveBeenCalled())
+  const answer = later<Thing[]>()
+  load.mockReturnValueOnce(answer.promise)
+  const back = comeBack()
+  saving.resolve()
+  await moved
+  answer.resolve(named('ac'))
+  await back
+  expect(idsOf(list.items)).toBe('ca')
 })

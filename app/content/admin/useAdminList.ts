@@ -1,5 +1,6 @@
 import { shallowReactive, shallowRef } from 'vue'
 import { succeeds } from '@/shell/succeeds'
+import { useResumeWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/useViewEvents'
 import type { ModalParameters } from '@/ui/modal/ModalPresenterService'
@@ -20,7 +21,10 @@ interface Options<T> {
   idOf?(item: T): unknown
 }
 
-/** All records of one kind, for administrators: loaded anew whenever the screen is entered. `AdminList` shows them. */
+/**
+ * All records of one kind, for administrators: loaded anew whenever the screen is entered, or its user is back at the app.
+ * `AdminList` shows them.
+ */
 export function useAdminList<T extends object>({
   name,
   load: loadAll,
@@ -68,6 +72,8 @@ export function useAdminList<T extends object>({
 
   let isSaving = false
   let isMoved = false
+  // Saving an order loads by itself, and an answer from before it would take the order back.
+  useResumeWhileShown(`${name}-admin-controller`, () => (isSaving ? undefined : load()))
   /** Saves the order. Moves that come while one is on its way are saved together after it. */
   async function saveOrder() {
     newest++
