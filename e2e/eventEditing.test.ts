@@ -34,7 +34,7 @@ async function chooseDays(page: Page, opener: Locator, days: number[]) {
   for (const day of days) {
     const date = new Date(now.getFullYear(), now.getMonth() + 1, day).toLocaleDateString('sv')
     const cell = calendar.locator(`[data-day="${date}"]:enabled`)
-    const next = calendar.getByRole('button', { name: 'Next', exact: true })
+    const next = calendar.getByRole('button', { name: 'Next month' })
     await next.waitFor()
     if (!(await cell.count())) await next.click()
     await cell.click()
