@@ -155,6 +155,28 @@ test.each([
   expect(await stateOn(await startAfterKill('second'))).toBe(after)
 })
 
+test('an import whose end could not be kept is over, too', async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  const server = await start()
+  const token = await server.signIn('mara')
+  const body = { filename: 'a.csv', definitions: [], records: [{ data: [] }] }
+  const { data } = await server.ask('/service/user/v1/import', { method: 'POST', token, body })
+  const address = `/service/user/v1/import/${data.id}`
+  const state = async () => (await server.ask(address, { token })).data.state
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  await server.ask(`${address}/process`, { method: 'PUT', token, body: { action: 'RUN' } })
+  const other = new Database(database())
+  other.exec('BEGIN IMMEDIATE') // nobody else can write now
+  vi.advanceTimersByTime(5000)
+  vi.useRealTimers()
+  await expect.poll(() => vi.mocked(console.error).mock.calls.length).toBe(1)
+  other.exec('ROLLBACK')
+  expect(await state()).toBe('RUN_WITHOUT_INVITATION')
+  doDuties(server.tenant())
+  expect(await state()).toBe('CANCEL')
+})
+
 test('reminders that fell due while nothing ran are sent', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date() })
   const hours = (count: number) => new Date(Date.now() + count * 3_600_000)

@@ -4,7 +4,7 @@ import { touch, type Tenant } from '../frame/tenant'
 import { changedByItself } from '../frame/unattended'
 import { applyRow, type Outcome } from './importRow'
 import { invitationAddress, remind } from './registrations'
-import { noCounts, rowsOf, type ImportRow, type UserImport } from './userImport'
+import { noCounts, rowsOf, runningImports, type ImportRow, type UserImport } from './userImport'
 import { tellChangedAccount } from './users'
 
 const RUN_TIME = 5000
@@ -32,8 +32,11 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
   const { during, after } = results[action]
   table.state = during
   touch(table)
+  runningImports.add(table)
   const goesOn = () => table.state === during // neither cancelled nor deleted
+  const always = () => true
   function finish() {
+    runningImports.delete(table)
     if (goesOn()) {
       table.state = after
       touch(table)
@@ -41,12 +44,11 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
     changedByItself.tell(tenant)
   }
   const timer = setTimeout(() => {
-    if (action === 'INVITE') inSlices(rowsOf(table), (row) => invite(tenant, table, row), goesOn, finish)
+    if (action === 'INVITE') inSlices(rowsOf(table), (row) => goesOn() && invite(tenant, table, row), always, finish)
     else {
       const invite = action === 'RUN_AND_INVITE'
       const changedAccounts = new Set<User>()
       const run = { tenant, columns: table.definitions, invite, admin, met: new Set<string>(), changedAccounts }
-      const always = () => true
       const work = ([place, row]: [number, ImportRow]) => {
         if (!goesOn()) return
         const outcome = applyRow(run, row)

@@ -1,6 +1,7 @@
 import type { Id, Iso } from '@/shell/records'
 import type { ImportError } from '@/user/data/UserImport'
 import { recordsIn, textOf } from '../frame/call'
+import { everyMinute } from '../frame/duties'
 import { LargeMap } from '../frame/store/large'
 import { newId, ownRecords, touch, type Tenant } from '../frame/tenant'
 import { fieldNamed, onDeletedField } from './profile'
@@ -63,17 +64,25 @@ export interface UserImport {
 
 export const importsOf = ownRecords('imports', () => new Map<Id, UserImport>())
 
-/** An import runs in this process only: one that was running when the last one ended is over, as if it had been cancelled. */
+/** Those that this process is working on. */
+export const runningImports = new WeakSet<UserImport>()
+
+/** What ran in the last process, or couldn't be kept when it was done, is over as if it had been cancelled. */
+function endLost(tenant: Tenant) {
+  for (const table of importsOf(tenant).values()) {
+    if (!table.state.startsWith('RUN') || runningImports.has(table)) continue
+    table.state = 'CANCEL'
+    touch(table)
+  }
+}
+
 export function startImports(tenant: Tenant) {
   onDeletedField(tenant, (id, options) => {
     if (!options) forgetColumns(tenant, id)
   })
   takeRows(tenant)
-  for (const table of importsOf(tenant).values()) {
-    if (!table.state.startsWith('RUN')) continue
-    table.state = 'CANCEL'
-    touch(table)
-  }
+  endLost(tenant)
+  everyMinute(tenant, () => endLost(tenant))
 }
 
 export const fileOfRows = (rows: ImportRow[]) =>

@@ -527,17 +527,23 @@ it.each(['the line comes back', 'the app starts again', 'a network in between le
   },
 )
 
-it('a picture that was lost with the line shows in the open chat when it is back', async () => {
+it('a picture that was lost with the line shows in the open chat when it is back, and one that is gone isn’t asked for again', async () => {
   const tom = await openBrowser('tom')
   browsers.push(tom)
   const { ZvFileCacheService } = await import('@/document/data/ZvFileCacheService')
-  const load = vi.spyOn(ZvFileCacheService, 'getGalleryPreviewUrl').mockRejectedValue('Connection error')
-  writeMessage(backend.tenant(), 'g1', { userId: 'u1', messageType: 'IMAGE', content: 'lost-photo' })
+  const load = vi
+    .spyOn(ZvFileCacheService, 'getGalleryPreviewUrl')
+    .mockImplementation((_, id) => Promise.reject(id === 'gone-photo' ? { status: 404 } : 'Connection error'))
+  for (const content of ['gone-photo', 'lost-photo'])
+    writeMessage(backend.tenant(), 'g1', { userId: 'u1', messageType: 'IMAGE', content })
   await tom.open('g1')
-  await until(() => load.mock.calls.some(([, id]) => id === 'lost-photo'))
+  const tries = (photo: string) => load.mock.calls.filter(([, id]) => id === photo).length
+  await until(() => tries('lost-photo') > 0)
+  const before = tries('gone-photo')
   load.mockResolvedValue('a file')
   tom.regainLine()
   await vi.waitFor(() => expect(find(tom, 'g1', 'lost-photo')).toMatchObject([{ imageUrl: 'a file' }]))
+  expect(tries('gone-photo')).toBe(before)
 })
 
 it('a file that the server refuses is sent again only when its writer says so', async () => {

@@ -67,10 +67,6 @@ function cutToPage(groupId: Id) {
   messageStore.setList(groupId, list)
 }
 
-const initMessages = (groupId: Id) => {
-  for (const message of messageStore.listOf(groupId)) messageDisplay.initMessage(groupId, message)
-}
-
 /** Shows what is held of the group; false when there is nothing, nothing sound, or too little for all that is new. */
 function showStored(groupWrapper: GroupWrapper) {
   const { id } = groupWrapper.group
@@ -79,7 +75,7 @@ function showStored(groupWrapper: GroupWrapper) {
     messageStore.createEntry(id)
     return false
   }
-  initMessages(id)
+  for (const message of messageStore.listOf(id)) messageDisplay.initMessage(id, message)
   if (!messageLoading.isLoading(id)) messageStore.setStatus(id, 'messages_loaded')
   markFirstNewMessage(groupWrapper)
   return holdsBeginning(messageStore.listOf(id), messageMarker.newsOf(id))
@@ -133,7 +129,7 @@ async function goneElsewhere(groupId: Id, message: CachedMessage) {
 function resumed() {
   const groupWrapper = messageStore.active()
   if (groupWrapper) {
-    initMessages(groupWrapper.group.id) // without a line some lack their pictures
+    messageDisplay.complete(groupWrapper.group.id, messageStore.listOf(groupWrapper.group.id))
     void messageLoading.resumed(groupWrapper)
   }
   messageSending.goOn()

@@ -4,6 +4,7 @@ import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import type { Id } from '@/shell/records'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { AppEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -16,6 +17,20 @@ import { live, messageStore } from './messageStore'
 type Shown = CachedMessage | CachedQuote
 
 const find = (groupId: Id, galleryId: Id) => toRaw(ZvDocumentCacheService.findDocument(groupId, galleryId))
+
+/** What shows without a part that couldn't be loaded; one that is gone doesn't count. */
+const incomplete = new WeakSet<Shown>()
+
+function fail(message: Shown, error: unknown, what: string) {
+  if (!ServerErrorService.notFound(error)) incomplete.add(toRaw(message))
+  reportFailure(error, `MessagesCacheService: Error loading ${what}`)
+}
+
+/** The line can be back: loads what has failed, and nothing else. */
+function complete(groupId: Id, messages: readonly CachedMessage[]) {
+  for (const shown of messages.flatMap((message) => (message.quote ? [message, message.quote] : [message])))
+    if (incomplete.delete(toRaw(shown))) initMessage(groupId, shown)
+}
 
 /** Some back ends write `null` for what a message lacks. */
 function dropNulls(message: Partial<Record<string, unknown>>) {
@@ -44,7 +59,7 @@ function showFile(groupId: Id, message: Shown) {
   if (messageType === 'IMAGE') {
     ZvFileCacheService.getGalleryPreviewUrl(groupId, content).then(
       (url) => (message.imageUrl = url),
-      (error) => reportFailure(error, `MessagesCacheService: Error loading the picture ${content}`),
+      (error) => fail(message, error, `the picture ${content}`),
     )
   }
   if (messageType !== 'VOICE') return
@@ -59,7 +74,9 @@ async function showAuthor(message: Shown) {
   if (!Object.hasOwn(message, 'smallProfile'))
     Object.defineProperty(toRaw(message), 'smallProfile', { writable: true, configurable: true })
   const user = userId && (await UserCacheService.getUser(userId).catch(() => undefined)) // logged there
-  if (user && typeof user !== 'string') live(message).smallProfile = user.smallProfile
+  if (!user || typeof user === 'string') return
+  if (user.userLoadingError) incomplete.add(toRaw(message))
+  live(message).smallProfile = user.smallProfile
 }
 
 /**
@@ -85,9 +102,7 @@ async function showAttachments(groupId: Id, message: Shown, isListLoaded = false
   // The group gets the files of a message when it is sent. Until then they are shown from what we know of them.
   if (!missing.length || isListLoaded || isUnconfirmed(message)) return true
   const load = (id: Id) => ZvDocumentCacheService.loadDocument(groupId, id)
-  const loaded = await Promise.all(missing.map(load)).catch((error) =>
-    reportFailure(error, 'MessagesCacheService: Error loading documents'),
-  )
+  const loaded = await Promise.all(missing.map(load)).catch((error) => fail(message, error, 'documents'))
   return loaded ? showAttachments(groupId, message, true) : false
 }
 
@@ -112,7 +127,7 @@ async function addImage(groupId: Id, message: Shown, galleryId: Id) {
     if (!added.some((entry) => entry.galleryId === galleryId))
       message.addedDocuments = [...added, { galleryId, isImage: true, imageUrl }]
   } catch (error) {
-    reportFailure(error, `MessagesCacheService: Error loading the picture ${galleryId}`)
+    fail(message, error, `the picture ${galleryId}`)
   }
 }
 
@@ -123,7 +138,7 @@ async function showDocument(groupId: Id, message: Shown) {
     find(groupId, galleryId) ??
     (await ZvDocumentCacheService.loadDocument(groupId, galleryId).catch((error) => {
       couldNotBeLoaded = true
-      reportFailure(error, 'MessagesCacheService: Error loading documents')
+      fail(message, error, 'documents')
       return undefined
     }))
   if (document) message.messageDocumentMetaData = document
@@ -149,4 +164,4 @@ function documentsRefreshed(groups: AppEvents['documents:refreshed']) {
 }
 
 /** What is shown of a message beside its text. */
-export const messageDisplay = { initMessage, documentsRefreshed }
+export const messageDisplay = { initMessage, complete, documentsRefreshed }

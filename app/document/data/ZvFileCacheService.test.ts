@@ -162,7 +162,9 @@ it('a phone without room shows pictures from the server, and says so of document
   await startOn(native)
   isFull = true
   onTestFinished(() => void (isFull = false))
-  expect(await service.getGalleryPreviewUrl('g1', 'p1')).toBe(ImageUrlService.galleryPreview('g1', 'p1'))
+  for (let view = 0; view < 2; view++)
+    expect(await service.getGalleryPreviewUrl('g1', 'p1')).toBe(ImageUrlService.galleryPreview('g1', 'p1'))
+  expect(get).toHaveBeenCalledTimes(1) // it won't be kept the next time either
   await expect(service.downloadOrGetDocumentUrlInLocalFileSystem('g1', 'd1', 'a.pdf', '')).rejects.toThrow('No space')
 })
 

@@ -27,6 +27,8 @@ interface Wanted {
   root?: 'data' | 'cache'
   /** Gives the server's address when the file isn't here. */
   noDownload?: boolean
+  /** Gives the server's address when the phone has no room for the file. */
+  canStayAway?: boolean
   forPublicArea?: boolean
 }
 
@@ -58,22 +60,22 @@ const getImage = (url: string, wanted?: Wanted) => get(url, imagePath(placeOf(ur
 /** A phone without room shows pictures from the server, as a browser does. */
 const imageAt =
   <Ids extends unknown[]>(addressOf: (...ids: Ids) => string, wanted?: Wanted) =>
-  (...ids: Ids) => {
-    const url = addressOf(...ids)
-    return getImage(url, wanted).catch((error: { code?: string }) => {
-      if (error.code !== NOT_KEPT) throw error
-      return url
-    })
-  }
+  (...ids: Ids) =>
+    getImage(addressOf(...ids), { ...wanted, canStayAway: true })
 
-async function findOrDownload(url: string, path: string, { root = 'data', noDownload, forPublicArea }: Wanted) {
+async function findOrDownload(url: string, path: string, wanted: Wanted) {
+  const { root = 'data', noDownload, canStayAway, forPublicArea } = wanted
   const target = (await rootsWhenReady())[root] + path
   if (await succeeds(deviceFiles.find(target))) return path
   if (noDownload) return url
-  const download = async () => {
-    await downloadFile(url, target, root === 'data')
-    return path
-  }
+  const download = () =>
+    downloadFile(url, target, root === 'data').then(
+      () => path,
+      (error: { code?: string }) => {
+        if (canStayAway && error.code === NOT_KEPT) return url // from now on: each try would download all of it
+        throw error
+      },
+    )
   if (forPublicArea) return ZvTaskPoolService.runWithLowPrioWithoutSignInCheck('file_download_public', download)
   const downloaded = await ZvTaskPoolService.runWithLowPrio('file_download', download)
   if (!downloaded) throw new Error('The user has signed out')
