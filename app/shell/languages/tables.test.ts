@@ -28,3 +28,13 @@ test.each<[string, Table]>([
 test('German lacks no text', () => {
   expect(Object.keys(english).filter((key) => !(key in german))).toEqual([])
 })
+
+test.each([
+  'addmembers.invitee_info.error.invitee_email_or_phone_number.invalid',
+  'addmembers.invitee_info.error.invitee_phone_number.invalid',
+  'editprofile.error.common.tel',
+  'register.error.email_or_phone_number.invalid',
+  'signin.error.email_or_phone_number.invalid',
+] as const)('whoever reads %s learns what a number as it is dialled at home lacks', (key) => {
+  expect([english[key], german[key]]).toEqual([expect.stringContaining('+49'), expect.stringContaining('+49')])
+})
