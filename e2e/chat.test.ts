@@ -288,8 +288,13 @@ test('after a long holiday a chat opens where its new messages begin, and goes o
   await message(page, 'Holiday 0.').locator('#first-new-message').waitFor()
   await message(page, 'Holiday 0.').hover() // in sight, and at rest
   for (const n of [25, 80]) await message(page, `Holiday ${n}.`).scrollIntoViewIfNeeded()
+  const composer = page.locator('.composer .ProseMirror')
+  await composer.click()
+  await page.keyboard.type('Here I am')
   await page.getByRole('button', { name: 'Newest messages' }).click()
   await message(page, 'Holiday 899.').waitFor()
+  await page.keyboard.type(' again.') // the cursor is where it was
+  expect(await composer.textContent()).toBe('Here I am again.')
   await expect.poll(() => fromBottom(page)).toBeLessThan(4)
   await say('u1', 'Welcome back!', 'g6')
   await message(page, 'Welcome back!').waitFor()
