@@ -90,6 +90,12 @@ test('"24:00" on New Year\'s Eve is the beginning of the new year, also when it 
   expect(wrapper.props('modelValue')).toBe('2026-12-31T23:00:00.000Z')
   await wrapper.setProps({ maxDate: { year: 2026, month: 11, day: 31 } })
   expect(wrapper.props('modelValue')).toBe('2026-12-31T23:00:00.000Z')
+  await hour!.setValue('23') // still of that evening
+  expect(wrapper.props('modelValue')).toBe('2026-12-31T22:00:00.000Z')
+  await hour!.setValue('24')
+  await hour!.trigger('blur')
+  await hour!.setValue('23')
+  expect(wrapper.props('modelValue')).toBe('2027-01-01T22:00:00.000Z')
 })
 
 test('reminders stand in their order, each lead time once, and an empty one at the end', async () => {

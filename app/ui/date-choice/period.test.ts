@@ -97,16 +97,23 @@ test.each([
   expect(period()).toEqual({ date: on(5, Number(from)), end: expected })
 })
 
-test.each([
+test.each<[string, keyof Period, ServerDate, ServerDate, Period]>([
   ['the end of three days', 'end', on(5, 14), on(7, 12), { date: on(5, 14), end: on(8, 0) }],
   ['the start of some hours', 'date', on(5, 18), on(5, 19), { date: on(6, 0), end: on(6, 19) }],
   ['the start of three days', 'date', on(5, 14), on(7, 12), { date: on(6, 0), end: on(7, 12) }],
 ])('"24:00" is the midnight after the day: %s', async (_name, edge, date, end, expected) => {
   await ZvLanguageService.setLanguage('de')
   const { field, period } = mountChoice({ date, end })
-  await field.get(`[data-edge=${edge}] input`).setValue('24')
-  await vi.advanceTimersByTimeAsync(1000)
+  const type = async (hour: string) => {
+    await field.get(`[data-edge=${edge}] input`).setValue(hour)
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  await type('24')
   expect(period()).toEqual(expected)
+  await type('24')
+  expect(period()).toEqual(expected)
+  await type('23')
+  expect(period()[edge]).toEqual({ ...{ date, end }[edge], hour: 23 })
 })
 
 test('Tab after an early start for a night shift reaches the end, whose day has gone', async () => {

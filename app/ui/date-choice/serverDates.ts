@@ -1,7 +1,7 @@
 import type { ServerDate } from '@/shell/records'
 
 export interface TimeOfDay {
-  /** What was typed can be 24, the midnight after the day. */
+  /** What was typed can be 24, the midnight after the day, or lie below 0: after "24:00" somebody has typed an earlier time. */
   hour: number
   minute: number
 }

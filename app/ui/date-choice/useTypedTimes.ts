@@ -20,19 +20,20 @@ export function useTypedTimes(period: Ref<Period>) {
   let correction: ReturnType<typeof setTimeout> | undefined
 
   /** "24:00" is the midnight after the day. An end whose day is free goes there by itself, and along with the start. */
-  function onNextDay(edge: Edge): Period {
+  function onDayOf(edge: Edge, hour: number): Period {
     const { year, month, day } = period.value[edge]
-    const next = dayOf(new Date(year, month, day + 1))
-    if (!isEndDayFree) return { ...period.value, [edge]: { ...period.value[edge], ...next } }
-    return edge === 'date' ? withStartDay(period.value, next) : period.value
+    const other = dayOf(new Date(year, month, day, hour))
+    if (!isEndDayFree) return { ...period.value, [edge]: { ...period.value[edge], ...other } }
+    return edge === 'date' ? withStartDay(period.value, other) : period.value
   }
 
   function typeTime(edge: Edge, { hour, minute }: TimeOfDay) {
     isEndTyped ||= edge === 'end'
     const { date, end } = period.value
     isEndDayFree ||= isSameDay(date, end) || (!isEndDayChosen && isAtMostOneNight(date, end))
-    const changed = hour === 24 ? onNextDay(edge) : period.value
-    period.value = { ...changed, [edge]: { ...changed[edge], hour: hour % 24, minute } }
+    const isOnDay = hour >= 0 && hour < 24
+    const changed = isOnDay ? period.value : onDayOf(edge, hour)
+    period.value = { ...changed, [edge]: { ...changed[edge], hour: (hour + 24) % 24, minute } }
     clearTimeout(correction)
     correction = setTimeout(() => isHalfToCome() || correctMeanwhile(), CORRECTION_DELAY)
   }
