@@ -859,6 +859,19 @@ it('deletes what never left without asking, and what is there on the server too'
   expect([find(mara, 'g1', 'gone'), mara.told.mock.calls]).toEqual([[], []])
 })
 
+it('whoever has lost the group deletes nothing there, and is told so', async () => {
+  const tom = await open('tom', 'g1')
+  const { ZvPopupService } = await import('@/ui/modal/ZvPopupService')
+  const told = vi.spyOn(ZvPopupService, 'alert').mockResolvedValue(true)
+  const sent = await tom.messages.sendTextMessage('still there')
+  const others = { userIds: ['u1'], userGroupIds: [] }
+  const roles = { readerRestriction: others, authorRestriction: others, ownerRestriction: others }
+  Object.assign(backend.tenant().groups.get('g1')!, roles)
+  await tom.messages.deleteMessage('g1', sent)
+  expect(told).toHaveBeenCalledExactlyOnceWith('This is no longer possible', expect.any(String))
+  expect(countOnServer('g1', 'still there')).toBe(1)
+})
+
 it('what waits for its files can be deleted, and the group keeps none of them', async () => {
   const mara = await open('mara', 'g1')
   const before = onServer('g1').length

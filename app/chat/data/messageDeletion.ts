@@ -2,7 +2,7 @@ import { attachedFiles } from '@/document/upload/attachedFiles'
 import { keptFiles } from '@/document/upload/keptFiles'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { unlessGone } from '@/shell/http/unlessGone'
 import type { Id } from '@/shell/records'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -26,10 +26,16 @@ function dropUnsent(groupId: Id, message: CachedMessage) {
   messageStore.removeMessage(groupId, message.id)
 }
 
+/** Fails for whoever has lost the chat. */
+const loadNewest = (groupId: Id) => MessagesDataService.listNew(groupId, 1)
+
 async function tellFailure(groupId: Id, message: CachedMessage, error: unknown) {
   zvRemoteLogger.error('MessagesCacheService: Error occurred deleting message', error)
   ownMessages.enter(message, 'RECEIVED')
-  const mayStillDelete = () => message.userId === UserService.getUserId() || UserService.isGroupOwner(groupId)
+  async function mayStillDelete() {
+    await loadNewest(groupId)
+    return message.userId === UserService.getUserId() || UserService.isGroupOwner(groupId)
+  }
   if (await tellIfImpossible(error, mayStillDelete, NOTHING_WRITTEN)) return
   void NotificationFactory.error(
     t('messages.notification.body.delete_message_error'),
@@ -56,11 +62,11 @@ export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
     if (isUnconfirmed(message)) return dropUnsent(groupId, message)
   }
   try {
-    await MessagesDataService.deleteMessage(groupId, message.id)
+    // Back ends may refuse what somebody else has just deleted.
+    await unlessGone(MessagesDataService.deleteMessage(groupId, message.id), () => loadNewest(groupId))
   } catch (error) {
     if (isOver() || deletedMessages.isDeleted(message.id)) return // only the answer was lost
-    // Back ends may refuse what somebody else has just deleted.
-    if (!ServerErrorService.notFound(error)) return void (await tellFailure(groupId, message, error))
+    return void (await tellFailure(groupId, message, error))
   }
   if (!isOver()) deletedMessages.tell(groupId, [message.id])
 }
