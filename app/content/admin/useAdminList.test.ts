@@ -108,3 +108,15 @@ test('who comes back to the list sees what others have changed, and keeps an ord
   await back
   expect(idsOf(list.items)).toBe('ca')
 })
+
+test('nothing moves under the hand of whoever comes back: neither what they drag, nor the button of an empty list', async () => {
+  const list = await open()
+  const answer = later<Thing[]>()
+  load.mockReturnValueOnce(answer.promise)
+  const back = comeBack()
+  expect(list.state.value).toBe('loaded')
+  list.keep()
+  answer.resolve(named('cab'))
+  await back
+  expect(idsOf(list.items)).toBe('abc')
+})

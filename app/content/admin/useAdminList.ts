@@ -42,10 +42,16 @@ export function useAdminList<T extends object>({
     known = items.map(idOf)
   }
 
+  /** For somebody who takes a record into the hand: an answer that is on its way would put another one there. */
+  function keep() {
+    newest++
+    state.value = 'loaded'
+  }
+
   /** Loads the list. What is there stays until the answer comes, and when none comes. */
   async function load() {
     const mine = ++newest
-    state.value = 'loading'
+    if (state.value !== 'loaded') state.value = 'loading'
     const loaded = await loadAll().catch(() => undefined)
     if (mine !== newest) return
     if (loaded) show(loaded)
@@ -76,8 +82,7 @@ export function useAdminList<T extends object>({
   useResumeWhileShown(`${name}-admin-controller`, () => (isSaving ? undefined : load()))
   /** Saves the order. Moves that come while one is on its way are saved together after it. */
   async function saveOrder() {
-    newest++
-    state.value = 'loaded'
+    keep()
     isMoved = true
     if (isSaving) return
     isSaving = true
@@ -105,7 +110,7 @@ export function useAdminList<T extends object>({
     return result
   }
 
-  return { items, state, load, edit, saveOrder: reorder && saveOrder }
+  return { items, state, load, keep, edit, saveOrder: reorder && saveOrder }
 }
 
 export type AdminListState<T extends object> = ReturnType<typeof useAdminList<T>>

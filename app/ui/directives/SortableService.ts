@@ -37,8 +37,9 @@ async function init<T>(elementId: string, onMoved: Moved, getList: () => T[], op
   const sortable = Sortable.create(element, {
     ...usual,
     ...options,
-    onStart({ item }) {
-      nextSibling = item.nextSibling
+    onStart(event) {
+      options.onStart?.(event)
+      nextSibling = event.item.nextSibling
       sortable.option('animation', element.childElementCount > LONG ? 0 : ANIMATION)
     },
     onEnd({ item, oldIndex, newIndex }) {
@@ -59,9 +60,10 @@ async function init<T>(elementId: string, onMoved: Moved, getList: () => T[], op
  * before their page does.
  */
 export const SortableService = {
-  /** Children with the class "ignore-elements" stay where they are. */
-  initSortableList: <T>(elementId: string, onMoved: Moved, getList: () => T[]) =>
+  /** Children with the class "ignore-elements" stay where they are. `onStart` runs when one is taken into the hand. */
+  initSortableList: <T>(elementId: string, onMoved: Moved, getList: () => T[], onStart?: () => void) =>
     init(elementId, onMoved, getList, {
+      onStart,
       filter: '.ignore-elements',
       preventOnFilter: false,
       forceFallback: true, // Firefox's own way drags nothing by a button, and such children mostly are buttons all over

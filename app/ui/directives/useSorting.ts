@@ -7,9 +7,13 @@ const HANDLE = 'zv-handle'
 /**
  * Lets people order a reactive list of the caller by dragging, and with the arrow keys. The element with `listId` holds
  * the rows and nothing else; `place` is for screen readers. Rows are dragged by their `SortHandle`, or `whole`, except for
- * those with the class "ignore-elements".
+ * those with the class "ignore-elements". From `onStart` of a drag on, the list must change by itself no more.
  */
-export function useSorting(getList: () => unknown[], onMoved: () => void, { whole = false } = {}) {
+export function useSorting(
+  getList: () => unknown[],
+  onMoved: () => void,
+  { whole = false, onStart }: { whole?: boolean; onStart?(): void } = {},
+) {
   const listId = useId()
   const place = shallowRef('')
   let stop: (() => void) | undefined
@@ -22,7 +26,7 @@ export function useSorting(getList: () => unknown[], onMoved: () => void, { whol
 
   onMounted(async () => {
     stop = await (whole
-      ? SortableService.initSortableList(listId, moved, getList)
+      ? SortableService.initSortableList(listId, moved, getList, onStart)
       : SortableService.initSortableListWithHandle(listId, HANDLE, moved, getList))
     if (isGone) stop?.()
   })
