@@ -22,9 +22,11 @@ async function startEvents() {
   const { deviceCalendar: calendar } = await import('@/ui/date-choice/deviceCalendar')
   const { ZvUpdateService } = await import('@/shell/update/ZvUpdateService')
   const onInterval = vi.spyOn(ZvUpdateService, 'onInterval')
+  const onResume = vi.spyOn(ZvUpdateService, 'onResumeOrOnline')
   groups.start()
   events.start()
   const lookAtClock = onInterval.mock.calls.find(([key]) => key === 'events')![1]
+  const comeBack = onResume.mock.calls.find(([key]) => key === 'event-clock')![1] as () => void
   const names = (groupId: string) =>
     events
       .getAllUpcomingAndCanceledEventWrappers()
@@ -40,6 +42,7 @@ async function startEvents() {
     calendar,
     namedEvents,
     lookAtClock,
+    comeBack,
     names,
     find: (eventId: string) => events.getEventWrapper('g1', eventId)!,
   }
@@ -205,15 +208,18 @@ it('a poll waits for votes until the moment of its deadline', async () => {
   expect([...asks(), find('e1').isVoteOver]).toEqual([false, false, true])
 })
 
-it('whoever travels with the app open still finds an event at the time that is written there', async () => {
-  const { find, lookAtClock } = await openBrowser('tom')
-  vi.stubEnv('TZ', 'America/New_York')
-  lookAtClock()
-  const { selectedDate, selectedDateInfos } = find('e3').event
-  const hour = selectedDateInfos!.startAsRealDate.getHours()
-  vi.unstubAllEnvs()
-  expect(hour).toBe(selectedDate!.hour)
-})
+it.each(['lookAtClock', 'comeBack'] as const)(
+  'who has travelled finds events at the time written there: %s',
+  async (moment) => {
+    const { find, [moment]: happens } = await openBrowser('tom')
+    vi.stubEnv('TZ', 'America/New_York')
+    happens()
+    const { selectedDate, selectedDateInfos } = find('e3').event
+    const hour = selectedDateInfos!.startAsRealDate.getHours()
+    vi.unstubAllEnvs()
+    expect(hour).toBe(selectedDate!.hour)
+  },
+)
 
 it('past events move to the archive and stay the same object for whoever reads them', async () => {
   const { events, find, lookAtClock } = await openBrowser('mara')

@@ -24,8 +24,10 @@ function deriveAll() {
 
 const upcoming = () => Object.values(eventStore.events).flat()
 
+const followClock = () => void (day === startOfToday() || deriveAll())
+
 function look() {
-  if (day !== startOfToday()) deriveAll()
+  followClock()
   const isBefore = (date: Iso | undefined, time: Ms) => Date.parse(date!) < time
   const over = upcoming().filter(({ event }) => isBefore(event.latestDate, Date.now()) && !askedFor.has(event.id))
   // The server looks once a minute, too: at the first time it may not have moved the event yet.
@@ -54,7 +56,11 @@ export const pastEvents = {
     ZvUpdateService.onChangedLanguage('events', deriveAll)
     ZvUpdateService.onInterval('events', look, MINUTE)
     appEvents.on('events:refreshed', endVotes)
-    ZvUpdateService.onResumeOrOnline('event-votes', endVotes)
+    // After a night or a flight the clocks show something else at once.
+    ZvUpdateService.onResumeOrOnline('event-clock', () => {
+      followClock()
+      endVotes()
+    })
     endVotes()
   },
 }
