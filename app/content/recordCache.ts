@@ -2,7 +2,7 @@ import { watch } from 'vue'
 import { appEvents, rootEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { unlessGone } from '@/shell/http/unlessGone'
-import { t } from '@/shell/languages/texts'
+import { t, type TextKey } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { createSavedMarks } from '@/shell/savedMarks'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
@@ -13,7 +13,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { isInUse, isSwitchedOff, type Part } from '@/tenant/inUse'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { saveMerged } from '@/ui/modal/saveMerged'
-import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
+import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { showToast } from '@/ui/notices/toasts'
 import type { ContentRecord } from './ContentRecord'
 import { hasReader, isOfOthers, reader } from './readers'
@@ -103,11 +103,17 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
   const mayEdit = ({ id }: { id: Id }) => UserService.hasRoleAdmin() || isOwner(id)
 
   /** Does what the user has asked for: tells of a failure, and fails then. */
-  async function perform<T>(work: Promise<T>, failure: string, tell = true, isStillPossible = () => true) {
+  async function perform<T>(
+    work: Promise<T>,
+    failure: string,
+    tell = true,
+    isStillPossible = () => true,
+    reasonKey?: TextKey,
+  ) {
     try {
       return await sameSession(work)
     } catch (error) {
-      const isImpossible = await tellIfImpossible(error, isStillPossible)
+      const isImpossible = await tellIfImpossible(error, isStillPossible, reasonKey)
       report(error, failure, tell && !isImpossible)
       throw error
     }
@@ -181,7 +187,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
   async function remove(id: Id) {
     // An owner finds nothing either when the record is there for others only: administrators see all that there is.
     const deletion = UserService.hasRoleAdmin() ? unlessGone(calls.remove(id)) : calls.remove(id)
-    await perform(deletion, 'deleting one', true, () => mayEdit({ id }))
+    await perform(deletion, 'deleting one', true, () => mayEdit({ id }), NOTHING_WRITTEN)
     store.remove(id)
     leadHome(id)
     void reload()

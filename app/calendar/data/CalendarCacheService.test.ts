@@ -114,7 +114,8 @@ it('an owner who has lost a calendar deletes it no more, and is told so, whether
     Object.assign(calendar, { readerRestriction, authorRestriction: others, ownerRestriction: others })
     await expect(calendars.deleteCalendar({ id: 'k1' })).rejects.toHaveProperty('status')
   }
-  expect(told.mock.calls).toEqual([0, 1].map(() => ['This is no longer possible', expect.any(String)]))
+  const reason = expect.not.stringContaining('you have written')
+  expect(told.mock.calls).toEqual([0, 1].map(() => ['This is no longer possible', reason]))
   expect(failed).not.toHaveBeenCalled()
 })
 

@@ -7,7 +7,7 @@ import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure, reporting } from '@/ui/modal/reportFailure'
 import { saveMerged } from '@/ui/modal/saveMerged'
-import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
+import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import type { ChannelWrapper } from '../ChannelWrapper'
 import { articlePages } from './articlePages'
@@ -36,7 +36,7 @@ async function perform<T>(
     if (result !== undefined) NotificationFactory.success(t(`common.notification.${action}_success`))
     return result
   } catch (error) {
-    if (!(await tellIfImpossible(error, isStillPossible)))
+    if (!(await tellIfImpossible(error, isStillPossible, action === 'delete' ? NOTHING_WRITTEN : undefined)))
       reportFailure(error, `ChannelCacheService: ${logText}`, { tell: failureKeys(failure) })
     throw error
   }
