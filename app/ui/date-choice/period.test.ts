@@ -113,7 +113,7 @@ test.each<[string, keyof Period, ServerDate, ServerDate, Period]>([
   await type('24')
   expect(period()).toEqual(expected)
   await type('23')
-  expect(period()[edge]).toEqual({ ...{ date, end }[edge], hour: 23 })
+  expect(period()?.[edge]).toEqual({ ...{ date, end }[edge], hour: 23 })
 })
 
 test('Tab after an early start for a night shift reaches the end, whose day has gone', async () => {
