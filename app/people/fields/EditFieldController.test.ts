@@ -73,13 +73,13 @@ test.each([
   },
 )
 
-test('only those who have the role of a superior are said to lose it', async () => {
+test('all who have the role of a superior are said to lose it, administrators too, and nobody else', async () => {
   const { users } = backend.tenant()
-  for (const id of ['u10', 'u11']) users.get(id)!.custom3 = '31'
-  users.get('u10')!.superior = true
+  for (const id of ['u1', 'u10', 'u11']) users.get(id)!.custom3 = '31'
+  for (const id of ['u1', 'u10']) users.get(id)!.superior = true
   const question = await press(3, '31')
-  expect(question.match(/“Team lead” \(\d\)/g)).toEqual(['“Team lead” (3)', '“Team lead” (2)'])
-  expect(['u2', 'u10'].map((id) => users.get(id)!.superior)).toEqual([false, false])
+  expect(question.match(/“Team lead” \(\d\)/g)).toEqual(['“Team lead” (4)', '“Team lead” (3)'])
+  expect(['u1', 'u2', 'u10'].map((id) => users.get(id)!.superior)).toEqual([false, false, false])
 })
 
 test('the question before a field is switched off names the maps that it empties', async () => {

@@ -12,6 +12,9 @@ import type { UserGroup } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { UserDataService } from '@/user/data/UserDataService'
 
+/** More than any organisation has. */
+const EVERYBODY = 1_000_000
+
 /** A name with how many people lose it; nothing when nobody does. */
 const lost = (names: Multilingual, people: number) => (people ? [`${quoted(nameOf(names))} (${people})`] : [])
 const each = async <T>(records: T[], lostOf: (record: T) => Promise<string[]>) =>
@@ -62,9 +65,14 @@ async function lossesWith(field: UserProfileCustomField, deleted?: Id[]) {
 
   const lostValue = async ({ names, multiSelectAttributeId: id }: MultiSelectAttribute) =>
     lost(names, (await UserDataService.loadUserReach({ [slot]: [id] })).length)
-  /** Some who hold the value can have lost the role, or have held it before it gave one. */
-  const lostRole = async ({ names, multiSelectAttributeId: id }: MultiSelectAttribute) =>
-    lost(names, (await UserCacheService.searchAdvancedForUsers(1, { role: 'SUPERIOR', [slot]: id })).fullCount)
+  /**
+   * Some who hold the value can have lost the role, or have held it before it gave one. A search by role would leave out
+   * administrators who are superiors, too.
+   */
+  async function lostRole({ names, multiSelectAttributeId: id }: MultiSelectAttribute) {
+    const { allUsersFromServer: holders } = await UserCacheService.searchAdvancedForUsers(EVERYBODY, { [slot]: id })
+    return lost(names, holders.filter(({ user }) => user.superior).length)
+  }
   async function lostGroup(group: UserGroup) {
     const chosen = group.userVisibility?.[slot] ?? []
     const left = chosen.filter((id) => !isGone(id))
