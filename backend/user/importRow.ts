@@ -84,7 +84,7 @@ function update({ tenant, invite, admin }: Run, user: User, sent: Record<string,
   noteEdit(user)
   // The earlier invitation lies at the wrong address, and its code opens nothing any more.
   const isLost = invitationSent && !user.invitationSent
-  if (invite && isLost && invitationAddress(tenant, user)) remind(tenant, user)
+  if (invite && isLost && user.enabled && invitationAddress(tenant, user)) remind(tenant, user)
   return { state: 'UPDATED', userId: isLost ? user.id : undefined }
 }
 
@@ -172,6 +172,7 @@ function create(tenant: Tenant, sent: Record<string, string>, invite: boolean, a
 function inviteUser(tenant: Tenant, user: User): Result {
   const registration = registrationOf(tenant, user.id)
   if (!registration || registration.completed) return failed('registered')
+  if (!user.enabled) return failed('deactivated') // no code would lead in
   if (!invitationAddress(tenant, user)) return failed(user.mobilePhoneNumber ? 'only_phone_number' : 'no_address')
   if (!user.invitationSent) remind(tenant, user)
   return { state: 'INVITED', userId: user.id }

@@ -464,3 +464,16 @@ test('those whom an import has created are invited later, whatever has become of
   expect([countInvited, sent.map(({ to }) => to)]).toEqual([2, ['ada@partner.example', 'cleo@partner.example']])
   expect(records.map(({ code }) => code)).toEqual([sent[0]!.code, undefined, sent[1]!.code])
 })
+
+test('an import invites nobody who was deactivated', async () => {
+  await importRows(personColumns, [['', '', 'ada', 'ada@partner.example']])
+  const ada = [...server.tenant().users.values()].find(({ lastname }) => lastname === 'ada')!
+  const columns = ['ID', 'ACTION', 'LOGIN_EMAIL_ADDRESS'].map((type, fieldId) => ({ fieldId, type }))
+  const act = (...row: string[]) => importRows(columns, [[ada.id, ...row]], 'RUN_AND_INVITE')
+  await act('INVITE')
+  await act('DEACTIVATE')
+  const count = async () => (await server.ask('/test/outbox')).data.length
+  const before = await count()
+  expect([await act('INVITE'), await act('UPDATE', 'new@partner.example')]).toEqual([['ERROR'], ['UPDATED']])
+  expect(await count()).toBe(before)
+})
