@@ -155,26 +155,38 @@ test.each([
   expect(await stateOn(await startAfterKill('second'))).toBe(after)
 })
 
-test('an import whose end could not be kept is over, too', async () => {
+test('an import goes on though its first start was refused, and is over when its end could not be kept', async () => {
   vi.spyOn(console, 'log').mockReturnValue()
-  vi.spyOn(console, 'error').mockReturnValue()
+  const errors = vi.spyOn(console, 'error').mockReturnValue()
   const server = await start()
   const token = await server.signIn('mara')
   const body = { filename: 'a.csv', definitions: [], records: [{ data: [] }] }
   const { data } = await server.ask('/service/user/v1/import', { method: 'POST', token, body })
   const address = `/service/user/v1/import/${data.id}`
-  const state = async () => (await server.ask(address, { token })).data.state
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
-  await server.ask(`${address}/process`, { method: 'PUT', token, body: { action: 'RUN' } })
+  const run = async (action: string) =>
+    (await server.ask(`${address}/process`, { method: 'PUT', token, body: { action } })).status
+  async function stateInAMinute() {
+    doDuties(server.tenant())
+    return (await server.ask(address, { token })).data.state
+  }
   const other = new Database(database())
-  other.exec('BEGIN IMMEDIATE') // nobody else can write now
-  vi.advanceTimersByTime(5000)
-  vi.useRealTimers()
-  await expect.poll(() => vi.mocked(console.error).mock.calls.length).toBe(1)
+  const keepOthersOut = () => other.exec('BEGIN IMMEDIATE')
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  keepOthersOut()
+  expect(await run('RUN')).toBe(503)
   other.exec('ROLLBACK')
-  expect(await state()).toBe('RUN_WITHOUT_INVITATION')
-  doDuties(server.tenant())
-  expect(await state()).toBe('CANCEL')
+  vi.advanceTimersByTime(1000)
+  expect(await run('RUN_AND_INVITE')).toBe(204)
+  vi.advanceTimersByTime(4000) // the refused one would end now
+  expect(await stateInAMinute()).toBe('RUN_INVITATION')
+
+  keepOthersOut()
+  errors.mockClear()
+  vi.advanceTimersByTime(1000)
+  vi.useRealTimers()
+  await expect.poll(() => errors.mock.calls.length).toBe(1)
+  other.exec('ROLLBACK')
+  expect(await stateInAMinute()).toBe('CANCEL')
 })
 
 test('reminders that fell due while nothing ran are sent', async () => {

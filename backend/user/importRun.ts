@@ -32,15 +32,17 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
   const { during, after } = results[action]
   table.state = during
   touch(table)
-  runningImports.add(table)
-  const goesOn = () => table.state === during // neither cancelled nor deleted
+  const ownRun = {}
+  runningImports.set(table, ownRun)
+  const isNewest = () => runningImports.get(table) === ownRun
+  const goesOn = () => isNewest() && table.state === during // neither cancelled nor deleted
   const always = () => true
   function finish() {
-    runningImports.delete(table)
     if (goesOn()) {
       table.state = after
       touch(table)
     }
+    if (isNewest()) runningImports.delete(table)
     changedByItself.tell(tenant)
   }
   const timer = setTimeout(() => {

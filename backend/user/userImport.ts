@@ -64,8 +64,8 @@ export interface UserImport {
 
 export const importsOf = ownRecords('imports', () => new Map<Id, UserImport>())
 
-/** Those that this process is working on. */
-export const runningImports = new WeakSet<UserImport>()
+/** Those that this process is working on, each with its newest run: an earlier one may have been taken back. */
+export const runningImports = new WeakMap<UserImport, object>()
 
 /** What ran in the last process, or couldn't be kept when it was done, is over as if it had been cancelled. */
 function endLost(tenant: Tenant) {
