@@ -6,6 +6,8 @@ export interface Shape {
   name?: string
   fields?: Record<string, Shape>
   each?: Shape
+  /** All texts that it can be, where the page names each. */
+  values?: string[]
 }
 
 /** One call for each choice in braces. */
@@ -33,7 +35,7 @@ export function shapeOf(word: string): Shape {
   const text = words.get(word)
   if (!text && !/^("|\d|text$|number$|boolean$)/.test(word))
     throw new Error(`docs/back-end.md doesn't explain "${word}"`)
-  if (!text || text === 'text') return { name: word }
+  if (!text || text === 'text') return { name: word, values: word.startsWith('"') ? [word.slice(1, -1)] : undefined }
   if (!shapes.has(word)) shapes.set(word, { ...readShape(text), name: word })
   return shapes.get(word)!
 }
@@ -41,6 +43,7 @@ export function shapeOf(word: string): Shape {
 const merged = (one: Shape, other: Shape): Shape => ({
   fields: one.fields || other.fields ? { ...one.fields, ...other.fields } : undefined,
   each: one.each ?? other.each,
+  values: one.values && other.values && [...one.values, ...other.values],
 })
 
 /** Reads what stands on the page, such as "Notice & { eventId; dateVotes, locationVotes: { id }[] }". */

@@ -32,9 +32,12 @@ test('a plain back end refuses, and leaves out, what the page for its providers 
 test('tests refuse what the app sends beyond that page, but for additions', async () => {
   const ordinary = await startTestServer({ testSwitches: true })
   const signedIn = { method: 'POST', token: await ordinary.signIn('mara'), headers: { 'X-RELEASE': '3.8.2' } }
-  const send = async (body: object) => (await ordinary.ask('/service/group/v1', { ...signedIn, body })).data
+  const send = async (body: object, path = 'group/v1') =>
+    (await ordinary.ask(`/service/${path}`, { ...signedIn, body })).data
   expect(await send({ name: 'Kitchen', cmId: '4' })).toMatchObject({ name: 'Kitchen' })
   expect(await send({ name: 'Kitchen', room: 'A1' })).toMatchObject({ message: 'unknown: room' })
+  const items = [{ type: 'TEXT' }, { type: 'SIGNATURE' }]
+  expect(await send({ type: 'form', items }, 'flow/v1/template')).toMatchObject({ message: 'unknown: "SIGNATURE"' })
   await ordinary.stop()
 })
 

@@ -15,8 +15,9 @@ const patterns = describedCalls
 
 const hashOf = (value: unknown) => createHash('sha1').update(JSON.stringify(value)).digest('hex').slice(0, 12)
 
-/** The fields that the page doesn't name. */
-function unnamedIn({ fields, each = {} }: Shape, value: unknown): string[] {
+/** The fields that the page doesn't name, and the texts where it names all that can come. */
+function unnamedIn({ fields, each = {}, values }: Shape, value: unknown): string[] {
+  if (typeof value === 'string') return values && !values.includes(value) ? [`"${value}"`] : []
   if (Array.isArray(value)) return value.flatMap((entry) => unnamedIn(each, entry))
   if (!isRecord(value)) return []
   return Object.entries(value).flatMap(([name, entry]) => {
