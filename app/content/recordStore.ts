@@ -1,6 +1,7 @@
 import { computed, reactive, toRaw } from 'vue'
 import { createAnswerOrder } from '@/shell/answerOrder'
 import type { Id } from '@/shell/records'
+import type { CacheKey } from '@/shell/storage/keys'
 import { isListOf, storedState } from '@/shell/storage/storedState'
 import type { ContentRecord } from './ContentRecord'
 import { reader } from './readers'
@@ -16,7 +17,7 @@ interface MetaData<Wrapper> {
 
 export interface Wrapping<Entity, Wrapper> {
   /** The key under which the records are stored. */
-  key: string
+  key: CacheKey
   /** Computes what the app shows of a record, in the user's language and with the user's rights. */
   wrap(record: Entity): Wrapper
   recordOf(wrapper: Wrapper): Entity

@@ -9,7 +9,7 @@ export const SECRETS = new Set([TOKEN, SWITCH_TOKENS])
  * Large records that the server has too. They lie in the database, since local storage ends at 5 MB, and make room when
  * space runs out.
  */
-export const CACHES = new Set([
+const cacheKeys = [
   'userWrapperMap',
   'cachedGroupWrappers',
   'groupsMetaData',
@@ -31,7 +31,9 @@ export const CACHES = new Set([
   'mapMetaData',
   'linkMetaData',
   'missingPictures',
-])
+] as const
+export type CacheKey = (typeof cacheKeys)[number]
+export const CACHES: ReadonlySet<string> = new Set(cacheKeys)
 
 /** The largest of these, in the order of their names: only services need them that start after the first screen. */
 export const LATE_CACHES = ['cachedArchivedEventsMap', 'cachedEventsMap', 'mapMetaData']
