@@ -57,12 +57,17 @@ export function quieten() {
   return vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
 }
 
-export const signIn = (name: string) =>
-  http.post(`${BaseUrl.authentication}login`, {
+let lastName = ''
+/** Somebody else leaves before: the app would wait for the start screen that empties the caches, which tests don't have. */
+export async function signIn(name: string) {
+  if (UserService.signedIn() && name !== lastName) await signOut()
+  lastName = name
+  return http.post(`${BaseUrl.authentication}login`, {
     username: `${name}@demo.example`,
     password: PASSWORD,
     rememberMe: true,
   })
+}
 
 /** Leaves as the start screen does, which empties the caches. */
 export async function signOut() {
