@@ -2,6 +2,7 @@
 import { readFileSync } from 'node:fs'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { postsOfChannel } from '../backend/channel/posts'
 import { messagesOf } from '../backend/chat/messages'
 import { formsOf } from '../backend/form/forms'
 import { providePhone, SYSTEMS } from './deviceStandIns'
@@ -147,6 +148,27 @@ test.each([
     expect((await (await sent).response())!.ok()).toBe(true)
   },
 )
+
+test('Android: a photo for the files of a post that is taken while the system ends the app is there with the text', async () => {
+  const { page, phone, openCamera, shoot } = await openWithCamera('/content/c2')
+  const editor = page.getByRole('dialog').last()
+  const open = () => page.locator('main').getByRole('button', { name: 'Make new Post' }).click()
+  await open()
+  await editor.getByRole('textbox').fill('Whose key is this?')
+  await openCamera(/Add documents/)
+  await phone.end()
+  shoot()
+  await phone.start()
+  await atHome(page)
+  await page.evaluate(() => void (location.hash = '#/content/c2'))
+  await page.locator('[data-ready=home]').waitFor({ state: 'detached' }) // it has such a button, too
+  await open()
+  await editor.getByRole('button', { name: 'Image', exact: true }).waitFor()
+  await editor.getByRole('button', { name: 'Post', exact: true }).click()
+  const post = () =>
+    postsOfChannel(app.tenant(), 'c2').find(({ languages }) => languages.en?.contentText?.includes('Whose key'))
+  await expect.poll(() => post()?.languagesDocumentGalleryIds.en).toHaveLength(1)
+})
 
 test('Android: a photo that is taken for a form while the system ends the app belongs to its answer, once there is a line', async () => {
   const { page, phone, openCamera, shoot } = await openWithCamera('/external/form?formId=f22')
