@@ -99,15 +99,16 @@ test.each([
   await expect.poll(() => namesOf(waitingPhotos(page))).toEqual(found)
 })
 
-test('Android: a portrait that is chosen while the system ends the app is told as lost, and stays out of the chat for which a photo never came', async () => {
-  const { page, phone, openCamera, shoot } = await openWithCamera('/group/messages?groupId=g1')
+test('Android: the picture of a group that is chosen while the system ends the app is told as lost, and stays out of the chat for which a photo never came', async () => {
+  app.tenant().users.get('u1')!.language = 'en'
+  const { page, phone, openCamera, shoot } = await openWithCamera('/group/messages?groupId=g1', 'mara')
   await openCamera(/Attach files/)
   await phone.end()
   await phone.start(undefined, { phoneWasOff: true })
   await atHome(page)
-  await page.locator('[id^=header-my-space-button]:visible').click()
-  await page.getByRole('button', { name: 'Edit Profile' }).click()
-  await openCamera(/Edit avatar image/, 'Photo Library')
+  await openChat(page)
+  await page.getByRole('main').getByRole('button', { name: 'Project Harbour' }).click()
+  await openCamera(/Add image/, 'Photo Library')
   await phone.end()
   shoot()
   await phone.start()
@@ -117,6 +118,25 @@ test('Android: a portrait that is chosen while the system ends the app is told a
   await openCamera(/Attach files/)
   shoot('jpeg')
   await expect.poll(() => namesOf(waitingPhotos(page))).toEqual(['Image.jpeg'])
+})
+
+test('Android: a portrait that is taken while the system ends the app waits in the profile', async () => {
+  const { page, phone, openCamera, shoot } = await openWithCamera('/dashboard')
+  async function editProfile() {
+    await atHome(page)
+    await page.locator('[id^=header-my-space-button]:visible').click()
+    await page.getByRole('button', { name: 'Edit Profile' }).click()
+  }
+  await editProfile()
+  await openCamera(/Edit avatar image/)
+  await phone.end()
+  shoot()
+  await phone.start()
+  await editProfile()
+  await page.getByRole('button', { name: 'Edit avatar image' }).locator('img[src*="/CACHE/1.png"]').waitFor()
+  const sent = page.waitForRequest((request) => request.method() === 'POST' && request.url().includes('/image/'))
+  await page.getByRole('button', { name: 'Save' }).click()
+  expect((await (await sent).response())!.ok()).toBe(true)
 })
 
 test.each([
