@@ -2,6 +2,7 @@
 import { readFileSync } from 'node:fs'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { postsOfChannel } from '../backend/channel/posts'
 import { messagesOf } from '../backend/chat/messages'
 import { formsOf } from '../backend/form/forms'
 import { providePhone, SYSTEMS } from './deviceStandIns'
@@ -98,15 +99,16 @@ test.each([
   await expect.poll(() => namesOf(waitingPhotos(page))).toEqual(found)
 })
 
-test('Android: a portrait that is chosen while the system ends the app is told as lost, and stays out of the chat for which a photo never came', async () => {
-  const { page, phone, openCamera, shoot } = await openWithCamera('/group/messages?groupId=g1')
+test('Android: the picture of a group that is chosen while the system ends the app is told as lost, and stays out of the chat for which a photo never came', async () => {
+  app.tenant().users.get('u1')!.language = 'en'
+  const { page, phone, openCamera, shoot } = await openWithCamera('/group/messages?groupId=g1', 'mara')
   await openCamera(/Attach files/)
   await phone.end()
   await phone.start(undefined, { phoneWasOff: true })
   await atHome(page)
-  await page.locator('[id^=header-my-space-button]:visible').click()
-  await page.getByRole('button', { name: 'Edit Profile' }).click()
-  await openCamera(/Edit avatar image/, 'Photo Library')
+  await openChat(page)
+  await page.getByRole('main').getByRole('button', { name: 'Project Harbour' }).click()
+  await openCamera(/Add image/, 'Photo Library')
   await phone.end()
   shoot()
   await phone.start()
@@ -116,6 +118,25 @@ test('Android: a portrait that is chosen while the system ends the app is told a
   await openCamera(/Attach files/)
   shoot('jpeg')
   await expect.poll(() => namesOf(waitingPhotos(page))).toEqual(['Image.jpeg'])
+})
+
+test('Android: a portrait that is taken while the system ends the app waits in the profile', async () => {
+  const { page, phone, openCamera, shoot } = await openWithCamera('/dashboard')
+  async function editProfile() {
+    await atHome(page)
+    await page.locator('[id^=header-my-space-button]:visible').click()
+    await page.getByRole('button', { name: 'Edit Profile' }).click()
+  }
+  await editProfile()
+  await openCamera(/Edit avatar image/)
+  await phone.end()
+  shoot()
+  await phone.start()
+  await editProfile()
+  await page.getByRole('button', { name: 'Edit avatar image' }).locator('img[src*="/CACHE/1.png"]').waitFor()
+  const sent = page.waitForRequest((request) => request.method() === 'POST' && request.url().includes('/image/'))
+  await page.getByRole('button', { name: 'Save' }).click()
+  expect((await (await sent).response())!.ok()).toBe(true)
 })
 
 test.each([
@@ -147,6 +168,27 @@ test.each([
     expect((await (await sent).response())!.ok()).toBe(true)
   },
 )
+
+test('Android: a photo for the files of a post that is taken while the system ends the app is there with the text', async () => {
+  const { page, phone, openCamera, shoot } = await openWithCamera('/content/c2')
+  const editor = page.getByRole('dialog').last()
+  const open = () => page.locator('main').getByRole('button', { name: 'Make new Post' }).click()
+  await open()
+  await editor.getByRole('textbox').fill('Whose key is this?')
+  await openCamera(/Add documents/)
+  await phone.end()
+  shoot()
+  await phone.start()
+  await atHome(page)
+  await page.evaluate(() => void (location.hash = '#/content/c2'))
+  await page.locator('[data-ready=home]').waitFor({ state: 'detached' }) // it has such a button, too
+  await open()
+  await editor.getByRole('button', { name: 'Image', exact: true }).waitFor()
+  await editor.getByRole('button', { name: 'Post', exact: true }).click()
+  const post = () =>
+    postsOfChannel(app.tenant(), 'c2').find(({ languages }) => languages.en?.contentText?.includes('Whose key'))
+  await expect.poll(() => post()?.languagesDocumentGalleryIds.en).toHaveLength(1)
+})
 
 test('Android: a photo that is taken for a form while the system ends the app belongs to its answer, once there is a line', async () => {
   const { page, phone, openCamera, shoot } = await openWithCamera('/external/form?formId=f22')

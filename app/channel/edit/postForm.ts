@@ -7,6 +7,8 @@ import type { Article, ArticleContent, ArticleLanguage, Channel } from '../data/
 export interface PostForm extends Article {
   /** A new teaser picture, which is sent with the post. */
   picked?: DocumentForUploadResult
+  /** A photo for the documents, from a camera that outlived the app. */
+  added?: DocumentForUploadResult
 }
 
 /** What can be typed or chosen in the editors, and stays as it is there when the server's record takes the place of the rest. */

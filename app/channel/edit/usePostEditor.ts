@@ -60,7 +60,8 @@ export function usePostEditor(
   if (simplePost && !post.languages[language.value]?.contentText && post.languages[fallback]?.contentText)
     language.value = fallback
   post.languages[language.value] ??= noTexts()
-  const files = usePostFiles(channelWrapper, post, () => language.value, articleWrapper)
+  const photoPlace = () => ({ files: work.photoPlace().editor })
+  const files = usePostFiles({ channelWrapper, post, language: () => language.value, photoPlace, articleWrapper })
 
   /**
    * The editing goes on with the server's record, and with what was typed. `known` is what the server had of it: the record

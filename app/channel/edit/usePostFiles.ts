@@ -1,7 +1,8 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
 import type { DocumentUpload } from '@/document/upload/documentUpload'
+import type { PhotoPlace } from '@/document/upload/latePhoto'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
@@ -21,20 +22,23 @@ async function pickInBrowser() {
   return openDialog(dialog, 'EditChannelArticleController: Error opening the upload')
 }
 
+interface EditedPost {
+  channelWrapper: ChannelWrapper
+  post: PostForm
+  language(): string
+  photoPlace(): PhotoPlace
+  articleWrapper?: ArticleWrapper
+}
+
 /** The documents of a post that is edited. They are uploaded at once, and belong to the post with its next save. */
-export function usePostFiles(
-  channelWrapper: ChannelWrapper,
-  post: PostForm,
-  language: () => string,
-  articleWrapper?: ArticleWrapper,
-) {
+export function usePostFiles({ channelWrapper, post, language, photoPlace, articleWrapper }: EditedPost) {
   const channelId = channelWrapper.channel.id
   const known = Object.entries(articleWrapper?.languagesArticleDocuments ?? {})
   const files = reactive<ArticleWrapper>({
     article: post,
     languagesArticleDocuments: Object.fromEntries(known.map(([key, documents]) => [key, [...documents]])),
   })
-  void loadDocuments(files, { before: articleWrapper?.article })
+  const loaded = loadDocuments(files, { before: articleWrapper?.article })
 
   const running = ref(0)
   // Pictures that are put into the text count as well.
@@ -56,10 +60,24 @@ export function usePostFiles(
   async function add(clickEvent: Event) {
     const into = language()
     const uploads = Config.isMobileOrTablet
-      ? await UploadDocumentService.showChannelActionSheet(channelId, clickEvent)
+      ? await UploadDocumentService.showChannelActionSheet(channelId, clickEvent, photoPlace())
       : (await pickInBrowser())?.map((picked) => UploadDocumentService.addPickedChannelDocument(channelId, picked))
     for (const upload of uploads ?? []) void take(upload, into)
   }
+
+  watch(
+    () => post.added,
+    async (photo) => {
+      if (!photo) return
+      const into = language()
+      post.added = undefined
+      running.value++
+      await loaded // else the list that comes takes its place
+      void take(UploadDocumentService.addPickedChannelDocument(channelId, photo), into)
+      running.value--
+    },
+    { immediate: true },
+  )
 
   function remove({ galleryId }: DocumentMetadata, from: string) {
     const { languagesArticleDocuments: lists } = files

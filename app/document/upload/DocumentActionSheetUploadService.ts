@@ -73,7 +73,8 @@ export const DocumentActionSheetUploadService = {
   /** Lets the user choose several files, or pictures. Those for a draft are prepared later. */
   showDocumentActionSheetWithCameraDirectionBack: pickSeveral,
   /** Lets the user choose a portrait. */
-  showImageActionSheetWithCameraDirectionFront: (clickEvent?: Event) => pickOne(true, clickEvent),
+  showImageActionSheetWithCameraDirectionFront: (clickEvent?: Event, place?: PhotoPlace) =>
+    pickOne(true, clickEvent, place),
   /** Lets the user choose one picture of something else. */
   showImageActionSheetWithCameraDirectionBack: (clickEvent?: Event, place?: PhotoPlace) =>
     pickOne(false, clickEvent, place),

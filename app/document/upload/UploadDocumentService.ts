@@ -135,7 +135,8 @@ export const UploadDocumentService = {
   },
   addGroupEventDocumentOnBrowser: (groupId: Id, file: Blob) => uploadFile(groupEvent(groupId), file),
   /** Lets people on phones and tablets choose; gives one upload for each file, or nothing when they cancel. */
-  showChannelActionSheet: (channelId: Id, clickEvent?: Event) => pickAndUpload(channel(channelId), false, clickEvent),
+  showChannelActionSheet: (channelId: Id, clickEvent?: Event, photoPlace?: PhotoPlace) =>
+    pickAndUpload(channel(channelId), false, clickEvent, photoPlace),
   /** Uploads what people have picked in the browser's upload dialog. */
   addPickedChannelDocument: (channelId: Id, picked: DocumentForUploadResult) =>
     uploadFromBrowser(channel(channelId), picked),

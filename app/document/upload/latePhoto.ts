@@ -19,6 +19,8 @@ export interface PhotoPlaces {
   form: FormDocumentRef
   /** What is kept of an editor, which takes the photo as `picked`. */
   editor: string
+  /** The same, which takes it as `added` to its files. */
+  files: string
 }
 export type PhotoPlace = Partial<PhotoPlaces>
 type Take<Place> = (place: Place, photo: DocumentForUploadResult) => unknown
@@ -33,11 +35,12 @@ export const pictureFrom = ({ uri, format }: DevicePicture): DocumentForUploadRe
 /** Remembers with the user's own words where the photo goes that they are taking: nobody else gets it. */
 const note = (place?: PhotoPlace) => zvStorage.set(PHOTO_UNDER_WAY, UserService.signedIn() ? place : undefined)
 
-async function bring({ draft, form, editor }: PhotoPlace, photo: DocumentForUploadResult) {
+async function bring({ draft, form, editor, files }: PhotoPlace, photo: DocumentForUploadResult) {
   await userServices.started // with those who take it
   if (draft) takers.draft?.(draft, photo)
   if (form) takers.form?.(form, photo)
   if (editor) addToKept(editor, { picked: photo })
+  if (files) addToKept(files, { added: photo })
 }
 
 function arrived(picture: DevicePicture) {

@@ -22,8 +22,8 @@ async function pick(
 }
 
 /** Lets the user take or choose a person's picture; nothing when that is cancelled. Its address is `pictureOf` the result. */
-export const pickPortrait = (clickEvent?: Event) =>
-  pick(DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionFront, clickEvent)
+export const pickPortrait = (clickEvent?: Event, place?: PhotoPlace) =>
+  pick(DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionFront, clickEvent, 'square', place)
 
 /** The same for the picture of a group. */
 export const pickGroupPicture = (clickEvent?: Event) =>

@@ -1,5 +1,4 @@
-import { computed, ref, shallowRef, watch } from 'vue'
-import { pictureOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { computed, ref, watch } from 'vue'
 import { pickPortrait } from '@/document/upload/pickPortrait'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
@@ -24,7 +23,6 @@ export function useEditProfileController(wrapper: UserWrapper, closeModal: Close
   const userId = wrapper.user.id
   const before = profileOf(wrapper)
   const form = useForm()
-  const picked = shallowRef<DocumentForUploadResult>()
   /** The field whose value the server has found to be somebody else's. */
   const takenFieldId = ref<number>()
   const editor = useEditor<ProfileForm, true>({
@@ -63,7 +61,7 @@ export function useEditProfileController(wrapper: UserWrapper, closeModal: Close
   async function save(copy: ProfileForm): Promise<true | undefined> {
     takenFieldId.value = undefined
     try {
-      await saveProfile(wrapper, copy, before, picked.value)
+      await saveProfile(wrapper, copy, before)
       return true
     } catch (error) {
       const fieldId = ServerErrorService.conflict(error) && ServerErrorService.getDetailValue(error, 'customFieldId')
@@ -73,10 +71,7 @@ export function useEditProfileController(wrapper: UserWrapper, closeModal: Close
   }
 
   async function changePicture(event: Event) {
-    const result = await pickPortrait(event)
-    if (!result) return
-    picked.value = result
-    profile.picture = pictureOf(result)
+    profile.picked = (await pickPortrait(event, editor.photoPlace())) ?? profile.picked
   }
 
   /** Follows a choice of options: some bring an entry in the directory. */

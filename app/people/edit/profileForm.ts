@@ -22,8 +22,8 @@ export const profileOf = ({ user, smallProfile }: UserWrapper) => ({
     : undefined,
   values: valuesOf(user),
   isListed: isListed(user, TenantConfigurationService.getTenantProperties()),
-  /** A new picture, shown here only until it is sent. */
-  picture: '',
+  /** A new picture, which is sent with the form. */
+  picked: undefined as DocumentForUploadResult | undefined,
   lastModified: user.lastModified,
 })
 export type ProfileForm = ReturnType<typeof profileOf>
@@ -57,12 +57,7 @@ const orTell = <T>(work: Promise<T>) =>
   })
 
 /** Saves everything that differs from `before`, the new picture last. When it fails, the user has been told. */
-export async function saveProfile(
-  wrapper: UserWrapper,
-  form: ProfileForm,
-  before = profileOf(wrapper),
-  picked?: DocumentForUploadResult,
-) {
+export async function saveProfile(wrapper: UserWrapper, form: ProfileForm, before = profileOf(wrapper)) {
   const { id } = wrapper.user
   let isSuperior = wrapper.user.superior
   await saveMerged<ProfileForm, void>({
@@ -90,5 +85,5 @@ export async function saveProfile(
       })
     },
   })
-  if (picked) await sendPicture(id, picked)
+  if (form.picked) await sendPicture(id, form.picked)
 }

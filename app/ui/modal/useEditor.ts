@@ -22,12 +22,14 @@ interface FormEditor<T, Result> extends Editor {
   /** For a new record that is sent in another way. */
   number: () => void
   isChanged: () => boolean
+  /** Where a photo for `picked` goes that comes when the app has ended meanwhile. */
+  photoPlace: () => { editor: string }
 }
 
 /** The working copy behind an `EditorDialog`. */
 export function useEditor<T extends object, Result>(options: EditorOptions<T, Result>): FormEditor<T, Result> {
-  const { copy, cancel, close, finish, number, isChanged } = useWorkingCopy(options)
+  const { copy, cancel, close, finish, number, isChanged, photoPlace } = useWorkingCopy(options)
   const save = () =>
     finish((form, before) => withSpinner(() => options.save(form, before), t('common.notification.save_progress')))
-  return { copy, save, cancel, close, number, isChanged }
+  return { copy, save, cancel, close, number, isChanged, photoPlace }
 }
