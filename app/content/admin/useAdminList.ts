@@ -106,6 +106,7 @@ export function useAdminList<T extends object>({
     const renewed = item && findNewest(loadAll(), (other) => idOf(other) === idOf(item)).then(parametersOf)
     const dialog = show({ ...parametersOf(item), renewed })
     const result = await openDialog(dialog, `Admin list of ${name}: Error in the editor`)
+    if (result !== undefined) state.value = 'loading' // an empty list has its first record now
     await load()
     return result
   }
