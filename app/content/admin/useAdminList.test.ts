@@ -120,3 +120,17 @@ test('nothing moves under the hand of whoever comes back: neither what they drag
   await back
   expect(idsOf(list.items)).toBe('abc')
 })
+
+test('a list that gets its first record is not called empty any more', async () => {
+  const list = await open()
+  const answer = later<Thing[]>()
+  load.mockReturnValueOnce(answer.promise)
+  const edited = list.edit(
+    async () => 'saved',
+    () => ({}),
+  )
+  await vi.waitFor(() => expect(list.state.value).toBe('loading'))
+  answer.resolve(named('abcd'))
+  await edited
+  expect([idsOf(list.items), list.state.value]).toEqual(['abcd', 'loaded'])
+})

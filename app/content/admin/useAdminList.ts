@@ -49,13 +49,17 @@ export function useAdminList<T extends object>({
   }
 
   /** Loads the list. What is there stays until the answer comes, and when none comes. */
-  async function load() {
+  async function renew() {
     const mine = ++newest
-    if (state.value !== 'loaded') state.value = 'loading'
     const loaded = await loadAll().catch(() => undefined)
     if (mine !== newest) return
     if (loaded) show(loaded)
     state.value = loaded ? 'loaded' : 'failed'
+  }
+  /** The same for whoever waits for it: a list that was empty may not be any more. */
+  function load() {
+    state.value = 'loading'
+    return renew()
   }
   useViewEvents({ entered: () => ZvUpdateService.afterStartup(`${name}-admin-controller`, load, true) })
 
@@ -79,7 +83,7 @@ export function useAdminList<T extends object>({
   let isSaving = false
   let isMoved = false
   // Saving an order loads by itself, and an answer from before it would take the order back.
-  useResumeWhileShown(`${name}-admin-controller`, () => (isSaving ? undefined : load()))
+  useResumeWhileShown(`${name}-admin-controller`, () => (isSaving ? undefined : renew()))
   /** Saves the order. Moves that come while one is on its way are saved together after it. */
   async function saveOrder() {
     keep()

@@ -2,6 +2,7 @@
 import { useBackend } from '@/testing/useBackend'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { DocumentDispatchCacheService as dispatch } from './DocumentDispatchCacheService'
 
 const backend = useBackend(() => dispatch.start())
@@ -46,8 +47,11 @@ it('calls nothing deleted that its reader may only not see any more', async () =
   const batch = (await dispatch.getOrLoadCachedDispatchMapping('dd1', 'dm2'))!
   await backend.signOutHere()
   await backend.signInHere('tom')
+  const told = vi.spyOn(ZvPopupService, 'alert').mockResolvedValue(true)
   await expect(dispatch.deleteDocumentDispatchMapping(batch)).rejects.toMatchObject({ status: 404 })
   await expect(dispatch.deleteDocumentDispatchMappingEntry(batch, { id: 'de5' })).rejects.toMatchObject({ status: 404 })
+  const reason = expect.not.stringContaining('you have written')
+  expect(told.mock.calls).toEqual([0, 1].map(() => ['This is no longer possible', reason]))
 })
 
 it('a delivery whose answer is lost has worked', async () => {

@@ -1,11 +1,12 @@
 import type { Id } from '@/shell/records'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import type { TextKey } from '@/shell/languages/texts'
 import { unlessDone } from '@/shell/http/unlessDone'
 import { unlessGone } from '@/shell/http/unlessGone'
 import { sameSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { saveMerged } from '@/ui/modal/saveMerged'
-import { tellImpossible } from '@/ui/modal/tellIfImpossible'
+import { NOTHING_WRITTEN, tellImpossible } from '@/ui/modal/tellIfImpossible'
 import type { DocumentDispatchMapping, DocumentDispatchMappingEntry, NewDispatchMapping } from './Dispatch'
 import { definitionCache } from './dispatchDefinitions'
 import { DocumentDispatchDataService as data } from './DocumentDispatchDataService'
@@ -18,13 +19,13 @@ const lists = new Map<Id, DocumentDispatchMapping[]>()
  * also mean that the user may not send this kind any more: the new list of kinds leads its readers home. It is loaded now,
  * while the editor is still saving: later the way home would ask there whether to drop the changes.
  */
-async function ask<T>(request: Promise<T>, what: string, tell = false) {
+async function ask<T>(request: Promise<T>, what: string, tell = false, reasonKey?: TextKey) {
   try {
     return await sameSession(request)
   } catch (error) {
     const isGone = ServerErrorService.notFound(error)
     if (isGone) await definitionCache.reload()
-    if (isGone && tell) tellImpossible()
+    if (isGone && tell) tellImpossible(reasonKey)
     else reportFailure(error, `DocumentDispatchCacheService: Error ${what}`, { tell })
     throw error
   }
@@ -65,7 +66,7 @@ async function deleteDocumentDispatchMapping({ id, dispatchDefinitionId }: Docum
   const deletion = unlessGone(data.deleteDocumentDispatchMapping(id), () =>
     data.loadDocumentDispatchMappings(dispatchDefinitionId),
   )
-  await ask(deletion, 'deleting documentDispatchMapping', true)
+  await ask(deletion, 'deleting documentDispatchMapping', true, NOTHING_WRITTEN)
   lists.delete(dispatchDefinitionId)
 }
 
@@ -76,12 +77,13 @@ async function deleteDocumentDispatchMappingEntry(
   const deletion = unlessGone(data.deleteDocumentDispatchMappingEntry(id, entry.id), () =>
     data.loadDocumentDispatchMappingEntries(id),
   )
-  await ask(deletion, 'deleting documentDispatchMappingEntry', true)
+  await ask(deletion, 'deleting documentDispatchMappingEntry', true, NOTHING_WRITTEN)
 }
 
 async function deliverDocumentDispatchMappingEntries({ id }: Pick<DocumentDispatchMapping, 'id'>) {
   const isDone = async () => (await data.loadDocumentDispatchMappingEntries(id)).every(({ state }) => state !== 'NEW')
-  await ask(unlessDone(data.deliverDocumentDispatchMappingEntries(id), isDone), 'delivering entries', true)
+  const delivery = unlessDone(data.deliverDocumentDispatchMappingEntries(id), isDone)
+  await ask(delivery, 'delivering entries', true, NOTHING_WRITTEN)
 }
 
 export const forgetBatches = () => lists.clear()

@@ -31,8 +31,7 @@ export function useTypedTimes(period: Ref<Period>) {
     isEndTyped ||= edge === 'end'
     const { date, end } = period.value
     isEndDayFree ||= isSameDay(date, end) || (!isEndDayChosen && isAtMostOneNight(date, end))
-    const isOnDay = hour >= 0 && hour < 24
-    const changed = isOnDay ? period.value : onDayOf(edge, hour)
+    const changed = onDayOf(edge, hour)
     period.value = { ...changed, [edge]: { ...changed[edge], hour: (hour + 24) % 24, minute } }
     clearTimeout(correction)
     correction = setTimeout(() => isHalfToCome() || correctMeanwhile(), CORRECTION_DELAY)
