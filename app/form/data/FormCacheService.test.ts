@@ -17,6 +17,7 @@ import { saveMerged } from '@/ui/modal/saveMerged'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import type { AddUsersParameters } from '@/user/picker/records'
 import type { FormInstance, FormItem } from './Form'
 import { FormCacheService as forms } from './FormCacheService'
 import { FormDataService } from './FormDataService'
@@ -137,7 +138,9 @@ it('a favourite shows at once, and goes back when the server refuses', async () 
 const choose = (value: unknown) => (ZvModalService.showChooseElement = vi.fn<() => Promise<unknown>>(async () => value))
 function pick(userIds: string[]) {
   const users = userIds.map((userId) => ({ userId }))
-  const dialog = vi.fn<() => Promise<never>>(async () => ({ users, userGroups: [{ id: 'ug1' }] }) as never)
+  const dialog = vi.fn<(shown?: AddUsersParameters) => Promise<never>>(
+    async () => ({ users, userGroups: [{ id: 'ug1' }] }) as never,
+  )
   ZvModalService.showAddUsersAndUserGroupsFromRight = dialog
   return dialog
 }
@@ -219,6 +222,23 @@ test.each(['t1', 't7'])('a form of %s that was sent counts as sent, though the a
   process.mockRejectedValueOnce({ status: 0 }) // it never left
   await expect(forms.doNextStepForForm(await newForm(templateId))).rejects.toEqual({ status: 0 })
   expect(told).toHaveBeenCalledOnce()
+})
+
+it("the people picked for a survey are there again when it couldn't be sent", async () => {
+  await backend.signOutHere()
+  await enter('lea')
+  const dialog = pick(['u3', 'u4'])
+  const [form, other] = [await newForm('t7'), await newForm('t7')]
+  await backend.cause('fail', { status: 503, match: `PUT /service/flow/v1/form/${form.id}` })
+  expect(await forms.doNextStepForForm(form)).toBeUndefined()
+  await forms.doNextStepForForm(form)
+  await forms.doNextStepForForm(other)
+  const users = [{ userId: 'u3' }, { userId: 'u4' }]
+  expect(dialog.mock.calls.map(([shown]) => [shown?.pickedUsers, shown?.pickedUserGroups])).toEqual([
+    [undefined, undefined],
+    [users, [{ id: 'ug1' }]],
+    [undefined, undefined],
+  ])
 })
 
 it('a rejected form keeps what its recipient has written last', async () => {

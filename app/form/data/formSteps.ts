@@ -12,6 +12,7 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { nameOf } from '@/user/custom-fields/customFields'
+import type { AddUsersResult } from '@/user/picker/records'
 import { withGridAnswers } from './answers'
 import type { FormAction, FormInstance, FormRecipientList } from './Form'
 import { formAssignments } from './formAssignments'
@@ -46,7 +47,10 @@ async function chooseList(lists: FormRecipientList[]): Promise<Recipients | unde
   return typeof id === 'string' ? { recipientIds: [id] } : undefined
 }
 
-async function pickPeople(): Promise<Recipients | undefined> {
+/** The people picked for a form, until it is left: they are there for another try when it couldn't be sent. */
+const lastPicked = new WeakMap<FormInstance, AddUsersResult>()
+
+async function pickPeople(form: FormInstance): Promise<Recipients | undefined> {
   const dialog = ZvModalService.showAddUsersAndUserGroupsFromRight({
     selectUserGroupsEnabled: true,
     nextStepButtonKeyIfEmptyList: 'common.button.send',
@@ -54,9 +58,12 @@ async function pickPeople(): Promise<Recipients | undefined> {
     disableNextStepButtonIfEmptyList: true,
     titleKey: 'common.label.user_and_user_groups',
     canInviteHimself: true,
+    pickedUsers: lastPicked.get(form)?.users,
+    pickedUserGroups: lastPicked.get(form)?.userGroups,
   })
   const picked = await openDialog(dialog, 'FormCacheService: Close recipient selection with error')
   if (!picked) return undefined
+  lastPicked.set(form, picked)
   const userIds = picked.users.map(({ userId }) => userId)
   return { restriction: { userIds, userGroupIds: picked.userGroups.map(({ id }) => id) } }
 }
@@ -66,7 +73,7 @@ async function chooseRecipients(form: FormInstance, stage: 'L1' | 'L2' | 'CONFIR
   const lists = form.recipients?.[stage] ?? []
   if (lists.length === 1) return { recipientIds: [lists[0]!.id!] }
   if (lists.length) return chooseList(lists)
-  if (stage !== 'CONFIRM') return pickPeople()
+  if (stage !== 'CONFIRM') return pickPeople(form)
   const text = `FormCacheService: No recipient ids are selected, can not process form, form id ${form.id}`
   zvRemoteLogger.error(text)
   NotificationFactory.unexpectedError()
