@@ -495,6 +495,13 @@ test('pictures show at once, are stored, and no token enters a text', async () =
   expect(content).not.toContain('SECRET')
 })
 
+test('a picture in a line stands there alone, without the place of a missing one beside it', async () => {
+  const dot = 'data:image/gif;base64,R0lGODlhAQABAAAAACw='
+  await open({ content: `<p><img src="${dot}"></p>`, setFocusOnStart: true })
+  await expect.poll(() => page.locator('.ProseMirror img[src]').count()).toBe(1)
+  expect((await page.locator('.ProseMirror p').first().boundingBox())!.height).toBeLessThan(50)
+})
+
 test('a chosen picture that readers could not see stays out of the text', async () => {
   await page.evaluate(() => {
     window.pictureStore.addChannelDocumentOnBrowser = (_channelId: string, { name }: File) => ({
