@@ -2,7 +2,7 @@
 import { useBackend } from '@/testing/useBackend'
 import { later } from '@/testing/later'
 import { readFileSync } from 'node:fs'
-import { afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { afterEach, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { addLine, messagesOf, writeMessage } from '../../../backend/chat/messages'
 import { filesOfGroup } from '../../../backend/document/files'
 import { newsOf } from '../../../backend/notification/badges'
@@ -866,7 +866,10 @@ it('whoever has lost the group deletes nothing there, and is told so', async () 
   const sent = await tom.messages.sendTextMessage('still there')
   const others = { userIds: ['u1'], userGroupIds: [] }
   const roles = { readerRestriction: others, authorRestriction: others, ownerRestriction: others }
-  Object.assign(backend.tenant().groups.get('g1')!, roles)
+  const group = backend.tenant().groups.get('g1')!
+  const before = { ...group }
+  onTestFinished(() => void Object.assign(group, before)) // other tests are in it, too
+  Object.assign(group, roles)
   await tom.messages.deleteMessage('g1', sent)
   expect(told).toHaveBeenCalledExactlyOnceWith('This is no longer possible', expect.any(String))
   expect(countOnServer('g1', 'still there')).toBe(1)
