@@ -1,7 +1,7 @@
 import type { Id } from '@/shell/records'
 import { wordsOfName } from '@/ui/utilities/normalForm'
 import type { User } from '@/user/data/User'
-import type { ImportError } from '@/user/data/UserImport'
+import type { KeyUnder } from '@/shell/languages/texts'
 import type { Tenant } from '../frame/tenant'
 import { isAllowedAddress } from './allowedAddress'
 import { displayName, findPresent, plainPhone, slotOf } from './users'
@@ -9,7 +9,10 @@ import type { ImportColumn } from './userImport'
 
 type Sent = Record<string, string>
 /** The end of a text's key, and whom or what the text names. */
-export type Reason = Pick<ImportError, 'value' | 'about'>
+export interface Reason {
+  value: KeyUnder<'users.import_error'>
+  about?: string
+}
 
 /** The sign-in takes no longer address. */
 const LONGEST = 64

@@ -4,7 +4,7 @@ import { nameInCell, partsOf, type ImportError } from '@/user/data/UserImport'
 import { nameFrom } from '../frame/call'
 import { noteEdit } from '../frame/edits'
 import { secretId, touch, type Tenant } from '../frame/tenant'
-import { keyIn, mistakeIn, mixUpOf, namesakeOf } from './importChecks'
+import { keyIn, mistakeIn, mixUpOf, namesakeOf, type Reason } from './importChecks'
 import { asInProfiles, wholePhone } from './importValues'
 import { conflictOf, fieldsOf, writeValues } from './profile'
 import { addRegistration, invitationAddress, registrationOf, remind } from './registrations'
@@ -23,7 +23,7 @@ import {
 
 export type Outcome = 'SKIPPED' | 'CREATED' | 'INVITED' | 'UPDATED' | 'ACTIVATED' | 'DEACTIVATED' | 'DELETED' | 'ERROR'
 type Result = { state: Outcome; userId?: Id; errors?: ImportRow['errors'] }
-const failed = (value: string, more: Omit<ImportError, 'value'> = {}): Result => ({
+const failed = (value: Reason['value'], more: Omit<ImportError, 'value'> = {}): Result => ({
   state: 'ERROR',
   errors: [{ value, ...more }],
 })

@@ -20,6 +20,12 @@ import { initRestrictions, type Roles } from './groupRules'
 import { groupStore } from './groupStore'
 import { mergeRoles } from './sharedEditing'
 
+/** Administrators look after managed groups without being in them. */
+const isAdministrated = ({ managed }: Group) => managed && UserService.hasRoleAdmin()
+
+/** Whether the user may change and delete a group. */
+export const mayChangeGroup = (group: Group) => isAdministrated(group) || UserService.isGroupOwner(group.id)
+
 /**
  * Saves what a group's editor has changed; tells the user when that fails. Roles only go along for managed groups, whose
  * administrators edit them in the same form.
@@ -27,15 +33,13 @@ import { mergeRoles } from './sharedEditing'
 async function update(change: Group): Promise<GroupWrapper> {
   const { id } = change
   const begun = Date.now()
-  const request =
-    change.managed && UserService.hasRoleAdmin()
-      ? GroupDataService.updateManagedGroup(id, change)
-      : GroupDataService.update(id, change)
+  const request = isAdministrated(change)
+    ? GroupDataService.updateManagedGroup(id, change)
+    : GroupDataService.update(id, change)
   try {
     return mergeGroup(await sameSession(request), { doNotAdd: true, begun })
   } catch (error) {
-    const mayStillEdit = async () => (change.managed && UserService.hasRoleAdmin()) || UserService.isGroupOwner(id)
-    if (!(await tellIfImpossible(error, mayStillEdit)))
+    if (!(await tellIfImpossible(error, () => mayChangeGroup(change))))
       reportFailure(error, `GroupCacheService: Error updating group with id ${id}`, {
         tell: ['group.notification.body.update_group_error', 'group.notification.title.update_group_error'],
       })
@@ -127,9 +131,10 @@ async function leaveGroup({ group }: GroupWrapper): Promise<boolean> {
 
 /** Deletes a group for everybody. One that the server keeps stays here too: without a line no list would bring it back. */
 async function trashGroup({ group }: GroupWrapper) {
-  const isManaged = group.managed && UserService.hasRoleAdmin()
   try {
-    await sameSession(isManaged ? GroupDataService.trashManagedGroup(group.id) : GroupDataService.trashGroup(group.id))
+    await sameSession(
+      isAdministrated(group) ? GroupDataService.trashManagedGroup(group.id) : GroupDataService.trashGroup(group.id),
+    )
   } catch (error) {
     if (ServerErrorService.notFound(error)) groupLoading.dropGroup(group.id, true)
     throw error

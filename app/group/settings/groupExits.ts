@@ -9,6 +9,7 @@ import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { GroupCacheService } from '../data/GroupCacheService'
+import { mayChangeGroup } from '../data/groupChanges'
 import { mustFindOwner } from '../data/groupRules'
 import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
@@ -93,8 +94,7 @@ async function trash(wrapper: GroupWrapper): Promise<boolean> {
     await withSpinner(() => GroupCacheService.trashGroup(wrapper), text('notification.delete_group_progress'))
   } catch (error) {
     if (!(await isDeleted(group, error))) {
-      const mayStillDelete = () => (group.managed && UserService.hasRoleAdmin()) || UserService.isGroupOwner(group.id)
-      if (!(await tellIfImpossible(error, mayStillDelete, NOTHING_WRITTEN))) failed('delete_group', error)
+      if (!(await tellIfImpossible(error, () => mayChangeGroup(group), NOTHING_WRITTEN))) failed('delete_group', error)
       return false
     }
   }
