@@ -111,14 +111,15 @@ test('who comes back to the list sees what others have changed, and keeps an ord
 
 test('nothing moves under the hand of whoever comes back: neither what they drag, nor the button of an empty list', async () => {
   const list = await open()
-  const answer = later<Thing[]>()
-  load.mockReturnValueOnce(answer.promise)
+  const drop = list.hold()
+  stored = 'cab'
   const back = comeBack()
   expect(list.state.value).toBe('loaded')
-  list.keep()
-  answer.resolve(named('cab'))
-  await back
+  await new Promise((resolve) => setTimeout(resolve))
   expect(idsOf(list.items)).toBe('abc')
+  drop() // where it was
+  await back
+  expect(idsOf(list.items)).toBe('cab')
 })
 
 test('a list that gets its first record is not called empty any more', async () => {

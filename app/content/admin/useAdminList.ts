@@ -42,16 +42,19 @@ export function useAdminList<T extends object>({
     known = items.map(idOf)
   }
 
-  /** For somebody who takes a record into the hand: an answer that is on its way would put another one there. */
-  function keep() {
-    newest++
-    state.value = 'loaded'
+  let dropped = Promise.resolve()
+  /** For somebody who takes a record into the hand: answers wait for the drop, they would put another one there. */
+  function hold() {
+    let drop!: () => void
+    dropped = new Promise((resolve) => (drop = resolve))
+    return drop
   }
 
   /** Loads the list. What is there stays until the answer comes, and when none comes. */
   async function renew() {
     const mine = ++newest
     const loaded = await loadAll().catch(() => undefined)
+    await dropped
     if (mine !== newest) return
     if (loaded) show(loaded)
     state.value = loaded ? 'loaded' : 'failed'
@@ -77,6 +80,7 @@ export function useAdminList<T extends object>({
       reorder: reorder!,
     })
     known = own.map(idOf)
+    await dropped
     if (!isMoved) show(order)
   }
 
@@ -86,7 +90,8 @@ export function useAdminList<T extends object>({
   useResumeWhileShown(`${name}-admin-controller`, () => (isSaving ? undefined : renew()))
   /** Saves the order. Moves that come while one is on its way are saved together after it. */
   async function saveOrder() {
-    keep()
+    newest++
+    state.value = 'loaded'
     isMoved = true
     if (isSaving) return
     isSaving = true
@@ -114,7 +119,7 @@ export function useAdminList<T extends object>({
     return result
   }
 
-  return { items, state, load, keep, edit, saveOrder: reorder && saveOrder }
+  return { items, state, load, hold, edit, saveOrder: reorder && saveOrder }
 }
 
 export type AdminListState<T extends object> = ReturnType<typeof useAdminList<T>>

@@ -2,6 +2,8 @@ import type { Options } from 'sortablejs'
 import { nextTick } from 'vue'
 
 type Moved = (oldIndex: number, newIndex: number) => void
+/** Runs when a child is taken into the hand; what it gives, when the drag is over and `onMoved` told. */
+export type Hold = () => () => void
 
 /** A list that is still loading gets a second chance after this time, in milliseconds. */
 const RETRY_AFTER = 500
@@ -29,26 +31,30 @@ async function findElement(id: string) {
   return document.getElementById(id)
 }
 
-async function init<T>(elementId: string, onMoved: Moved, getList: () => T[], options: Options) {
+async function init<T>(elementId: string, onMoved: Moved, getList: () => T[], options: Options, hold?: Hold) {
   const [{ default: Sortable }, element] = await Promise.all([import('sortablejs'), findElement(elementId)])
   if (!element) return
   let nextSibling: Node | null = null
+  let release: (() => void) | undefined
   Sortable.get(element)?.destroy()
   const sortable = Sortable.create(element, {
     ...usual,
     ...options,
-    onStart(event) {
-      options.onStart?.(event)
-      nextSibling = event.item.nextSibling
+    onStart({ item }) {
+      release = hold?.()
+      nextSibling = item.nextSibling
       sortable.option('animation', element.childElementCount > LONG ? 0 : ANIMATION)
     },
-    onEnd({ item, oldIndex, newIndex }) {
-      if (oldIndex === undefined || newIndex === undefined || oldIndex === newIndex) return
-      // Vue draws the new order, and must find its elements where it left them.
-      element.insertBefore(item, nextSibling)
-      const list = getList()
-      list.splice(newIndex, 0, ...list.splice(oldIndex, 1))
-      void nextTick(() => onMoved(oldIndex, newIndex))
+    async onEnd({ item, oldIndex, newIndex }) {
+      if (oldIndex !== undefined && newIndex !== undefined && oldIndex !== newIndex) {
+        // Vue draws the new order, and must find its elements where it left them.
+        element.insertBefore(item, nextSibling)
+        const list = getList()
+        list.splice(newIndex, 0, ...list.splice(oldIndex, 1))
+        await nextTick()
+        onMoved(oldIndex, newIndex)
+      }
+      release?.()
     },
   })
   return () => sortable.destroy()
@@ -60,16 +66,17 @@ async function init<T>(elementId: string, onMoved: Moved, getList: () => T[], op
  * before their page does.
  */
 export const SortableService = {
-  /** Children with the class "ignore-elements" stay where they are. `onStart` runs when one is taken into the hand. */
-  initSortableList: <T>(elementId: string, onMoved: Moved, getList: () => T[], onStart?: () => void) =>
-    init(elementId, onMoved, getList, {
-      onStart,
+  /** Children with the class "ignore-elements" stay where they are. */
+  initSortableList<T>(elementId: string, onMoved: Moved, getList: () => T[], hold?: Hold) {
+    const options = {
       filter: '.ignore-elements',
       preventOnFilter: false,
       forceFallback: true, // Firefox's own way drags nothing by a button, and such children mostly are buttons all over
       fallbackClass: 'zv-sortable-floating',
       fallbackTolerance: 5,
-    }),
+    }
+    return init(elementId, onMoved, getList, options, hold)
+  },
   /** Children can only be dragged by their parts with the class `handleClass`. */
   initSortableListWithHandle: <T>(elementId: string, handleClass: string, onMoved: Moved, getList: () => T[]) =>
     init(elementId, onMoved, getList, { handle: `.${handleClass}` }),

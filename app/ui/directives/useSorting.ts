@@ -1,5 +1,5 @@
 import { nextTick, onBeforeUnmount, onMounted, shallowRef, useId } from 'vue'
-import { SortableService } from './SortableService'
+import { SortableService, type Hold } from './SortableService'
 
 /** The class of `SortHandle`. */
 const HANDLE = 'zv-handle'
@@ -7,12 +7,12 @@ const HANDLE = 'zv-handle'
 /**
  * Lets people order a reactive list of the caller by dragging, and with the arrow keys. The element with `listId` holds
  * the rows and nothing else; `place` is for screen readers. Rows are dragged by their `SortHandle`, or `whole`, except for
- * those with the class "ignore-elements". From `onStart` of a drag on, the list must change by itself no more.
+ * those with the class "ignore-elements". While `hold` says that one is dragged, the list must not change by itself.
  */
 export function useSorting(
   getList: () => unknown[],
   onMoved: () => void,
-  { whole = false, onStart }: { whole?: boolean; onStart?(): void } = {},
+  { whole = false, hold }: { whole?: boolean; hold?: Hold } = {},
 ) {
   const listId = useId()
   const place = shallowRef('')
@@ -26,7 +26,7 @@ export function useSorting(
 
   onMounted(async () => {
     stop = await (whole
-      ? SortableService.initSortableList(listId, moved, getList, onStart)
+      ? SortableService.initSortableList(listId, moved, getList, hold)
       : SortableService.initSortableListWithHandle(listId, HANDLE, moved, getList))
     if (isGone) stop?.()
   })
