@@ -106,7 +106,11 @@ it('a poll goes from a draft to an event, and tells everybody each time', async 
   // A new date asks for new votes, those that stay keep theirs.
   const { possibleEventDates, ...rest } = voted
   const changed = { ...rest, possibleEventDates: [second, { date: date(9, 18), end: date(9, 20) }] }
-  const saved = await put('u1', path, { ...changed, notify: false, message: '' })
+  const edit = { ...changed, notify: false, message: '' }
+  await put('u1', path, edit)
+  const { size } = server.tenant().messages.get('g1')!
+  const saved = await put('u1', path, edit) // the answer was lost: nobody is told twice
+  expect(server.tenant().messages.get('g1')!.size).toBe(size)
   expect(saved.possibleEventDates).toMatchObject([
     { id: second!.id, usersPositivelyVoted: ['u3', 'u4', 'u5'] },
     { usersAlreadyVoted: [] },

@@ -104,14 +104,14 @@ function saveRoute(
     const ids = textsOf(body.documentGalleryIds)
     const documentGalleryIds = documentsFrom(tenant, group.id, ids, event.id)
     const changes = { ...detailsFrom(body), ...read(body, event), documentGalleryIds }
-    edit(event, body, () => {
+    const isNews = edit(event, body, () => {
       trashDocuments(tenant, event, documentGalleryIds)
       Object.assign(event, changes)
     })
     labelDocuments(tenant, event)
     touchEvent(tenant, event)
     const kind = state === 'VOTE' ? 'EVENT_UPDATED_VOTE' : 'EVENT_UPDATED_FINALIZED'
-    if (event.published) announceChange(tenant, event, me, kind, textOf(body.message))
+    if (event.published && isNews) announceChange(tenant, event, me, kind, textOf(body.message))
     return answer()
   })
 }

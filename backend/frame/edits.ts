@@ -41,13 +41,19 @@ export function passEdits(record: object, next: object) {
   if (last) edits.set(next, last)
 }
 
-/** The way of every edited record: what somebody else has saved since its editor has seen it isn't undone. */
+/**
+ * The way of every edited record: what somebody else has saved since its editor has seen it isn't undone. Tells whether the
+ * edit is news: a client that got no answer sends it again.
+ */
 export function edit(record: Dated, body: Sent, write: () => unknown) {
   const sent = JSON.stringify(body)
-  // A client that got no answer sends its edit again: that hasn't missed anybody's but its own.
-  if (edits.get(record)?.sent !== sent) refuseLate(record, body)
+  const last = edits.get(record)
+  const isRepeated = last?.sent === sent // it hasn't missed anybody's edit but its own
+  if (!isRepeated) refuseLate(record, body)
+  const isNews = !isRepeated || editedAt(record) !== last.at // the first one can have been taken back
   write()
   noteEdit(record, record, sent)
+  return isNews
 }
 
 interface Placed extends Dated {

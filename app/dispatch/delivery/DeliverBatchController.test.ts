@@ -34,29 +34,22 @@ beforeEach(async () => {
   await backend.signInHere('lea')
 })
 
-test('the sender sees what another one has added before anything leaves', async () => {
-  const page = await openPage()
-  const { entries } = dispatchOf(backend.tenant()).batches.get('dm2')!
-  entries.set('new', { ...entries.get('de4')!, id: 'new' })
-  const asked = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(false)
-  await page.deliver()
-  expect(asked).toHaveBeenCalledOnce()
-  expect(page.rows.value.map(({ id }) => id)).toContain('new')
-  expect(entries.get('new')!.state).toBe('NEW')
-})
-
-test('nothing leaves that another sender has added while the question was open', async () => {
+test.each(['before', 'after'])('nothing leaves that another sender has added %s the question', async (when) => {
   const page = await openPage()
   const { entries } = dispatchOf(backend.tenant()).batches.get('dm2')!
   const states = () => ['de4', 'new'].map((id) => entries.get(id)!.state)
-  vi.spyOn(ZvPopupService, 'confirm').mockImplementationOnce(() => {
-    entries.set('new', { ...entries.get('de4')!, id: 'new' })
+  const add = () => entries.set('new', { ...entries.get('de4')!, id: 'new' })
+  const asked = vi.spyOn(ZvPopupService, 'confirm').mockReset()
+  asked.mockImplementation(() => {
+    if (when === 'after') add()
     return Object.assign(Promise.resolve(true), { close: () => undefined })
   })
+  if (when === 'before') add()
   const told = vi.spyOn(ZvPopupService, 'alert').mockReset().mockResolvedValue(true)
   await page.deliver()
   expect([states(), told.mock.calls[0]![0]]).toEqual([['NEW', 'NEW'], 'Documents changed meanwhile'])
-  vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(true)
+  expect(page.rows.value.map(({ id }) => id)).toContain('new')
+  asked.mockResolvedValue(true)
   await page.deliver()
   expect(states()).toEqual(['DELIVERED', 'DELIVERED'])
 })

@@ -125,25 +125,29 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
     await loadEntries()
   }
 
+  const name = 'document-dispatch-delivery.notification'
   /**
-   * Delivers the files. Other senders may have added some, also while the question was open: nothing leaves that this one hasn't
-   * been shown.
+   * Loads the files anew. True when they would still go as the sender has been shown them: others can have added some, and
+   * a number can have got another holder.
    */
-  async function deliver() {
-    await loadEntries()
-    if (loadingState.value !== 'mapping_entries_loaded') return
-    const name = 'document-dispatch-delivery.notification'
+  async function areAsShown() {
     const shown = waitingIn(rows.value)
+    await loadEntries()
+    if (loadingState.value !== 'mapping_entries_loaded') return false
+    if (waitingIn(rows.value) === shown) return true
+    void ZvPopupService.alert(t(`${name}.title.documents_changed`), t(`${name}.body.documents_changed`))
+    return false
+  }
+
+  /** Delivers the files, after a question. */
+  async function deliver() {
+    if (!(await areAsShown())) return
     const isWanted = await ZvPopupService.confirm(
       t(`${name}.title.really_deliver`),
       t(`${name}.body.${isTold(batch.value!) ? 'really_deliver' : 'really_deliver_untold'}`),
       t('document-dispatch-delivery.button.yes_deliver'),
     )
-    if (!isWanted) return
-    await loadEntries()
-    if (loadingState.value !== 'mapping_entries_loaded') return
-    if (waitingIn(rows.value) !== shown)
-      return void ZvPopupService.alert(t(`${name}.title.documents_changed`), t(`${name}.body.documents_changed`))
+    if (!isWanted || !(await areAsShown())) return
     const before = new Set(rows.value.filter(isDelivered).map(({ id }) => id))
     const { deliverDocumentDispatchMappingEntries } = DocumentDispatchCacheService
     const isDone = await succeeds(withSpinner(() => deliverDocumentDispatchMappingEntries(batch.value!)))

@@ -176,6 +176,15 @@ it('has the votes again that were chosen when the session ended, but for a date 
   expect(again.dates.choices).toEqual({ e1d2: true })
 })
 
+it('votes of people who have left count no more, though nothing has told of them', async () => {
+  await backend.signInHere('mara')
+  const { event } = await vi.waitUntil(() => EventCacheService.getEventWrapper('g1', 'e1'))
+  event.possibleEventDates[2]!.usersPositivelyVoted = ['u20', 'u21', 'u22', 'u23']
+  const { dates } = await openPoll('mara', true)
+  expect(dates.countOf(dates.options[2]!)).toBe(0)
+  expect(dates.leaders).not.toContain(dates.options[2]!.id)
+})
+
 it('an owner closes the poll with a date and a place', async () => {
   const { dates, locations, tab, finalize } = await openPoll('mara', true)
   dates.selectedId = 'e1d3'

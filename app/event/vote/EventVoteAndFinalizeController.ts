@@ -43,8 +43,11 @@ export function useEventVoteAndFinalizeController(
   const event = shallowRef(eventWrapper.event)
   const myId = UserService.getUserId() ?? ''
   const tab = ref<Tab>('DATES')
-  const dates = useBallot(() => optionsOf(event.value.possibleEventDates), myId)
-  const locations = useBallot(() => optionsOf(event.value.possibleLocations), myId)
+  /** Everybody in the group, once that is known: the poll can still have votes of people who have left it. */
+  const present = shallowRef<Set<Id>>()
+  const counts = (userId: Id) => userId === myId || (present.value?.has(userId) ?? true)
+  const dates = useBallot(() => optionsOf(event.value.possibleEventDates, counts), myId)
+  const locations = useBallot(() => optionsOf(event.value.possibleLocations, counts), myId)
   const calendar = useVoteCalendar(() => dates.options)
   /** When the time ends later, what was chosen stays until its user closes the dialog: they can ask for more. */
   const isOver = !isFinalizeEventMode && EventService.isVoteOver(eventWrapper.event)
@@ -74,6 +77,7 @@ export function useEventVoteAndFinalizeController(
         userId !== myId && (!options.hideParticipationStateNotHavingReplied || usersAlreadyVoted.includes(userId))
       const others = users.filter(isShown).toSorted((a, b) => nameOf(a).localeCompare(nameOf(b)))
       for (const ballot of [dates, locations]) ballot.showOthersIfFew(users.length)
+      present.value = new Set(users.map(({ userId }) => userId))
       members.value = { me: { userId: myId, smallProfile }, others }
     } catch (error) {
       reportFailure(error, 'EventVoteAndFinalizeController: Error loading user visibility', { tell: true })

@@ -16,20 +16,22 @@ export interface VoteOption {
 export type Choices = Record<Id, boolean>
 
 /** The option to vote on. One that the server doesn't know yet can't be voted on. */
-const toOption = (record: PossibleEventDate | PossibleLocation): VoteOption[] =>
+const toOption = (record: PossibleEventDate | PossibleLocation, counts: (userId: Id) => boolean): VoteOption[] =>
   record.id
     ? [
         {
           id: record.id,
           ...('location' in record ? { location: record.location } : { date: record }),
-          voters: new Set(record.usersAlreadyVoted),
-          supporters: new Set(record.usersPositivelyVoted),
+          voters: new Set(record.usersAlreadyVoted?.filter(counts)),
+          supporters: new Set(record.usersPositivelyVoted?.filter(counts)),
           isOwnYes: Boolean(record.currentUserHasPositivelyVoted),
         },
       ]
     : []
 
-export const optionsOf = (records: (PossibleEventDate | PossibleLocation)[] = []) => records.flatMap(toOption)
+/** `counts`: whose votes are in force. */
+export const optionsOf = (records: (PossibleEventDate | PossibleLocation)[] = [], counts = (_userId: Id) => true) =>
+  records.flatMap((record) => toOption(record, counts))
 
 /** Yes, no, or nothing yet. */
 export const voteOf = ({ voters, supporters }: VoteOption, userId: Id) =>
