@@ -1,7 +1,9 @@
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { sendOnce } from '@/shell/http/sendNew'
 import type { Id } from '@/shell/records'
+import type { User } from '@/user/data/User'
 import { UserDataService } from '@/user/data/UserDataService'
 import type { InviteeEntry, RegistrationDetails, RegistrationRequest, TwoFactorValue } from './records'
 
@@ -33,6 +35,11 @@ const getInvitationCode = async (userId: Id) =>
 
 const MOST_NAMESAKES = 20
 
+function nobodyIfNotFound(error: unknown): User[] {
+  if (ServerErrorService.notFound(error)) return []
+  throw error
+}
+
 /** The registration service's calls. */
 export const RegistrationDataService = {
   createRegistration,
@@ -46,9 +53,15 @@ export const RegistrationDataService = {
 
   getInvitationCode,
   createAppInvitation(entry: InviteeEntry) {
-    const { cmId, username, firstname, lastname } = entry
-    const invited = async () =>
-      (await UserDataService.searchAdvancedForUsers(MOST_NAMESAKES, { firstname, lastname })).users
+    const { cmId, username, mobilePhoneNumber, firstname, lastname } = entry
+    /** Others can have the same name: only without an address does it tell who was invited. */
+    const invited = async () => {
+      const { findUserByEmailAddress, findUserByMobilePhoneNumber, searchAdvancedForUsers } = UserDataService
+      if (!username && !mobilePhoneNumber)
+        return (await searchAdvancedForUsers(MOST_NAMESAKES, { firstname, lastname })).users
+      const found = username ? findUserByEmailAddress(username) : findUserByMobilePhoneNumber(mobilePhoneNumber!)
+      return found.then((user) => [user], nobodyIfNotFound)
+    }
     return sendOnce({ cmId, username, firstname, lastname }, invited, async (made) =>
       made
         ? { userId: made.id, ...(await getInvitationCode(made.id)) }

@@ -115,7 +115,7 @@ export function useAdminList<T extends object>({
     const renewed = item && findNewest(loadAll(), (other) => idOf(other) === idOf(item)).then(parametersOf)
     const dialog = show({ ...parametersOf(item), renewed })
     const result = await openDialog(dialog, `Admin list of ${name}: Error in the editor`)
-    await load()
+    await (result ? load() : renew())
     return result
   }
 

@@ -39,6 +39,7 @@ it('takes nothing that the app derives for a change, and sends neither an end be
   const shown = {
     ...event,
     imageUrl: 'x',
+    documentGalleryIds: undefined, // servers may leave out what is empty
     possibleEventDates: initPossibleEventDates(before.possibleEventDates),
     reminder: { voteReminders: [{ hours: 2 }, { hours: -1 }] },
   }

@@ -62,6 +62,7 @@ export function editedFields<T extends EditedEvent>(event: T) {
   const { selectedDate, selectedEnd, selectedLocation } = event
   return {
     ...detailsOf(event),
+    documentGalleryIds: event.documentGalleryIds ?? [],
     name: event.name ?? '',
     description: event.description ?? '',
     reminder: setReminders(event.reminder),

@@ -10,6 +10,7 @@ import type { ExportCell, ExportColumnType, FormAnswer, FormItem, FormWrapper } 
 import { FormCacheService as forms } from '../data/FormCacheService'
 import { chooseColumn } from '../question/answering'
 import { answerText } from './answerTexts'
+import { exportFormsAsPdf } from './exports'
 import { tableOf } from './exportTable'
 import { FormExportService } from './FormExportService'
 import { FormPdfExportService } from './FormPdfExportService'
@@ -97,6 +98,15 @@ it('holds every answer, in both languages', async () => {
 it('a PDF file names the state of a form, also before it is sent', async () => {
   await FormPdfExportService.generateFormPdf(forms.generateFormWrapperInstance('t3')!)
   expect(textsIn(pdf)).toContain('In process')
+})
+
+it('the files of all forms say how each stands now, and none is of a deleted one', async () => {
+  const [sent, deleted] = [await sendFilled(), await sendFilled()]
+  await forms.deleteForm(deleted.form.id)
+  const written = vi.mocked(PdfMakeService.generateAndDownloadPdf).mockClear()
+  await exportFormsAsPdf([deleted, { ...sent, form: { ...sent.form, flowState: 'INIT' } }])
+  expect(written).toHaveBeenCalledOnce()
+  expect(textsIn(pdf)).not.toContain('In process')
 })
 
 it('a spreadsheet of anonymous forms tells on which day somebody has sent one, but no minute', async () => {

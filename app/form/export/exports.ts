@@ -1,6 +1,8 @@
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { watchSession } from '@/shell/session/sameSession'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { FormTemplateWrapper, FormWrapper, MultipleIdValueWrapper } from '../data/Form'
+import { FormCacheService } from '../data/FormCacheService'
 
 /* The code that writes files is large and seldom needed: it comes with the first export. Users are told of failures. */
 
@@ -28,7 +30,14 @@ async function oneByOne<Item>(items: Item[], write: (item: Item) => Promise<unkn
   }
 }
 
-export const exportFormsAsPdf = (forms: FormWrapper[]) => oneByOne(forms, exportForm)
+/** Each form as it is now: others can have decided on it, or deleted it, since the page has loaded. */
+export const exportFormsAsPdf = (forms: FormWrapper[]) =>
+  oneByOne(forms, async (held) => {
+    const now = await FormCacheService.loadForm(held.form.id).catch((error: unknown) =>
+      ServerErrorService.notFound(error) ? undefined : held,
+    )
+    if (now) await exportForm(now)
+  })
 
 /** One spreadsheet with all forms. */
 export async function exportFormsAsExcel(template: FormTemplateWrapper, forms: FormWrapper[]) {

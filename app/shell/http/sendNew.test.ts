@@ -110,6 +110,20 @@ it('whoever invites somebody gets the code, though the first answer was lost', a
   expect([...backend.tenant().users.values()].filter(({ lastname }) => lastname === 'Quince')).toHaveLength(1)
 })
 
+it('people can say the same twice and have the same name, also when the line breaks at the second', async () => {
+  const comment = () => ContentDataService.createArticleComment('c1', 'c1a25', 'Damson', [], newCmId())
+  const ben = { firstname: 'Ben', lastname: 'Damson', alias: 'Damson, Ben', notSearchable: false, language: 'en' }
+  const invite = (username: string) =>
+    RegistrationDataService.createAppInvitation({ ...ben, cmId: newCmId(), username })
+  await comment()
+  const first = await invite('ben.one@demo.example')
+  await backend.cause('fail', { match: 'POST /service/', status: 0, times: 1 })
+  await comment()
+  expect(await countIn('content/channel/c1/article/c1a25/comment', 'Damson')).toBe(2)
+  await backend.cause('fail', { match: 'POST /service/', status: 0, times: 1 })
+  expect((await invite('ben.two@demo.example')).userId).not.toBe(first.userId)
+})
+
 it('nobody notices that one answer was lost when something new was sent', async () => {
   for (const [list, send] of kinds.filter(([name]) => !name.startsWith('tenant'))) {
     await backend.cause('lose', { match: 'POST /service/' })

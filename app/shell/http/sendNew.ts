@@ -8,8 +8,10 @@ import { ServerErrorService } from './ServerErrorService'
 interface Numbered {
   cmId?: string
 }
-/** What servers say of who has made a record, and when. */
+/** What servers say of a record: who has made it, and when. */
 interface Made {
+  id?: Id
+  commentId?: Id
   createdAt?: Iso
   createdBy?: Id
   authorUserId?: Id
@@ -21,6 +23,10 @@ const drawnAt = (cmId: string) => Number(cmId.slice(0, 13))
 
 /** What was sent in this run, by its number. */
 const tried = new Map<string, object>()
+
+/** The numbers of what was sent and answered in this run, by the ids of the records that came of it. */
+const numbers = new Map<Id, string>()
+const idOf = ({ id, commentId }: Made) => id ?? commentId
 
 /** What servers write themselves. */
 const GIVEN = ['id', 'createdAt', 'lastModified']
@@ -53,7 +59,9 @@ async function sentBefore<T extends object, New extends Numbered>(record: New, l
   const myId = UserService.getUserId()
   const isOwn = ({ createdBy = myId!, authorUserId = createdBy, createdAt }: Made) =>
     authorUserId === myId && (!createdAt || Date.parse(createdAt) > drawnAt(cmId) - DAY)
-  return (await load()).findLast((made) => isOwn(made) && says(made, first))
+  /** People also say the same twice. */
+  const isAnother = (made: Made) => (numbers.get(idOf(made) ?? '') ?? cmId) !== cmId
+  return (await load()).findLast((made) => isOwn(made) && !isAnother(made) && says(made, first))
 }
 
 /**
@@ -61,12 +69,17 @@ async function sentBefore<T extends object, New extends Numbered>(record: New, l
  * the app has ended before the answer came. Servers that know the numbers recognise it themselves; for all others the app looks
  * into the list first.
  */
-export async function sendOnce<T extends object, New extends Numbered, Result>(
+export async function sendOnce<T extends object, New extends Numbered, Result extends object>(
   record: New,
   load: () => Promise<T[]>,
   send: (made?: T) => Promise<Result>,
 ) {
-  const attempt = async () => send(await sentBefore(record, load))
+  async function attempt() {
+    const answer = await send(await sentBefore(record, load))
+    const id = idOf(answer)
+    if (id && record.cmId) numbers.set(id, record.cmId)
+    return answer
+  }
   return attempt().catch((error: unknown) => {
     if (!record.cmId || !ServerErrorService.probablyOffline(error)) throw error
     return attempt()
