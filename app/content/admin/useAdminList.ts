@@ -80,7 +80,6 @@ export function useAdminList<T extends object>({
       reorder: reorder!,
     })
     known = own.map(idOf)
-    await dropped
     if (!isMoved) show(order)
   }
 

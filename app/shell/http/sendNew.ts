@@ -12,6 +12,7 @@ interface Numbered {
 interface Made {
   id?: Id
   commentId?: Id
+  userId?: Id
   createdAt?: Iso
   createdBy?: Id
   authorUserId?: Id
@@ -26,7 +27,7 @@ const tried = new Map<string, object>()
 
 /** The numbers of what was sent and answered in this run, by the ids of the records that came of it. */
 const numbers = new Map<Id, string>()
-const idOf = ({ id, commentId }: Made) => id ?? commentId
+const idOf = ({ id, commentId, userId }: Made) => id ?? commentId ?? userId
 
 /** What servers write themselves. */
 const GIVEN = ['id', 'createdAt', 'lastModified']
