@@ -134,6 +134,20 @@ test('Enter sends on a computer and begins a line on a phone; no last word is lo
   await field(small).getByText('https://example.org').waitFor()
 })
 
+test('whoever has picked an emoji writes on, and can pick another', async () => {
+  const page = await app.openGroup()
+  await field(page).click()
+  await page.keyboard.type('I come')
+  await page.getByRole('button', { name: 'Emojis' }).click()
+  const emoji = page.locator('emoji-picker').getByRole('menuitem').first()
+  const text = await emoji.textContent()
+  await emoji.click()
+  await expect.poll(() => field(page).textContent()).toBe(`I come${text}`)
+  await page.keyboard.type(' too')
+  await emoji.click()
+  await expect.poll(() => field(page).textContent()).toBe(`I come${text} too${text}`)
+})
+
 test('on a phone neither news nor emojis cover what is being written', async () => {
   const page = await app.openGroup('g1', PHONE)
   await field(page).tap()

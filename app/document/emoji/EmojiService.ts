@@ -60,9 +60,14 @@ async function create() {
     },
   })
   created.className = 'zv-emoji-picker'
-  created.addEventListener('emoji-click', ({ detail }) => {
-    const { unicode } = detail
-    if (unicode) setTimeout(() => appEvents.send('emoji-selected', { emoji: unicode, emojiButtonElementId: buttonId }))
+  created.addEventListener('emoji-click', ({ detail: { unicode: emoji } }) => {
+    if (!emoji) return
+    // Whoever uses the mouse writes on after it: keys would choose the emoji again. On phones the keyboard would cover the others.
+    const isByKey = created.shadowRoot?.activeElement?.matches(':focus-visible')
+    setTimeout(() => {
+      appEvents.send('emoji-selected', { emoji, emojiButtonElementId: buttonId })
+      if (!isByKey && !Config.isMobileOrTablet) RichTextEditorService.focusRichTextEditor()
+    })
   })
   created.addEventListener('keydown', (event: Event) => {
     if (!(event instanceof KeyboardEvent) || event.key !== 'Escape') return

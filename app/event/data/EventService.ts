@@ -3,7 +3,7 @@ import type { Iso } from '@/shell/records'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { dateInfosOf, initPossibleEventDates } from '@/ui/date-choice/possibleEventDates'
 import { completeEnd, createRealDate } from '@/ui/date-choice/serverDates'
-import type { EditedEvent, Event, EventReminder, EventWrapper, PossibleLocation } from './Event'
+import type { EditedEvent, EventReminder, EventWrapper, PossibleLocation } from './Event'
 import { getParticipationInfos } from './participation'
 
 /** Fills in everything that screens show of an event beside what the server sends. */
@@ -42,8 +42,8 @@ function initReminder(reminder?: EventReminder) {
 
 const asUtc = (date?: Iso) => (!date || /(Z|\+0000)$/.test(date) ? date : `${date}Z`)
 
-const isVoteOver = ({ reminder }: Event) =>
-  Boolean(reminder?.voteTimeLimit) && Date.parse(reminder.voteTimeLimit!) < Date.now()
+const isVoteOver = ({ reminder }: Pick<EditedEvent, 'reminder'>) =>
+  Boolean(reminder?.voteTimeLimit) && Date.parse(reminder!.voteTimeLimit!) < Date.now()
 
 /** Finds out whether the event asks something of the user. */
 function initEventWrapper(wrapper: EventWrapper) {

@@ -4,8 +4,10 @@ import { isSameDay } from '@/ui/date-choice/serverDates'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { saveMerged, type Merging } from '@/ui/modal/saveMerged'
 import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { EditedEvent, Event, EventWrapper, GroupRecord, StoredEvent } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
+import { EventService } from '../data/EventService'
 import { findMovedDates } from '../vote/pollNews'
 import { askAndNotify, type MemberNotice } from './askAndNotify'
 import { attempt, isPoll, sendEvent, sendPublication, type SaveOutcome } from './sendEvent'
@@ -26,8 +28,14 @@ function isMoved({ id }: GroupRecord, event: EditedEvent) {
   return Boolean(selectedDate && before.selectedDate && !isSameDay(before.selectedDate, selectedDate))
 }
 
-const askPublish = (event: EditedEvent, notice: MemberNotice) =>
-  ask(`publish_event_${isPoll(event) ? 'poll' : 'scheduled'}`, 'events.button.confirm_publishing_event', notice)
+/** A poll that has waited as a draft until its deadline asks for votes that nobody can give. */
+async function askPublish(event: EditedEvent, notice: MemberNotice) {
+  if (!isPoll(event)) return ask('publish_event_scheduled', 'events.button.confirm_publishing_event', notice)
+  if (!EventService.isVoteOver(event))
+    return ask('publish_event_poll', 'events.button.confirm_publishing_event', notice)
+  await ZvPopupService.alert(t('events.vote.popup.title.time_is_over'), t('events.popup.body.vote_over'))
+  return undefined
+}
 
 const succeeded = (what: 'save' | 'publish' | 'delete') =>
   NotificationFactory.success(t(`common.notification.${what}_success`))

@@ -6,7 +6,7 @@ import { effectScope, type VNode } from 'vue'
 import { rootEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { popups } from '@/ui/modal/popups'
-import type { EditedEvent } from '../data/Event'
+import type { EditedEvent, Event } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { EventDataService } from '../data/EventDataService'
 import { newNotice } from './askAndNotify'
@@ -118,4 +118,13 @@ it('who edits a poll that somebody else closes can stay and copy what is typed',
   await flushPromises()
   expect(close).not.toHaveBeenCalled()
   scope.stop()
+})
+
+it('a poll that was a draft until its deadline needs a later one before it comes out', async () => {
+  const event = { ...newEvent('g1', 'VOTE'), reminder: { voteTimeLimit: new Date(Date.now() - 1).toISOString() } }
+  const published = ZvEditEventService.publish({ id: 'g1' }, event as Event, newNotice())
+  const told = await vi.waitUntil(() => popups[0])
+  expect(told.title).toBe('Voting has ended')
+  told.answer(true)
+  expect(await published).toBeUndefined()
 })
