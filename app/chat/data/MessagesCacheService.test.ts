@@ -32,6 +32,7 @@ async function startChat() {
   const { MessagesDataService: data } = await import('@/group/data/MessagesDataService')
   const { MessagesCacheService: messages } = await import('./MessagesCacheService')
   const { MessagesWebsocketService: socket } = await import('./MessagesWebsocketService')
+  const { messageLoading: loading } = await import('./messageLoading')
   const { keptFiles } = await import('@/document/upload/keptFiles')
   const { transport } = await import('@/shell/http/transport')
   const { send } = transport
@@ -77,6 +78,7 @@ async function startChat() {
     data,
     messages,
     socket,
+    loading,
     told,
     list,
     texts,
@@ -666,6 +668,21 @@ it.each([
   await until(() => tom.texts('g1').at(-1) === texts.at(-1))
   expect(tom.list('g1').includes(older)).toBe(isKept)
   expect(tom.texts('g1').slice(-count)).toEqual(texts)
+})
+
+it('where calls come through, but no line for chats, whoever looks at one gets what others write', async () => {
+  const [mara, tom] = [await open('mara', 'g1'), await open('tom', 'g1')]
+  await backend.cause('socket', { action: 'refuse' })
+  await backend.cause('socket', { action: 'drop' })
+  await until(() => tom.socket.getConnectionStatus() === 'connecting')
+  for (const text of ['gate 4', 'not gate 2']) {
+    await mara.messages.sendTextMessage(text)
+    await tom.loading.followWithoutLine('g1')
+    expect(tom.texts('g1').at(-1)).toBe(text)
+  }
+  await backend.cause('socket', { action: 'refuse' })
+  await until(() => tom.socket.isConnected())
+  expect(tom.texts('g1').slice(-2)).toEqual(['gate 4', 'not gate 2'])
 })
 
 it('follows the group on screen, tells when the line is gone, and comes back at once when the app does', async () => {

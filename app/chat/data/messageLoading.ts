@@ -30,6 +30,7 @@ import {
   sortByDate,
 } from './messageRules'
 import { messageStore } from './messageStore'
+import { MessagesWebsocketService } from './MessagesWebsocketService'
 import { skippedMessages } from './skippedMessages'
 
 /** How many missed messages are asked for at once. */
@@ -304,6 +305,13 @@ async function resumed(groupWrapper: GroupWrapper) {
   else await catchUp(groupId, true)
 }
 
+/** Some networks let calls through, but no line for the chats: whoever looks at one there gets the news by asking. */
+async function followWithoutLine(groupId: Id) {
+  if (MessagesWebsocketService.isConnected()) return
+  const [newest] = await newestPage(groupId, 1).catch(() => [])
+  if (newest && !messageStore.listOf(groupId).some(({ id }) => id === newest.id)) await catchUp(groupId)
+}
+
 /** Keeps the lists as the server has them. */
 export const messageLoading = {
   setScreenHeight: () => void (pageSize = pageSizeFor(Config.ScreenDimensions?.height ?? 0)),
@@ -315,5 +323,6 @@ export const messageLoading = {
   loadMore,
   loadNewer,
   connected,
+  followWithoutLine,
   resumed,
 }
