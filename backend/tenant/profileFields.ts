@@ -1,12 +1,17 @@
 import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
 import type { Dated, Id, Whole } from '@/shell/records'
-import type { User } from '@/user/data/User'
 import { flagsOf, protectionOf, recordOf, recordsIn, refuse, ruleOf, textOf, textsByLanguage } from '../frame/call'
 import { arrange, edit, noteEdit } from '../frame/edits'
 import { short } from '../frame/ownAddress'
-import { holdsOption } from '../frame/rights'
 import { newId, now, ownRecords, touch, type Tenant } from '../frame/tenant'
-import { fieldNamed, fieldsOf, forgetInRule, tellDeletedField } from '../user/profile'
+import {
+  fieldNamed,
+  fieldsOf,
+  forgetInRule,
+  isSuperiorBy,
+  isSuperiorByProfile,
+  tellDeletedField,
+} from '../user/profile'
 import { allRegistrations } from '../user/registrations'
 import { presentUsers, slotOf } from '../user/users'
 
@@ -64,8 +69,6 @@ function forgetField(tenant: Tenant, customFieldId: number, deleted?: Id[]) {
 
 type Options = UserProfileCustomField['multiSelectAttributes']
 const idsOf = (options: Options = []) => options.map(({ multiSelectAttributeId }) => multiSelectAttributeId)
-const isSuperiorBy = (user: User, { customFieldId, multiSelectAttributes: options }: UserProfileCustomField) =>
-  holdsOption(user, slotOf(customFieldId), idsOf(options?.filter((option) => option.executeFunctionSetRoleSuperior)))
 
 /**
  * Takes the value of a deleted field, or deleted options of one, from everybody with the role that came by them, and out of
@@ -80,7 +83,7 @@ function dropValues(tenant: Tenant, gone: UserProfileCustomField, deleted?: Id[]
     if (!left || left.join(',') === user[slot]) continue
     const wasSuperior = isSuperiorBy(user, gone)
     user[slot] = left.join(',') || undefined
-    if (wasSuperior && !fieldsOf(tenant).some((field) => isSuperiorBy(user, field))) user.superior = false
+    if (wasSuperior && !isSuperiorByProfile(tenant, user)) user.superior = false
     touch(user)
   }
   forgetField(tenant, gone.customFieldId, deleted)

@@ -6,7 +6,7 @@ import { noteEdit } from '../frame/edits'
 import { secretId, touch, type Tenant } from '../frame/tenant'
 import { keyIn, mistakeIn, mixUpOf, namesakeOf, type Reason } from './importChecks'
 import { asInProfiles, wholePhone } from './importValues'
-import { conflictOf, fieldsOf, writeValues } from './profile'
+import { conflictOf, fieldsOf, isSuperiorByProfile, writeValues } from './profile'
 import { addRegistration, invitationAddress, registrationOf, remind } from './registrations'
 import { plainColumns, type ImportColumn, type ImportRow } from './userImport'
 import {
@@ -90,11 +90,13 @@ function update({ tenant, invite, admin }: Run, user: User, sent: Record<string,
 
 /**
  * Writes a row into the user's record. Files have no alias: it follows the names, as in the profile's form. Searches,
- * tickets and exports go by it.
+ * tickets and exports go by it. The role of a superior goes with the last option that brings it, too.
  */
 function writeRow(tenant: Tenant, user: User, sent: Record<string, string>, admin: User) {
   const former = displayName(user.firstname, user.lastname)
+  const wasSuperior = isSuperiorByProfile(tenant, user)
   writeValues(tenant, user, asInProfiles(tenant, user, sent), admin)
+  if (wasSuperior && !isSuperiorByProfile(tenant, user)) user.superior = false
   const name = displayName(user.firstname, user.lastname)
   if (name !== former) user.alias = name
 }

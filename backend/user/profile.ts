@@ -5,7 +5,7 @@ import { isListed } from '@/user/data/isListed'
 import type { User } from '@/user/data/User'
 import { nameFrom, recordOf, refuse, textOf } from '../frame/call'
 import { NEVER } from '../frame/edits'
-import { mayUse, wouldWin } from '../frame/rights'
+import { holdsOption, mayUse, wouldWin } from '../frame/rights'
 import { ownFollowers, type Tenant } from '../frame/tenant'
 import { isAllowedAddress } from './allowedAddress'
 import { endStrayCodes } from './registrations'
@@ -116,6 +116,15 @@ function writeNames(user: User, sent: Record<string, unknown>) {
     if (typeof value === 'string') user[name] = nameFrom(value) || undefined
   }
 }
+
+/** Whether an option of the field makes somebody a superior. */
+export function isSuperiorBy(user: User, { customFieldId, multiSelectAttributes = [] }: UserProfileCustomField) {
+  const options = multiSelectAttributes.filter((option) => option.executeFunctionSetRoleSuperior)
+  const ids = options.map((option) => option.multiSelectAttributeId)
+  return holdsOption(user, slotOf(customFieldId), ids)
+}
+export const isSuperiorByProfile = (tenant: Tenant, user: User) =>
+  fieldsOf(tenant).some((field) => isSuperiorBy(user, field))
 
 /** Writes one profile value and what a newly chosen option brings with it. */
 function writeValue(user: User, field: UserProfileCustomField, value: string, writer: User) {

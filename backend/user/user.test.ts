@@ -326,6 +326,18 @@ async function runImport(id: string, action: string, admin: string): Promise<Use
   return table
 }
 
+test('an import takes the role of a superior with the function that has brought it', async () => {
+  const jonas = () => server.tenant().users.get('u2')!
+  expect(jonas().superior).toBe(true)
+  const definitions = [
+    { fieldId: 0, type: 'CUSTOM_FIELD', customFieldId: '1', refId: true },
+    { fieldId: 1, type: 'LASTNAME' },
+    { fieldId: 2, type: 'CUSTOM_FIELD', customFieldId: '3', multiAttributeMappings: [{ original: 'Staff', id: '30' }] },
+  ]
+  await importRows(definitions, [[jonas().custom1!, jonas().lastname!, 'Staff']])
+  expect([jonas().custom3, jonas().superior]).toEqual(['30', false])
+})
+
 test('an import never mixes people up, and no row of it stops the others', async () => {
   const users = server.tenant().users
   Object.assign(users.get('u4')!, { username: undefined, mobilePhoneNumber: '+491701' }) // signs in by phone alone
