@@ -8,7 +8,7 @@ export async function checkResetCode(code: string, source: string): Promise<stri
   try {
     return await UserDataService.checkNewPasswordCode(code)
   } catch (error) {
-    if (ServerErrorService.conflict(error)) showError('registration_code_wrong')
+    if (ServerErrorService.conflict(error) || ServerErrorService.notFound(error)) showError('registration_code_wrong')
     else explainFailure(error, `${source}: Unexpected error confirming code`)
     return undefined
   }
