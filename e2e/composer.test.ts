@@ -146,6 +146,9 @@ test('whoever has picked an emoji writes on, and can pick another', async () => 
   await page.keyboard.type(' too')
   await emoji.click()
   await expect.poll(() => field(page).textContent()).toBe(`I come${text} too${text}`)
+  await page.keyboard.press('Enter')
+  await page.locator('emoji-picker').waitFor({ state: 'detached' })
+  await page.locator('.zv-message, [id^=message_id_]').getByText(`I come${text} too${text}`).waitFor()
 })
 
 test('on a phone neither news nor emojis cover what is being written', async () => {

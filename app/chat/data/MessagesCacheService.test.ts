@@ -675,14 +675,18 @@ it('where calls come through, but no line for chats, whoever looks at one gets w
   await backend.cause('socket', { action: 'refuse' })
   await backend.cause('socket', { action: 'drop' })
   await until(() => tom.socket.getConnectionStatus() === 'connecting')
+  tom.messages.setMessageViewActive()
+  const seen = vi.spyOn(tom.badges, 'resetBadgeMessageNew')
   for (const text of ['gate 4', 'not gate 2']) {
     await mara.messages.sendTextMessage(text)
+    await tom.messages.sendTextMessage(`after ${text}`)
     await tom.loading.followWithoutLine('g1')
-    expect(tom.texts('g1').at(-1)).toBe(text)
+    expect(tom.texts('g1').slice(-2)).toEqual([text, `after ${text}`])
   }
+  await until(() => seen.mock.calls.length)
   await backend.cause('socket', { action: 'refuse' })
   await until(() => tom.socket.isConnected())
-  expect(tom.texts('g1').slice(-2)).toEqual(['gate 4', 'not gate 2'])
+  expect(tom.texts('g1').slice(-4)).toEqual(['gate 4', 'after gate 4', 'not gate 2', 'after not gate 2'])
 })
 
 it('follows the group on screen, tells when the line is gone, and comes back at once when the app does', async () => {

@@ -309,7 +309,11 @@ async function resumed(groupWrapper: GroupWrapper) {
 async function followWithoutLine(groupId: Id) {
   if (MessagesWebsocketService.isConnected()) return
   const [newest] = await newestPage(groupId, 1).catch(() => [])
-  if (newest && !messageStore.listOf(groupId).some(({ id }) => id === newest.id)) await catchUp(groupId)
+  if (!newest || messageGaps.isFollowedTo(newest.id)) return
+  await catchUp(groupId)
+  if (messageStore.status(groupId) !== 'messages_loaded') return
+  messageGaps.follow(groupId, newest.id)
+  messageMarker.readAsItComes()
 }
 
 /** Keeps the lists as the server has them. */

@@ -133,6 +133,7 @@ export function useRichTextEditorController(
     const { state, view } = editor.value!
     if ([settings.emojiButtonElementId, `${place.value?.id}_emoji`].includes(emojiButtonElementId)) {
       view.dispatch(state.tr.insertText(emoji))
+      focusHolder.gained(editor.value!)
     }
   }
 

@@ -69,11 +69,6 @@ async function create() {
       if (!isByKey && !Config.isMobileOrTablet) RichTextEditorService.focusRichTextEditor()
     })
   })
-  created.addEventListener('keydown', (event: Event) => {
-    if (!(event instanceof KeyboardEvent) || event.key !== 'Escape') return
-    event.stopPropagation()
-    hide()
-  })
   appEvents.on('rich-text-editor-clicked', hide)
   // A refused step was the browser's back button, which closes the emojis by itself.
   router.afterEach((_to, _from, failure) => {
@@ -114,7 +109,16 @@ function followField() {
   else placeAgain()
 }
 
+function pressed(event: KeyboardEvent) {
+  // What was written is sent then, and would come up below the emojis.
+  if (event.key === 'Enter' && (event.target as HTMLElement).isContentEditable) remove()
+  if (event.key !== 'Escape') return
+  event.stopPropagation()
+  hide()
+}
+
 function remove() {
+  document.removeEventListener('keydown', pressed, true)
   sizes?.disconnect()
   shown?.remove()
   shown = undefined
@@ -139,6 +143,7 @@ function show(element: Picker, button: HTMLElement) {
   sizes = new ResizeObserver(followField)
   for (const part of [parent, field]) if (part) sizes.observe(part)
   window.addEventListener('resize', placeAgain)
+  document.addEventListener('keydown', pressed, true)
   document.addEventListener('pointerdown', clickedElsewhere, true)
   backEntry.hold()
   // On phones the keyboard would cover the emojis.

@@ -103,7 +103,7 @@ const saveAndPublish: Save = (group, event, image, written, merging) =>
   saveAfterAsking(
     event,
     merging,
-    () => askPublish(event, written),
+    (merged) => askPublish(merged, written),
     async (merged, notice) => {
       const progress = t('common.notification.publish_progress')
       const outcome = await withSpinner(() => sendAndPublish(group, merged, image, notice!), progress)

@@ -58,10 +58,14 @@ async function deviceId() {
   return id
 }
 
-/** Tells the server where notifications for the user go, until it has heard it. */
+/**
+ * Tells the server where notifications for the user go, until it has heard it, and anew on another day: the phone from which this
+ * one was set up has the same id, and whoever signs out there ends both.
+ */
 async function upload(token: string) {
   const isOver = watchSession()
-  const uploaded = [NECESSARY_UPLOAD_DEVICETOKEN_VERSION, UserService.getUserId(), token].join(' ')
+  const today = new Date().toDateString()
+  const uploaded = [NECESSARY_UPLOAD_DEVICETOKEN_VERSION, UserService.getUserId(), token, today].join(' ')
   if (!UserService.signedIn() || zvStorage.p[UPLOADED] === uploaded) return
   try {
     const id = await deviceId()
