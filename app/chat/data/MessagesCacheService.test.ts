@@ -675,15 +675,16 @@ it('where calls come through, but no line for chats, whoever looks at one gets w
   await backend.cause('socket', { action: 'refuse' })
   await backend.cause('socket', { action: 'drop' })
   await until(() => tom.socket.getConnectionStatus() === 'connecting')
-  tom.messages.setMessageViewActive()
   const seen = vi.spyOn(tom.badges, 'resetBadgeMessageNew')
+  let isUnwatched = true
   for (const text of ['gate 4', 'not gate 2']) {
     await mara.messages.sendTextMessage(text)
     await tom.messages.sendTextMessage(`after ${text}`)
-    await tom.loading.followWithoutLine('g1')
+    await tom.loading.followWithoutLine('g1', () => isUnwatched)
     expect(tom.texts('g1').slice(-2)).toEqual([text, `after ${text}`])
+    expect(seen).toHaveBeenCalledTimes(isUnwatched ? 0 : 1)
+    isUnwatched = false
   }
-  await until(() => seen.mock.calls.length)
   await backend.cause('socket', { action: 'refuse' })
   await until(() => tom.socket.isConnected())
   expect(tom.texts('g1').slice(-4)).toEqual(['gate 4', 'after gate 4', 'not gate 2', 'after not gate 2'])

@@ -1,4 +1,4 @@
-import { shallowReactive, shallowRef, watch } from 'vue'
+import { shallowReactive, watch } from 'vue'
 import type { Id } from '@/shell/records'
 import { lastHeard } from './messageRules'
 import { messageStore } from './messageStore'
@@ -10,11 +10,7 @@ import { MessagesWebsocketService } from './MessagesWebsocketService'
  */
 const gaps = shallowReactive(new Map<Id, { anchor?: Id }>())
 
-/** The chat that is followed by asking, where the network lets no line through, with the newest message that it had. */
-const followed = shallowRef<{ groupId: Id; newestId: Id }>()
-
 function open(groupId: Id) {
-  followed.value = undefined
   const known = gaps.get(groupId)
   gaps.set(groupId, { anchor: known ? known.anchor : lastHeard(messageStore.listOf(groupId))?.id })
 }
@@ -30,12 +26,8 @@ export const messageGaps = {
   open,
   close,
   of: (groupId: Id) => gaps.get(groupId),
-  /** Whether a chat without a line was loaded up to this message. */
-  isFollowedTo: (newestId: Id) => followed.value?.newestId === newestId,
-  follow: (groupId: Id, newestId: Id) => void (followed.value = { groupId, newestId }),
   /** Everything that was written there is here, and will be: the user sees all of it. */
-  isHeard: (groupId: Id) =>
-    !gaps.has(groupId) && (MessagesWebsocketService.isConnected() || followed.value?.groupId === groupId),
+  isHeard: (groupId: Id) => !gaps.has(groupId) && MessagesWebsocketService.isConnected(),
 }
 
 /** For an open chat: whether the line was lost, or may have been, and what was written meanwhile is still to come. */

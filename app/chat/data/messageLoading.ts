@@ -305,15 +305,19 @@ async function resumed(groupWrapper: GroupWrapper) {
   else await catchUp(groupId, true)
 }
 
+/** The newest message that somebody has seen in a chat without a line. */
+let seenId: Id | undefined
+
 /** Some networks let calls through, but no line for the chats: whoever looks at one there gets the news by asking. */
-async function followWithoutLine(groupId: Id) {
+async function followWithoutLine(groupId: Id, isUnwatched: () => boolean) {
   if (MessagesWebsocketService.isConnected()) return
   const [newest] = await newestPage(groupId, 1).catch(() => [])
-  if (!newest || messageGaps.isFollowedTo(newest.id)) return
+  if (!newest || newest.id === seenId) return
   await catchUp(groupId)
-  if (messageStore.status(groupId) !== 'messages_loaded') return
-  messageGaps.follow(groupId, newest.id)
-  messageMarker.readAsItComes()
+  const open = messageStore.active()
+  if (messageStore.status(groupId) !== 'messages_loaded' || open?.group.id !== groupId || isUnwatched()) return
+  seenId = newest.id
+  BadgeCacheService.resetBadgeMessageNew(open, true)
 }
 
 /** Keeps the lists as the server has them. */

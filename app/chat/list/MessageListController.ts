@@ -71,7 +71,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
       const elementIds = new Set(scroll.inSight().map(({ id }) => id))
       const inSight = list.value.filter(({ id }) => elementIds.has(`message_id_${id}`))
       const { quoteMessage } = messageDrafts.draftOf(groupId)
-      void messageLoading.followWithoutLine(groupId)
+      void messageLoading.followWithoutLine(groupId, isUnwatched)
       return deletedMessages.look(groupId, quoteMessage ? [...inSight, quoteMessage] : inSight)
     },
     LOOK_FOR_DELETED,

@@ -111,7 +111,7 @@ function followField() {
 
 function pressed(event: KeyboardEvent) {
   // What was written is sent then, and would come up below the emojis.
-  if (event.key === 'Enter' && (event.target as HTMLElement).isContentEditable) remove()
+  if (event.key === 'Enter' && !event.shiftKey && (event.target as HTMLElement).isContentEditable) remove()
   if (event.key !== 'Escape') return
   event.stopPropagation()
   hide()
