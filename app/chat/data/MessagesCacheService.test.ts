@@ -680,7 +680,7 @@ it('where calls come through, but no line for chats, whoever looks at one gets w
   for (const text of ['gate 4', 'not gate 2']) {
     await mara.messages.sendTextMessage(text)
     await tom.messages.sendTextMessage(`after ${text}`)
-    await tom.loading.followWithoutLine('g1', () => isUnwatched)
+    await tom.loading.followByAsking('g1', () => isUnwatched)
     expect(tom.texts('g1').slice(-2)).toEqual([text, `after ${text}`])
     expect(seen).toHaveBeenCalledTimes(isUnwatched ? 0 : 1)
     isUnwatched = false

@@ -30,7 +30,6 @@ import {
   sortByDate,
 } from './messageRules'
 import { messageStore } from './messageStore'
-import { MessagesWebsocketService } from './MessagesWebsocketService'
 import { skippedMessages } from './skippedMessages'
 
 /** How many missed messages are asked for at once. */
@@ -308,9 +307,8 @@ async function resumed(groupWrapper: GroupWrapper) {
 /** The newest message that somebody has seen in a chat without a line. */
 let seenId: Id | undefined
 
-/** Some networks let calls through, but no line for the chats: whoever looks at one there gets the news by asking. */
-async function followWithoutLine(groupId: Id, isUnwatched: () => boolean) {
-  if (MessagesWebsocketService.isConnected()) return
+/** To be called regularly while there is no line. What has come is read, unless the chat is unwatched. */
+async function followByAsking(groupId: Id, isUnwatched: () => boolean) {
   const [newest] = await newestPage(groupId, 1).catch(() => [])
   if (!newest || newest.id === seenId) return
   await catchUp(groupId)
@@ -331,6 +329,6 @@ export const messageLoading = {
   loadMore,
   loadNewer,
   connected,
-  followWithoutLine,
+  followByAsking,
   resumed,
 }

@@ -10,6 +10,7 @@ import { deletedMessages } from '../data/deletedMessages'
 import { useCutOff } from '../data/messageGaps'
 import { messageLoading } from '../data/messageLoading'
 import { messageMarker } from '../data/messageMarker'
+import { MessagesWebsocketService } from '../data/MessagesWebsocketService'
 import { live } from '../data/messageStore'
 import { skippedMessages } from '../data/skippedMessages'
 import { around, follow, opening, withNewer, withOlder } from './drawnRange'
@@ -65,13 +66,19 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   /** The first new message, when that change was a deletion: it can have got the mark of another, and the view stays. */
   let stayedNew: Id | undefined
 
+  /** Some networks let calls through, but no line for the chats. */
+  function followByAsking() {
+    if (hold.value === 'new' && !isUnwatched()) scroll.release() // the new messages of the last time were looked at
+    void messageLoading.followByAsking(groupId, isUnwatched)
+  }
+
   useRefreshWhileShown(
     `messages/${groupId}`,
     () => {
       const elementIds = new Set(scroll.inSight().map(({ id }) => id))
       const inSight = list.value.filter(({ id }) => elementIds.has(`message_id_${id}`))
       const { quoteMessage } = messageDrafts.draftOf(groupId)
-      void messageLoading.followWithoutLine(groupId, isUnwatched)
+      if (!MessagesWebsocketService.isConnected()) followByAsking()
       return deletedMessages.look(groupId, quoteMessage ? [...inSight, quoteMessage] : inSight)
     },
     LOOK_FOR_DELETED,
