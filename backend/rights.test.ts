@@ -37,10 +37,11 @@ test('every call of the back end stands in the table', () => {
 })
 
 let server: Awaited<ReturnType<typeof startTestServer>>
-beforeAll(async () => {
+async function begin() {
   server = await startTestServer()
   await prepare()
-})
+}
+beforeAll(begin)
 afterAll(() => server.stop())
 
 interface Caller {
@@ -121,6 +122,8 @@ async function prepare() {
   change(groups.get('g1'), { name: word('members', 'group') })
   replace(chatOf(tenant, 'g1'), messagesOf(tenant, 'g1').at(-1)!.id, { content: word('members', 'message') })
   change(findEvent(tenant, 'e1'), { name: word('members', 'event') })
+  const note = { additionalParticipants: 0, personalNote: word('members', 'note') }
+  findEvent(tenant, 'e11')!.answers.set('u9', note)
   const reads = [{ userId: word('mara', 'reader') }]
   changeFile(tenant, fileOf(tenant, 'gd3')!, { filename: word('members', 'document'), reads })
   change(postsOf(tenant).get('c1a23')!.languages.de, { heading: word('members', 'post') })
@@ -218,6 +221,20 @@ test.each<[string, keyof (typeof table)[number]['expected'], Caller, Reader[]]>(
   const shown = [...words].filter((each) => readers.some((reader) => each.startsWith(`quince-${reader}`)))
   expect([...read].filter(([found]) => !shown.includes(found))).toEqual([])
   expect(shown.filter((each) => !read.has(each))).toEqual([])
+})
+
+test('of what was deleted nobody reads a word any more', async () => {
+  await server.stop()
+  await begin() // the calls above have changed most of it
+  const deletes = /^DELETE (?!badge)|\/trash$|gallery\/:galleryId\/user/
+  for (const { call, values } of table.filter(({ call }) => deletes.test(call)))
+    expect([call, (await make(call, values, { userId: 'u1' })).status]).toEqual([call, 'ok'])
+  const read = new Map<string, string>()
+  for (const { call, values } of table.filter(({ call }) => call.startsWith('GET')))
+    for (const userId of ['u1', 'u4'])
+      for (const found of wordsIn((await make(call, values, { userId })).text)) read.set(found, call)
+  const isDeleted = /-members-(note|document|post|template|calendar|map|link)$|-reader$/
+  expect([...read].filter(([found]) => isDeleted.test(found))).toEqual([])
 })
 
 test.each([

@@ -1,6 +1,7 @@
 import type { DocumentMetadata, ServerDocument } from '@/document/data/DocumentMetadata'
 import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
+import { onlyThatDeleted } from '../frame/deleted'
 import { NEVER } from '../frame/edits'
 import { isMember, isOwner, mayMakeEvents } from '../frame/membership'
 import { ownParts, type Tenant } from '../frame/tenant'
@@ -104,6 +105,7 @@ function readsFor(tenant: Tenant, user: User, file: StoredFile) {
 
 /** The record of a document as one user gets it; visitors get no names of readers. */
 export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredFile): ServerDocument {
+  if (file.markedAsTrash) return onlyThatDeleted<ServerDocument>(file, 'galleryId')
   const { galleryId, filename, mimeType, uploadBy, uploadAt, markedAsTrash, virusFound, width, height } = file
   const { important = false, active = true, comment, dueDate, reminders } = file.details ?? {}
   const owner = file.owner ?? { type: '' as const, firstLevelKey: file.groupId! }

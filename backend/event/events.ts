@@ -4,6 +4,7 @@ import type { Group } from '@/group/Group'
 import type { User } from '@/user/data/User'
 import { nextChange } from '../document/feeds'
 import { findFile } from '../document/files'
+import { onlyThatDeleted } from '../frame/deleted'
 import { isMember, mayMakeEvents } from '../frame/membership'
 import { LargeMap } from '../frame/store/large'
 import { now, ownRecords, touch, type Tenant } from '../frame/tenant'
@@ -127,6 +128,8 @@ export const waitsForVote = (event: StoredEvent, choices: Choice[], userId: Id) 
 
 /** The record as one user sees it. */
 export function eventFor(tenant: Tenant, { id: userId }: User, event: StoredEvent): EventRecord {
+  // Phones find its entry in their calendar by the date.
+  if (event.markedAsTrash) return onlyThatDeleted<EventRecord>(event, 'id', 'state', 'selectedDate', 'selectedEnd')
   const {
     dates: allDates,
     places: allPlaces,
