@@ -57,6 +57,23 @@ test('what would take a search or an import minutes to read is read in a moment'
   expect(mistakeIn(server.tenant(), { username: `a@${'.'.repeat(150_000)} ` })?.value).toBe('no_email')
 })
 
+const day = (year: number) => ({ year, month: 0, day: 1 })
+const iso = (year: number) => `${year > 9999 ? `+${String(year).padStart(6, '0')}` : year}-01-01T08:00:00.000Z`
+const event = { name: 'Far away', possibleLocations: [{ location: 'Park' }], options: {}, reminder: {} }
+const entry = { typeId: 'k1t1', names: { en: 'Far away' } }
+test.each<[string, string, (year: number) => object]>([
+  ['an event', 'event/v1/group/g1', (year) => ({ ...event, possibleEventDates: [{ date: day(year) }] })],
+  ['a post', 'content/v1/channel/c1/article', (year) => ({ ...post(0), publishedScheduledEnd: day(year) })],
+  ['a calendar entry', 'content/v1/calendar/k1/entry', (year) => ({ ...entry, start: iso(year), end: iso(year) })],
+])('%s is taken in each year that people can mean, and no other', async (_, path, bodyIn) => {
+  for (const [year, status] of [
+    [9999, 200],
+    [10_000, 400],
+    [1e9, 400],
+  ] as const)
+    expect([year, await send('POST', path, bodyIn(year))]).toEqual([year, status])
+})
+
 test('only what belongs into a record is kept of it', async () => {
   const title = { en: 'Team', de: { en: 'Team' } }
   const { data } = await server.ask('/service/user/v1/usergroup', { method: 'POST', body: { title }, token })

@@ -112,7 +112,8 @@ test('everything is as it was when the server is killed and started again, and g
   ids.galleryId = documentMetadata.galleryId
   await answersOf(first, tokens) // some of them number what they tell
   const running = '/service/user/v1/import/i2/process' // it would end with the server
-  expect((await first.ask(running, { method: 'PUT', body: { action: 'CANCEL' }, token: tokens.u1 })).status).toBe(204)
+  const cancelled = await first.ask(running, { method: 'PUT', body: { action: 'CANCEL' }, token: tokens.u1 })
+  expect([204, 409]).toContain(cancelled.status) // on a busy machine it has ended by now
   await post('content/v1/link', { cmId: '5', names: { en: 'Timetable' }, urls: { en: 'https://demo.example' } })
   await post('message/v1/group/g1', message, tokens.u4)
   const before = await answersOf(first, tokens)

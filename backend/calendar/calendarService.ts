@@ -1,10 +1,11 @@
 import { Hono } from 'hono'
 import type { Calendar, CalendarEntry } from '@/calendar/data/Calendar'
-import { refuse, textOf, type CallEnv } from '../frame/call'
+import { refuse, type CallEnv } from '../frame/call'
 import { addEntryCalls, rolesFrom, typesFrom } from '../content/entryCalls'
 import { namesFrom, neededNames, recordCalls } from '../content/recordCalls'
 import { addRights } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
+import { momentFrom } from '../frame/wallClock'
 import { answerFile, calendarFile } from './calendarFile'
 import { fileEntriesOf } from './fileEntries'
 
@@ -21,13 +22,10 @@ const { calls, recordsOf, ofUser, writableRecordOfCall } = recordCalls<Calendar>
 export const calendarsOf = recordsOf
 export const calendarsOfUser = ofUser
 
-const momentFrom = (value: unknown) => {
-  const moment = new Date(textOf(value))
-  return Number.isNaN(moment.getTime()) ? refuse(400, 'a date is missing') : moment.toISOString()
-}
+const neededMoment = (value: unknown) => momentFrom(value) ?? refuse(400, 'a date is missing')
 
 addEntryCalls<CalendarEntry, Calendar>(calls, writableRecordOfCall, (body) => {
-  const [start, end] = [momentFrom(body.start), momentFrom(body.end)]
+  const [start, end] = [neededMoment(body.start), neededMoment(body.end)]
   if (end < start) refuse(400, 'it ends before it begins')
   return {
     isAllDay: body.isAllDay === true,

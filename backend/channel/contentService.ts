@@ -4,6 +4,7 @@ import type { StoredFile } from '../document/files'
 import { addRights } from '../frame/rights'
 import type { LargeMap } from '../frame/store/large'
 import type { Tenant } from '../frame/tenant'
+import { eachAlone } from '../frame/unattended'
 import { signedIn, type Call, type CallEnv } from '../frame/call'
 import { channelCalls } from './channelCalls'
 import { channelsOf } from './channels'
@@ -48,7 +49,7 @@ function takeComments(post: Post) {
 
 /** Makes an organisation's channels known to tokens and badges, and their posts come and go by the clock. */
 export function startChannels(tenant: Tenant) {
-  postsOf(tenant).forEach(takeComments)
+  eachAlone(postsOf(tenant).values(), takeComments)
   addRights(tenant, ['CO', 'CA', 'CV'], channelsOf(tenant))
   addPlaces(tenant, 'channel', (id) => placeOf(tenant, id))
   listChannels(tenant)

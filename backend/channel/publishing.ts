@@ -4,6 +4,7 @@ import { noteAct } from '../frame/acts'
 import { everyMinute } from '../frame/duties'
 import { LargeMap } from '../frame/store/large'
 import { now, touch, type Tenant } from '../frame/tenant'
+import { eachAlone } from '../frame/unattended'
 import { momentOf } from '../frame/wallClock'
 import { withdrawBadge } from '../notification/badges'
 import { channelsOf } from './channels'
@@ -64,7 +65,7 @@ export function deletePost(tenant: Tenant, post: Post) {
 /** Does what falls due: posts come out and go, highlights end. */
 export const keepSchedules = (tenant: Tenant) =>
   everyMinute(tenant, () => {
-    for (const post of postsOf(tenant).values()) {
+    eachAlone(postsOf(tenant).values(), (post) => {
       const { publishedScheduledStart: start, publishedScheduledEnd: end, accentuateScheduledEnd: highlightEnd } = post
       const isDue = (date: typeof start) => date !== undefined && momentOf(tenant, date, post.publishTimezone) <= now()
       if (post.scheduledEnabled && isDue(start)) bringOut(tenant, post, post.authorUserId)
@@ -77,5 +78,5 @@ export const keepSchedules = (tenant: Tenant) =>
         delete post.accentuateScheduledEnd
         touch(post)
       }
-    }
+    })
   })

@@ -5,6 +5,7 @@ import { edit, noteEdit } from '../frame/edits'
 import { chatOfCall, groupOfCall, isOwner, mayMakeEvents, membersOf } from '../frame/membership'
 import { secretId, type Tenant } from '../frame/tenant'
 import { checkRoom, takeRoom } from '../frame/unsent'
+import { momentFrom } from '../frame/wallClock'
 import { withdrawBadge } from '../notification/badges'
 import { remindersIn } from '../notification/reminders'
 import { bytesOf } from './content'
@@ -144,7 +145,7 @@ documentService.put('/group/:groupId/gallery/:galleryId', async (call) => {
     important: meta.important === true,
     active: meta.active !== false,
     comment: textOf(meta.comment) || undefined,
-    dueDate: textOf(meta.dueDate) || undefined,
+    dueDate: momentFrom(meta.dueDate),
     reminders: remindersIn(meta.reminders),
   }
   const next = nextVersionOf(file)

@@ -5,6 +5,7 @@ import { onlyThatDeleted } from '../frame/deleted'
 import { NEVER } from '../frame/edits'
 import { isMember, isOwner, mayMakeEvents } from '../frame/membership'
 import { ownParts, type Tenant } from '../frame/tenant'
+import { eachAlone } from '../frame/unattended'
 import { shownDayOf } from '../frame/wallClock'
 import { remindMembers, remindOf, withdrawReminder } from '../notification/reminders'
 import { bytesOf } from './content'
@@ -149,10 +150,10 @@ const reminderOf = (file: StoredFile) => ({
 
 /** Tells those who haven't opened an important document when one of its reminders falls due. */
 export const remindOfDocuments = remindOf('documentReminders', (tenant, isDue) => {
-  for (const file of allFiles(tenant)) {
+  eachAlone(allFiles(tenant), (file) => {
     const { dueDate, reminders } = file.details ?? {}
     if (dueDate && isDue(Date.parse(dueDate), reminders)) remindMembers(tenant, reminderOf(file))
-  }
+  })
 })
 
 /** To be called when a document may no longer wait for everybody. */

@@ -8,6 +8,7 @@ import { LargeMap } from '../frame/store/large'
 import { sentForm, type Part } from '../frame/sentForm'
 import { now, ownRecords, type Tenant } from '../frame/tenant'
 import { freeRoom, isForgotten } from '../frame/unsent'
+import { momentFrom } from '../frame/wallClock'
 import { remindersIn } from '../notification/reminders'
 import type { Bytes, Content } from './content'
 import { nextChange } from './feeds'
@@ -213,7 +214,7 @@ function detailsOf(text: string | undefined): FileDetails {
     important: meta.important === true,
     message: meta.message === true,
     voice: meta.voice === true,
-    dueDate: typeof meta.dueDate === 'string' ? meta.dueDate : undefined,
+    dueDate: momentFrom(meta.dueDate),
     reminders: remindersIn(meta.reminders),
   }
 }

@@ -1,6 +1,7 @@
 import type { ServerDate } from '@/shell/records'
 import { completeEnd, isAllDay } from '@/ui/date-choice/serverDates'
 import { isRecord, recordOf, refuse } from '../frame/call'
+import { isReal } from '../frame/wallClock'
 
 /** The time from a start until an end. A date without an hour is a whole day, and an end names the last one. */
 export interface Span {
@@ -31,13 +32,10 @@ export const endOf = (date: ServerDate) => (isAllDay(date) ? dateAt(clockTime(da
 function dateFrom(value: unknown): ServerDate | undefined {
   if (!isRecord(value)) return undefined
   const [year, month, day] = [Number(value.year), Number(value.month), Number(value.day)]
-  const real = dateAt(clockTime({ year, month, day }))
-  if (real.year !== year || real.month !== month || real.day !== day) return undefined
-  if (value.hour === undefined || value.hour === null) return { year, month, day }
-  const [hour, minute] = [Number(value.hour), Number(value.minute ?? 0)]
-  const isTime =
-    Number.isInteger(hour) && Number.isInteger(minute) && hour >= 0 && hour < 24 && minute >= 0 && minute < 60
-  return isTime ? { year, month, day, hour, minute } : undefined
+  const hasTime = value.hour !== undefined && value.hour !== null
+  const time = hasTime ? { hour: Number(value.hour), minute: Number(value.minute ?? 0) } : {}
+  const date = { year, month, day, ...time }
+  return Object.values(date).every(Number.isInteger) && isReal(date) ? date : undefined
 }
 
 /** Reads a start and an end. Without an end it takes an hour, or the whole day. */

@@ -4,6 +4,7 @@ import { isSameDay } from '@/ui/date-choice/serverDates'
 import { flagsOf, isRecord, nameFrom, recordOf, recordsIn, refuse, textOf } from '../frame/call'
 import { LargeMap } from '../frame/store/large'
 import { newId } from '../frame/tenant'
+import { momentFrom } from '../frame/wallClock'
 import { remindersIn } from '../notification/reminders'
 import { spanFrom } from './dates'
 import type { DateChoice, PlaceChoice, StoredEvent } from './events'
@@ -45,20 +46,12 @@ function priceFrom(value: unknown): Whole<Price> | undefined {
 function reminderFrom(value: unknown): Whole<EventReminder> {
   const reminder = recordOf(value)
   return {
-    voteTimeLimit: limitFrom(reminder.voteTimeLimit),
-    participationTimeLimit: limitFrom(reminder.participationTimeLimit),
+    voteTimeLimit: momentFrom(reminder.voteTimeLimit),
+    participationTimeLimit: momentFrom(reminder.participationTimeLimit),
     voteReminders: remindersIn(reminder.voteReminders),
     participationReminders: remindersIn(reminder.participationReminders),
     selectedDateReminders: remindersIn(reminder.selectedDateReminders),
   }
-}
-
-/** Reads a time limit. It is in UTC, even when its text doesn't say so. */
-function limitFrom(value: unknown) {
-  const text = textOf(value)
-  if (!text) return undefined
-  const limit = new Date(/(Z|[+-]\d\d:?\d\d)$/.test(text) ? text : `${text}Z`)
-  return Number.isNaN(limit.getTime()) ? refuse(400, 'the time limit is no date') : limit.toISOString()
 }
 
 /** The choices of a poll. Those that it has had before keep their votes, unless they are moved to another day. */

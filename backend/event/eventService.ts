@@ -7,6 +7,7 @@ import { everyMinute } from '../frame/duties'
 import { edit } from '../frame/edits'
 import { groupOfCall, mayMakeEvents } from '../frame/membership'
 import { newId, now, type Tenant } from '../frame/tenant'
+import { eachAlone } from '../frame/unattended'
 import { withdrawBadge } from '../notification/badges'
 import { announceChange } from './announce'
 import { fileEntryOf } from './calendarFeed'
@@ -160,11 +161,11 @@ eventService.put('/:eventId/group/:groupId/trash', async (call) => {
 })
 
 function archivePast(tenant: Tenant) {
-  for (const event of allEvents(tenant)) {
-    if (event.archived || event.markedAsTrash || lastMomentOf(tenant, event) > now()) continue
+  eachAlone(allEvents(tenant), (event) => {
+    if (event.archived || event.markedAsTrash || lastMomentOf(tenant, event) > now()) return
     event.archived = true
     touchEvent(tenant, event)
-  }
+  })
 }
 
 /** Begins to move events that are over to the archive, and to remind people of the others. */

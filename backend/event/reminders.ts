@@ -2,6 +2,7 @@ import type { EventReminder } from '@/event/data/Event'
 import type { KeyIn } from '@/shell/Badge'
 import type { Id, Ms } from '@/shell/records'
 import type { Tenant } from '../frame/tenant'
+import { eachAlone } from '../frame/unattended'
 import { momentOf } from '../frame/wallClock'
 import { remindMembers, remindOf, withdrawReminder } from '../notification/reminders'
 import { allEvents, isOpen, waitsForVote, type StoredEvent } from './events'
@@ -47,9 +48,10 @@ const reminderOf = (event: StoredEvent, { key, concerns }: Kind) => ({
 
 /** Tells those who haven't voted or answered yet, and those who come, when one of an event's reminders falls due. */
 export const remindOfEvents = remindOf('eventReminders', (tenant, isDue) => {
-  for (const event of allEvents(tenant).filter(isOpen))
+  eachAlone(allEvents(tenant).filter(isOpen), (event) => {
     for (const kind of kinds)
       if (isDue(kind.dateOf(tenant, event), event.reminder[kind.list])) remindMembers(tenant, reminderOf(event, kind))
+  })
 })
 
 /** To be called when an event may ask less of people than before. */

@@ -23,6 +23,12 @@ it('a date without a time zone means the clock that most people read', () => {
   ])
 })
 
+it('a date has a moment in each year, also in those that ISO texts write in another way', () => {
+  const moment = momentOf(NEW_YORK, { year: 9999, month: 11, day: 31, hour: 23, minute: 30 })
+  expect(moment).toBe(Date.UTC(10_000, 0, 1, 4, 30))
+  expect(momentOf(NEW_YORK, { year: 99_999, month: 0, day: 1 })).toBe(Date.UTC(99_999, 0, 1, 5))
+})
+
 it.each([
   ['New York', NEW_YORK, '2026-03-07T05:00:00.000Z'],
   ['New York, where the clocks change', NEW_YORK, '2026-03-08T05:00:00.000Z', '2026-03-08T20:00:00.000Z'],

@@ -1,5 +1,5 @@
 import type { Iso, Ms, ServerDate } from '@/shell/records'
-import { recordOf } from './call'
+import { isRecord, refuse, textOf } from './call'
 import type { Tenant } from './tenant'
 
 /** Making one takes longer than all else here. */
@@ -13,8 +13,10 @@ function formatIn(timeZone?: string) {
 }
 
 /** What the clocks of a zone show at a moment, as if it were UTC. */
-const clockAt = (moment: Ms, timeZone?: string): Ms =>
-  Date.parse(`${formatIn(timeZone).format(moment).replace(' ', 'T')}Z`)
+function clockAt(moment: Ms, timeZone?: string): Ms {
+  const [year, month, ...rest] = formatIn(timeZone).format(moment).split(/\D/).map(Number)
+  return Date.UTC(year!, month! - 1, ...rest)
+}
 
 const aheadAt = (moment: Ms, timeZone?: string) => clockAt(moment, timeZone) - moment
 
@@ -61,9 +63,29 @@ export function knownZone(name: string) {
   }
 }
 
+/** Beyond these years programs reckon with dates in different ways, or not at all. */
+const isUsual = (time: Ms) => time >= Date.UTC(1000) && time < Date.UTC(10_000)
+
+/** Whether calendars and clocks show such a time. */
+export function isReal({ year, month, day, hour = 0, minute = 0 }: ServerDate) {
+  const [time, date] = [Date.UTC(year, month, day), new Date(Date.UTC(year, month, day))]
+  const isDay = isUsual(time) && date.getUTCMonth() === month && date.getUTCDate() === day
+  return isDay && hour >= 0 && hour < 24 && minute >= 0 && minute < 60
+}
+
 /** Reads a wall-clock time that a client has sent. */
 export function serverDateFrom(value: unknown): ServerDate | undefined {
-  const { year, month, day, hour = 0, minute = 0 } = recordOf(value)
-  const isDate = [year, month, day, hour, minute].every(Number.isInteger)
-  return isDate ? ({ year, month, day, hour, minute } as ServerDate) : undefined
+  if (!isRecord(value)) return undefined
+  const { year, month, day, hour, minute } = value
+  const date = { year, month, day, hour: hour ?? 0, minute: minute ?? 0 } as ServerDate
+  if (!Object.values(date).every(Number.isInteger)) return undefined
+  return isReal(date) ? date : refuse(400, 'there is no such date')
+}
+
+/** Reads a moment that a client has sent. It is in UTC, even when its text doesn't say so. */
+export function momentFrom(value: unknown): Iso | undefined {
+  const text = textOf(value)
+  if (!text) return undefined
+  const moment = new Date(/(Z|[+-]\d\d:?\d\d)$/.test(text) ? text : `${text}Z`)
+  return isUsual(moment.getTime()) ? moment.toISOString() : refuse(400, 'there is no such time')
 }

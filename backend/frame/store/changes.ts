@@ -1,3 +1,4 @@
+import { errorForTerminal, forTerminal } from '../terminal'
 import {
   isFolder,
   isPlain,
@@ -42,10 +43,19 @@ export function openRecords(uploads: Pick<Uploads, 'nameIn' | 'read'>) {
   const large = openLargeMaps()
   const read = (text: string) => recordOfText(text, { upload: uploads.read, large: large.at })
 
-  /** Builds the data from what is kept of it. */
+  /** Builds the data from what is kept of it. A record that can't be read stays where it lies, and is missing in them. */
   function readRows(rows: Iterable<Row>): Folder {
     const folders = new Map([['', root]])
-    for (const [path, text] of rows) {
+    for (const [path, text] of rows)
+      try {
+        readRow(path, text)
+      } catch (error) {
+        console.error(`What is kept as ${forTerminal(path)} can't be read, and is left out:`, errorForTerminal(error))
+      }
+    large.settle()
+    return root.folder
+
+    function readRow(path: string, text: string) {
       const end = path.lastIndexOf('/')
       const above = path.slice(0, Math.max(end, 0))
       const name = decodeURIComponent(path.slice(end + 1))
@@ -60,8 +70,6 @@ export function openRecords(uploads: Pick<Uploads, 'nameIn' | 'read'>) {
         parts.set(name, inside ?? { text })
       }
     }
-    large.settle()
-    return root.folder
   }
 
   function findChanges(data: Folder): Change[] {

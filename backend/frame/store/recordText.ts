@@ -59,8 +59,9 @@ export function recordOfText(text: string, read: Readers): unknown {
     const names = Object.keys(value)
     if (!names.some((name) => name.startsWith(MARK))) return value
     const [name = ''] = names
-    const reader = name.startsWith(MARK + MARK) ? undefined : readers[name.slice(1)]
-    if (reader) return reader(value[name] as never)
+    // Others begin with two marks, or were sent with a name that doesn't begin with any.
+    const isOwn = names.length === 1 && !name.startsWith(MARK + MARK)
+    if (isOwn) return readers[name.slice(1)]!(value[name] as never)
     return renamed(value, (each) => (each.startsWith(MARK) ? each.slice(1) : each))
   })
 }

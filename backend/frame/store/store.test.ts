@@ -2,7 +2,7 @@
 import { cpSync, mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openRecords } from './changes'
 import { openDatabase } from './database'
 import { LargeMap } from './large'
@@ -59,6 +59,7 @@ test('what is read again is what there was, whatever has changed and whatever co
     'text',
     { '\u0001map': 'sent by a client', b: [new Map([['a', 2n]])] },
     { '\u0001x': { c: null } },
+    { xmap: 'sent by a client', '\u0001': '\ud800' },
   ]
   let seed = 7
   const pick = <T>(from: T[]) => from[(seed = (seed * 48271) % 2147483647) % from.length]!
@@ -83,6 +84,21 @@ test('what is read again is what there was, whatever has changed and whatever co
     wanted.push(shown(data))
   }
   expect(found).toEqual(wanted)
+})
+
+test('a record that cannot be read costs only itself, and the log names it', () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  const rows: Row[] = [
+    ['users', 'map'],
+    ['users/a', '"Ada"'],
+    ['users/b', '{"\\u0001odd":1}'],
+    ['users/c', '"Cem"'],
+  ]
+  const { readRows, findChanges } = openRecords(uploads)
+  const data = readRows(rows)
+  expect(shown(data)).toEqual(shown({ users: new Map(Object.entries({ a: 'Ada', c: 'Cem' })) }))
+  expect(log.mock.calls.flat()[0]).toContain('users/b')
+  expect(findChanges(data)).toEqual([]) // so that it can still be mended
 })
 
 const change = (number: number, text?: string): Change => {
