@@ -59,7 +59,12 @@ test('what would take a search or an import minutes to read is read in a moment'
 
 const day = (year: number) => ({ year, month: 0, day: 1 })
 const iso = (year: number) => `${year > 9999 ? `+${String(year).padStart(6, '0')}` : year}-01-01T08:00:00.000Z`
-const event = { name: 'Far away', possibleLocations: [{ location: 'Park' }], options: {}, reminder: {} }
+const event = {
+  name: 'Far away',
+  possibleLocations: [{ location: 'Park' }, { location: 'Quay' }],
+  options: {},
+  reminder: {},
+}
 const entry = { typeId: 'k1t1', names: { en: 'Far away' } }
 test.each<[string, string, (year: number) => object]>([
   ['an event', 'event/v1/group/g1', (year) => ({ ...event, possibleEventDates: [{ date: day(year) }] })],
