@@ -283,11 +283,11 @@ export const table = [
   // People
   ...part({ id: 'ug3', userIds: ['u7', 'u10'], userGroupIds: ['ug3'], customFieldId: 1, value: 'A' })`
     401 ok  ok  ok   GET content/search{,/document,/document/important/unread}
-    401 ok  ok  ok   GET user{,/:other,/search,/search/advanced,/lookup,/usergroup}
+    401 ok  ok  ok   GET user{,/:other,/search,/search/advanced,/usergroup}
     401 ok  ok  ok   GET image/user/:other/:size
     401 ok  ok  ok   PUT user/{search,customfield/validate}
     401 400 400 ok   PUT user/search/visibility
-    401 400 400 ok   GET user/{search/import,usergroup/admin}
+    401 400 400 ok   GET user/{lookup,search/import,usergroup/admin}
     401 400 400 ok   POST {user/usergroup,image/user/:other}
     401 400 400 ok   PUT user/{usergroup/:id,:other/profile,:other/lock,:other/admin,:other/role/superior}
     401 400 400 ok   DELETE user/{usergroup/:id,:other/profile}`,

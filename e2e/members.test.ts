@@ -181,10 +181,11 @@ test('what was opened from the lists of a group never changes another one, nor b
   await expect.poll(() => dialog(page).count()).toBe(0)
 })
 
-test('an admin of a group gives new members their codes, unless these may do more, and reminds them', async () => {
+test('an admin of a group who may invite gives new members their codes, unless these may do more, and reminds them', async () => {
   const { groups, users } = app.tenant()
   groups.get('g3')!.readerRestriction.userIds.push('u8', 'u9')
-  users.get('u9')!.superior = true
+  groups.get('g3')!.ownerRestriction.userIds.push('u4')
+  users.get('u3')!.superior = users.get('u9')!.admin = true
   const page = await app.openLink('/group/members?groupId=g3', { as: 'lea' })
   const send = (person: string) => choose(page, 'Members', person, 'Send Code')
   await send('Schulz, Ben')
@@ -197,7 +198,13 @@ test('an admin of a group gives new members their codes, unless these may do mor
   await dialog(page).waitFor({ state: 'detached' })
   expect((await app.ask('/test/outbox')).data.at(-1)).toMatchObject({ to: 'eva@demo.example' })
 
-  await row(page, 'Members', 'Öztürk, Jonas').click()
-  await page.getByRole('button', { name: 'Make group admin' }).waitFor()
-  expect(await page.getByRole('button', { name: 'Send Code' }).count()).toBe(0)
+  const other = await app.openLink('/group/members?groupId=g3', { as: 'tom' })
+  for (const [place, person] of [
+    [page, 'Öztürk, Jonas'],
+    [other, 'Schulz, Ben'],
+  ] as const) {
+    await row(place, 'Members', person).click()
+    await place.getByRole('button', { name: 'Make group admin' }).waitFor()
+    expect(await place.getByRole('button', { name: 'Send Code' }).count()).toBe(0)
+  }
 })

@@ -436,6 +436,19 @@ test.each<[string, (tenant: Tenant, eva: User) => unknown, boolean]>([
   },
 )
 
+test('who may not invite gets no code of a colleague, and reminds nobody, in an own group neither', async () => {
+  const tom = await server.signIn('tom')
+  const group = { name: 'Mine', readerRestriction: named('u9'), options: {} }
+  const { id } = (await call('POST', 'group/v1', group, tom)).data
+  const ask = async () => [
+    (await call('GET', `group/v1/${id}/member/u9/invitation/code`, undefined, tom)).status,
+    (await call('PUT', `group/v1/${id}/invitation/reminder`, { userId: 'u9' }, tom)).status,
+  ]
+  expect(await ask()).toEqual([200, 204])
+  server.tenant().properties.inviteNotRegisteredUsersProtection = ['ADMIN']
+  expect(await ask()).toEqual([400, 400])
+})
+
 function letSendPaySlips(id: string) {
   const { definitions } = dispatchOf(server.tenant())
   definitions.set('dd1', { ...definitions.get('dd1')!, ownerRestriction: named(id) })

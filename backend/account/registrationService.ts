@@ -5,7 +5,7 @@ import { readUpload } from '../document/files'
 import { setPicture, uploadedPicture } from '../document/ownPictures'
 import { bodyOf, recordsIn, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
 import { noteEdit } from '../frame/edits'
-import { mayUse, wouldWin } from '../frame/rights'
+import { wouldWin } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { secretId, touch, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
@@ -31,6 +31,7 @@ import {
   findByAddress,
   findByPhone,
   isAddressOf,
+  mayInvite,
   newUser,
   plainPhone,
   setAddress,
@@ -192,7 +193,7 @@ registrationService.post('/confirmation/:id/password', async (call) => {
 /** The signed-in user, who must be allowed to bring in new people. */
 function inviter(call: Call) {
   const caller = signedIn(call)
-  if (!mayUse(caller.tenant.properties.inviteNotRegisteredUsersProtection, caller.me)) refuse(400, 'may not invite')
+  if (!mayInvite(caller.tenant, caller.me)) refuse(400, 'may not invite')
   return caller
 }
 

@@ -50,4 +50,5 @@ calls.get('/public/ical/appkey/:appKey/tenantkey/:tenantKey/all.ics', (call) => 
 
 export const calendarService = new Hono<CallEnv>().route('/calendar', calls)
 
-export const startCalendars = (tenant: Tenant) => addRights(tenant, ['CAO', 'CAA', 'CAR'], calendarsOf(tenant))
+export const startCalendars = (tenant: Tenant) =>
+  addRights(tenant, ['CAO', 'CAA', 'CAR'], calendarsOf(tenant), 'calendarEnabled')

@@ -1,6 +1,7 @@
 import type { Id, Protection, Restriction } from '@/shell/records'
 import type { User, UserGroup } from '@/user/data/User'
 import { recordOf, textsOf } from './call'
+import { isGroupInUse } from './switches'
 import { ownParts, type Tenant } from './tenant'
 
 /** Whether a user belongs to a user group, by name or by the own profile as it is now. */
@@ -108,12 +109,29 @@ export interface Shared {
 export type Roles = Required<Pick<Shared, 'readerRestriction' | 'authorRestriction' | 'ownerRestriction'>>
 type Codes = [owner: string | undefined, author: string | undefined, reader: string]
 
-const sharedOf = ownParts((tenant): { codes: Codes; records: ReadonlyMap<Id, Shared> }[] => [
-  { codes: ['O', 'GA', 'M'], records: tenant.groups },
-])
+interface SharedKind {
+  codes: Codes
+  records: ReadonlyMap<Id, Shared>
+  /** The switch of the organisation without which nobody uses them. Groups and chats have one each. */
+  neededSwitch?: 'calendarEnabled' | 'mapEnabled'
+}
+
+const sharedOf = ownParts((tenant): SharedKind[] => [{ codes: ['O', 'GA', 'M'], records: tenant.groups }])
 /** Brings the rights for a kind of records into the tokens. */
-export const addRights = (tenant: Tenant, codes: Codes, records: ReadonlyMap<Id, Shared>) =>
-  void sharedOf(tenant).push({ codes, records })
+export const addRights = (
+  tenant: Tenant,
+  codes: Codes,
+  records: ReadonlyMap<Id, Shared>,
+  neededSwitch?: SharedKind['neededSwitch'],
+) => void sharedOf(tenant).push({ codes, records, neededSwitch })
+
+/** Whether a record fits among those that the organisation uses: what is switched off gives nobody a view of others. */
+const someInUse = (tenant: Tenant, fits: (record: Shared, isGroup: boolean) => boolean) =>
+  sharedOf(tenant).some(
+    ({ records, neededSwitch }) =>
+      (!neededSwitch || tenant.properties[neededSwitch]) &&
+      [...records.values()].some((record) => isGroupInUse(tenant, record) && fits(record, records === tenant.groups)),
+  )
 
 /**
  * What the user's token says: roles, and the rights for every record that has owners, authors or readers. Those of mere
@@ -141,9 +159,7 @@ const writersOf = ({ authorRestriction, ownerRestriction }: Partial<Roles>) =>
 
 /** Whether somebody owns a record and chooses its people. Those of a chat stay as they are. */
 export const ownsAny = (tenant: Tenant, user: User) =>
-  sharedOf(tenant).some(({ records }) =>
-    [...records.values()].some(({ rapid, ownerRestriction }) => !rapid && isIn(tenant, ownerRestriction, user)),
-  )
+  someInUse(tenant, ({ rapid, ownerRestriction }) => !rapid && isIn(tenant, ownerRestriction, user))
 
 /**
  * Whether the user may know who is in a user group: one to choose from, for those who choose people, or one that has a role in a
@@ -154,13 +170,11 @@ export function seesUserGroup(tenant: Tenant, user: User, groupId: Id, choosesPe
   const group = tenant.userGroups.get(groupId)
   if (!group) return false
   if (choosesPeople && mayUse(group.readProtection, user)) return true
-  return sharedOf(tenant).some(({ records }) =>
-    [...records.values()].some((each) => {
-      const seeing = records === tenant.groups ? rolesOf(each) : writersOf(each)
-      const isNamedHere = rolesOf(each).some(({ userGroupIds }) => userGroupIds.includes(groupId))
-      return isNamedHere && seeing.some((role) => isIn(tenant, role, user))
-    }),
-  )
+  return someInUse(tenant, (each, isGroup) => {
+    const seeing = isGroup ? rolesOf(each) : writersOf(each)
+    const isNamedHere = rolesOf(each).some(({ userGroupIds }) => userGroupIds.includes(groupId))
+    return isNamedHere && seeing.some((role) => isIn(tenant, role, user))
+  })
 }
 
 type Wins = (me: User, other: User) => boolean

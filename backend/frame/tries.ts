@@ -13,6 +13,8 @@ const kinds = {
   code: { each: 50, all: 1000, status: 429 },
   /** Messages with a code. */
   message: { each: 5, all: 20, status: 429 },
+  /** Addresses of which somebody wants to know whether they are taken: people type each, and correct some. */
+  lookup: { each: 300, all: 300, status: 429 },
 } as const
 
 /** An address has so many of each kind. Everybody in an office shares one, and only wrong tries count. */

@@ -32,6 +32,7 @@ import { createdByClients } from '../frame/sentBefore'
 import { isGroupInUse } from '../frame/switches'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
 import { showCode, registrationOf, remind } from '../user/registrations'
+import { mayInvite } from '../user/users'
 import { invitationsOf } from './invitations'
 import { changeMembers, eachRole, setFirstMembers, trashGroup } from './memberChanges'
 
@@ -294,7 +295,7 @@ groupService.put('/:groupId/change', async (call) => {
 /** An invited member who hasn't registered yet, for those who may invite. */
 function inviteeOf(call: Call, userId: Id) {
   const { tenant, me, group } = groupOfCall(call)
-  if (!mayChangeMembers(tenant, group, me)) refuse(400, 'may not invite')
+  if (!mayChangeMembers(tenant, group, me) || !mayInvite(tenant, me)) refuse(400, 'may not invite')
   const user = tenant.users.get(userId)
   return user && isMember(tenant, group, user) ? { tenant, me, user } : refuse(404, 'no such member')
 }

@@ -67,7 +67,7 @@ addEntryCalls<WrittenEntry, MapView>(calls, writableRecordOfCall, (body) => {
 export const mapService = new Hono<CallEnv>().route('/mapview', calls)
 
 export function startMaps(tenant: Tenant) {
-  addRights(tenant, ['MO', 'MA', 'MR'], mapsOf(tenant))
+  addRights(tenant, ['MO', 'MA', 'MR'], mapsOf(tenant), 'mapEnabled')
   onDeletedField(tenant, (fieldId, options) => {
     for (const map of mapsOf(tenant).values()) {
       const types = map.types.filter(({ multiSelectAttributeId: option = '' }) => options?.includes(option))

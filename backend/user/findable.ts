@@ -1,5 +1,5 @@
 import type { User } from '@/user/data/User'
-import { isOwnerOrAllowedAuthor } from '../frame/membership'
+import { groupsWith, isOwnerOrAllowedAuthor } from '../frame/membership'
 import { mayUse, ownsAny } from '../frame/rights'
 import { ownParts, type Tenant } from '../frame/tenant'
 import { directoryOf } from './userSearch'
@@ -14,7 +14,7 @@ function mayPick(tenant: Tenant, me: User) {
     (groupEnabled && mayUse(createGroupProtection, me)) ||
     (rapidGroupEnabled && mayUse(createRapidGroupProtection, me)) ||
     ownsAny(tenant, me) ||
-    [...tenant.groups.values()].some(
+    groupsWith(tenant, me).some(
       (group) => !group.rapid && isOwnerOrAllowedAuthor(tenant, group, me, group.options?.groupInvitationByAnyUser),
     ) ||
     [...pickersOf(tenant)].some((picks) => picks(me))

@@ -4,6 +4,8 @@ import { bodyOf, refuse, signedIn, textOf, type Call, type CallEnv } from '../fr
 import { edit } from '../frame/edits'
 import { mayUse } from '../frame/rights'
 import { touch, type Tenant } from '../frame/tenant'
+import { admitTry } from '../frame/tries'
+import { findableBy } from './findable'
 import { fieldNamed, holderOf, writeProfile } from './profile'
 import {
   activateUser,
@@ -11,6 +13,7 @@ import {
   deleteUser,
   findByAddress,
   findByPhone,
+  mayInvite,
   tellChangedAccount,
   userFor,
 } from './users'
@@ -27,11 +30,15 @@ profiles.get('/', (call) => {
   return call.json(users.map((user) => userFor(tenant, me, user)))
 })
 
+/** Tells who invites that an address is taken, but not by whom when a search wouldn't find that person. */
 profiles.get('/lookup', (call) => {
   const { tenant, me } = signedIn(call)
+  if (!mayInvite(tenant, me)) refuse(400, 'may not invite')
+  admitTry(call, 'lookup')()
   const { username = '', mobilePhoneNumber = '' } = call.req.query()
   const user = findByAddress(tenant, username) ?? findByPhone(tenant, mobilePhoneNumber) ?? refuse(404, 'free')
-  return call.json(userFor(tenant, me, user))
+  const isKnown = user.invitedBy === me.id || findableBy(tenant, me).includes(user)
+  return call.json(isKnown ? userFor(tenant, me, user) : { id: 'unknown', state: user.state })
 })
 
 profiles.put('/customfield/validate', async (call) => {

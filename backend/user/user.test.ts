@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { User } from '@/user/data/User'
 import type { UserImportData } from '@/user/data/UserImport'
 import texts from '../../i18n/json/en.json'
+import { calendarsOf } from '../calendar/calendarService'
 import { formsOf } from '../form/forms'
 import { claimsIn, startTestServer } from '../testClient'
 import { registrationOf } from './registrations'
@@ -57,10 +58,17 @@ test('the directory is only for those to whom it is open; who picks people still
   expect(await count()).toEqual([85, 85]) // without those whose accounts are closed
   expect(await count(await server.signIn('mara'))).toEqual([89, 89])
 
-  Object.assign(properties, { createGroupProtection: ['ADMIN'], rapidGroupEnabled: false })
+  Object.assign(properties, { createGroupProtection: ['ADMIN'], rapidGroupEnabled: false, groupEnabled: false })
+  expect(await count()).toEqual([0, 0]) // what he owns there is out of use
+  properties.groupEnabled = true
+  expect(await count()).toEqual([85, 85])
   for (const { rapid, ownerRestriction, authorRestriction } of groups.values())
     for (const { userIds } of rapid ? [] : [ownerRestriction, authorRestriction])
       if (userIds.includes('u4')) userIds.splice(userIds.indexOf('u4'), 1)
+  expect(await count()).toEqual([0, 0])
+  calendarsOf(server.tenant()).get('k1')!.ownerRestriction.userIds.push('u4')
+  expect(await count()).toEqual([85, 85])
+  properties.calendarEnabled = false
   expect(await count()).toEqual([0, 0])
   const inGroups = (userGroupIds: string[]) => call('PUT', 'user/v1/search', { userIds: [], userGroupIds }, tom)
   expect(idsIn(await inGroups(['ug1', 'ug4']))).toEqual([]) // the board, and everybody, who reads the same news
@@ -110,6 +118,41 @@ test('addresses and protected fields are seen and written only with the right to
   expect(me.custom3 ?? me.custom8 ?? me.custom9).toBeUndefined()
   await save('u4', { custom3: '31' }, mara)
   expect((await call('GET', 'user/v1/u4', undefined, tom)).data.superior).toBe(true)
+})
+
+test('what somebody signs in with and the own settings are no matter of others', async () => {
+  const { users } = server.tenant()
+  for (const id of ['u3', 'u9']) Object.assign(users.get(id)!, { timezone: 'Asia/Tokyo', languageTranslation: 'fr' })
+  const seen = async (viewer: string, id: string) => {
+    const { data } = await call('GET', `user/v1/${id}`, undefined, await server.signIn(viewer))
+    return [data.username, data.email, data.timezone, data.languageTranslation].filter(Boolean)
+  }
+  const [lea, eva] = ['lea@demo.example', 'eva@demo.example']
+  expect(await seen('lea', 'u3')).toEqual([lea, lea, 'Asia/Tokyo', 'fr'])
+  expect(await seen('mara', 'u3')).toEqual([lea, lea])
+  expect(await seen('jonas', 'u3')).toEqual([])
+  expect(await seen('jonas', 'u9')).toEqual([eva, eva]) // for the sheet that he hands out
+  server.tenant().properties.inviteNotRegisteredUsersProtection = ['ADMIN']
+  expect(await seen('jonas', 'u9')).toEqual([])
+})
+
+test('an address tells who has it to those who invite and would find the person, as long as they don’t try them all', async () => {
+  const { properties, users } = server.tenant()
+  const [tom, mara] = [await server.signIn('tom'), await server.signIn('mara')]
+  const lookUp = (username: string, token = tom) =>
+    call('GET', `user/v1/lookup?username=${username}@demo.example`, undefined, token)
+  expect((await lookUp('iris')).status).toBe(400)
+  properties.inviteNotRegisteredUsersProtection = []
+  expect((await lookUp('iris')).data).toMatchObject({ id: 'u10', lastname: 'Fontaine' })
+  server.tenant().groups.clear()
+  users.get('u10')!.notSearchable = true
+  expect((await lookUp('iris')).data).toEqual({ id: 'unknown', state: 'CONFIRMED' })
+  expect((await lookUp('iris', mara)).data.id).toBe('u10')
+
+  const statuses = new Set<number>()
+  for (let tries = 0; tries < 400; tries++) statuses.add((await lookUp(`nobody${tries}`)).status)
+  expect([...statuses]).toEqual([404, 429])
+  expect((await lookUp('iris', mara)).status).toBe(200)
 })
 
 test('people don’t get their own protected values, but for those by which other fields show', async () => {

@@ -91,6 +91,17 @@ export function setPhone(user: User, number: string) {
 const decidesOthers = (fields: UserProfileCustomField[], { customFieldId }: UserProfileCustomField, viewer: User) =>
   fields.some(({ visibility, readProtection }) => visibility?.[customFieldId]?.length && mayUse(readProtection, viewer))
 
+/** Whether the organisation lets the user bring in people who haven't registered yet. */
+export const mayInvite = ({ properties }: Tenant, user: User) =>
+  mayUse(properties.inviteNotRegisteredUsersProtection, user)
+
+/**
+ * Whether a user gets what somebody else signs in with. Superiors who invite hand out sheets that name it; later it is for
+ * administrators only, as the app tells whoever registers.
+ */
+const seesLogin = (tenant: Tenant, viewer: User, { state }: User) =>
+  viewer.admin || (viewer.superior && state === 'INVITED' && mayInvite(tenant, viewer))
+
 /**
  * What a user gets to see of somebody: addresses of others and protected fields, also the own ones, only with the right to,
  * and of deleted users nothing but that they are.
@@ -99,10 +110,10 @@ export function userFor(tenant: Tenant, viewer: User, user: User): User {
   if (user.state === 'DELETED') return { id: user.id, state: user.state } as User
   const seen: User = { ...user, role: user.admin ? 'ADMIN' : user.superior ? 'SUPERIOR' : undefined }
   const isOwn = viewer.id === user.id
-  if (!isOwn && !viewer.admin && !viewer.superior) {
-    delete seen.username
-    delete seen.email
-    delete seen.mobilePhoneNumber
+  if (!isOwn) {
+    for (const name of ['timezone', 'languageTranslation', 'tosVersion'] as const) delete seen[name]
+    if (!seesLogin(tenant, viewer, user))
+      for (const name of ['username', 'email', 'mobilePhoneNumber'] as const) delete seen[name]
   }
   const fields = tenant.properties.tenantConfigProfileFieldResponseList ?? []
   for (const field of fields)

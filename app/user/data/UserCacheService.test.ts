@@ -298,11 +298,11 @@ it('shows more of the others with a new role, and keeps nothing of that once the
   const held = await UserCacheService.getUser('u4')
   const found = inList(await directory(), 'u2')
   const addresses = () => [held, found].map((wrapper) => (wrapper as UserWrapper).user.username)
-  for (const [superior, expected] of [
+  for (const [admin, expected] of [
     [true, ['tom@demo.example', 'jonas@demo.example']],
     [false, [undefined, undefined]],
   ] as const) {
-    userOnServer('u3').superior = superior
+    userOnServer('u3').admin = admin
     await directory()
     await vi.waitFor(() => expect(addresses()).toEqual(expected))
   }
