@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { TenantDataService } from '@/tenant/TenantDataService'
+import { TenantDataService, type PrivacyTexts } from '@/tenant/TenantDataService'
 import { tenant } from '@/tenant/tenantRecord'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { useLegalText } from './useLegalText'
@@ -20,4 +20,10 @@ test('privacy: the standard text and the own one, each in the best language, wit
   tenant.value = { hideDefaultPrivacy: true }
   expect(privacy.text.value?.content).toBe('own')
   expect(load).toHaveBeenCalledTimes(1)
+
+  for (const extraPrivacy of [undefined, {}, { en: text('<p> </p>') }]) {
+    load.mockResolvedValue({ defaultPrivacy: { en: text('standard') }, extraPrivacy } as PrivacyTexts)
+    await privacy.load()
+    expect(privacy.text.value?.content).toBe('standard') // hidden, it would leave nothing to agree to
+  }
 })

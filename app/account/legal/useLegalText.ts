@@ -3,6 +3,7 @@ import { TenantDataService, type LegalTextByLanguage, type PrivacyTexts } from '
 import { useTenant } from '@/tenant/tenantRecord'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { hasText } from '@/ui/utilities/htmlText'
 
 export type LegalType = 'privacy' | 'terms' | 'legal_notice'
 type Answer = LegalTextByLanguage | PrivacyTexts
@@ -16,8 +17,11 @@ const loads: Record<LegalType, () => Promise<Answer>> = {
 /** The text in the language in use, else in the other one. */
 function pick(texts: LegalTextByLanguage = {}) {
   const languages = [ZvLanguageService.getLanguage(), ZvLanguageService.getFallbackLanguage()]
-  return languages.map((language) => texts[language]).find((text) => text?.value)
+  return languages.map((language) => texts[language]).find((text) => hasText(text?.value))
 }
+
+/** The organisation's own privacy policy. Until it has written one, the default text can't be hidden: nobody agrees to nothing. */
+export const ownPrivacyIn = ({ extraPrivacy }: PrivacyTexts) => pick(extraPrivacy)
 
 const isPrivacy = (answer: Answer): answer is PrivacyTexts => 'defaultPrivacy' in answer || 'extraPrivacy' in answer
 
@@ -33,8 +37,8 @@ export function useLegalText(type: LegalType) {
       const { value = '', lastModified } = pick(answer.value) ?? {}
       return { content: value, lastModified }
     }
-    const standard = tenant.value.hideDefaultPrivacy ? undefined : pick(answer.value.defaultPrivacy)
-    const own = pick(answer.value.extraPrivacy)
+    const own = ownPrivacyIn(answer.value)
+    const standard = own && tenant.value.hideDefaultPrivacy ? undefined : pick(answer.value.defaultPrivacy)
     return { content: (standard?.value ?? '') + (own?.value ?? ''), lastModified: own?.lastModified }
   })
 

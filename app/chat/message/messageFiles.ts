@@ -30,6 +30,3 @@ function pictureOf(galleryId: Id, imageUrl?: string, record?: DocumentMetadata):
   const { w, h } = GalleryCacheService.getImagesForActiveGroup()?.find((item) => item.galleryId === galleryId) ?? {}
   return { galleryId, isImage: true, imageUrl, width: record?.width ?? w, height: record?.height ?? h }
 }
-
-/** Whether there is more to a text than empty markup. */
-export const hasText = (html = '') => !/^(?:\s|&nbsp;|<(?!img\b)[^>]*>)*$/i.test(html)

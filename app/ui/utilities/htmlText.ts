@@ -6,6 +6,9 @@ const references: Record<string, string> = { '&amp;': '&', '&lt;': '<', '&gt;': 
 export const withLoneNumbers = (html: string) =>
   html.replace(/<ol><li>((?:(?!<(?:\/li|p|[uo]l|figure|table)\b).)*)<\/li><\/ol>(?!<\/li>)/gs, '<p>1. $1</p>')
 
+/** Whether there is more to a text than empty markup. */
+export const hasText = (html = '') => !/^(?:\s|&nbsp;|<(?!img\b)[^>]*>)*$/i.test(html)
+
 /** The plain text of a piece of HTML. It can hold angle brackets again, so it must never be shown as markup. */
 export function getTextWithoutHtmlTags<T extends string | undefined>(html: T): T {
   if (!html) return html

@@ -1,6 +1,7 @@
 import { drawnPicture, setPicture } from '../../document/ownPictures'
 import type { Tenant } from '../../frame/tenant'
 import { legalText, legalTextsOf } from '../tenantService'
+import { defaultPrivacy } from './defaultPrivacy'
 import { profileField, profileFields } from './profileFields'
 
 const newTenant = (properties: Tenant['properties']): Tenant => ({
@@ -23,11 +24,6 @@ const modules = {
   calendarEnabled: true,
   languageTranslationEnabled: true,
   documentDispatchEnabled: true,
-}
-
-const defaultPrivacy = {
-  de: '<h2>Datenschutz</h2><p>Diese App speichert Ihr Profil und was Sie schreiben. Beides sehen nur Personen Ihrer Organisation, die dazu berechtigt sind.</p><p>Sie können Ihre Daten jederzeit ändern und Ihr Konto löschen lassen.</p>',
-  en: '<h2>Privacy</h2><p>This app stores your profile and what you write. Only people of your organisation who have the right to will see either.</p><p>You can change your data and have your account deleted at any time.</p>',
 }
 
 export function createTellimora() {
@@ -88,7 +84,7 @@ export function createTellimora() {
       de: '<h2>Nutzungsbedingungen</h2><p>Gehen Sie freundlich miteinander um. Teilen Sie nur, was Sie teilen dürfen.</p>',
       en: '<h2>Terms of use</h2><p>Be kind to each other. Share only what you are allowed to share.</p>',
     }),
-    defaultPrivacy: legalText(defaultPrivacy),
+    defaultPrivacy: defaultPrivacy(),
     extraPrivacy: legalText({
       de: '<h2>Bei Tellimora Demo</h2><p>Alles in dieser Vorführung bleibt auf dem Rechner, auf dem sie läuft.</p>',
       en: '<h2>At Tellimora Demo</h2><p>Everything in this demo stays on the machine that runs it.</p>',
@@ -146,7 +142,7 @@ export function createHafenwerk() {
   Object.assign(legalTextsOf(tenant), {
     notices: legalText({ de: '<h2>Impressum</h2><p>Hafenwerk<br>Kaistraße 8<br>28195 Bremen</p>' }),
     terms: legalText({ de: '<h2>Nutzungsbedingungen</h2><p>Bitte behandeln Sie alles Interne vertraulich.</p>' }),
-    defaultPrivacy: legalText(defaultPrivacy),
+    defaultPrivacy: defaultPrivacy(),
   })
   setPicture(tenant, 'app icon', { mimeType: 'image/svg+xml', content: new TextEncoder().encode(harbourIcon) })
   return tenant

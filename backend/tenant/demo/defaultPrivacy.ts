@@ -1,0 +1,26 @@
+import { legalText } from '../tenantService'
+
+/** Names what is kept about people besides what they write: whoever keeps more of it has to say so here. */
+export const defaultPrivacy = () =>
+  legalText({
+    de: `<h2>Datenschutz</h2><p>Diese App speichert Ihr Profil und was Sie schreiben. Beides sehen nur Personen Ihrer Organisation, die dazu berechtigt sind.</p>
+<p>Unter Ihrem Namen speichert sie außerdem:</p>
+<ul>
+<li>welche Beiträge und Dokumente Sie geöffnet haben: Das sehen auch alle, die sie verfasst haben oder verwalten</li>
+<li>an welchen Tagen Sie die App nutzen: Die Statistik zeigt davon nur Summen</li>
+<li>Ihre Zeitzone, damit Termine und Erinnerungen stimmen</li>
+<li>die Adresse, unter der Ihr Telefon Push-Nachrichten bekommt</li>
+</ul>
+<p>Ein Cookie merkt sich ein Jahr lang, wer sich zuletzt in diesem Browser angemeldet hat. So kann niemand, der Passwörter rät, diese Person aussperren.</p>
+<p>Sie können Ihre Daten jederzeit ändern und Ihr Konto löschen lassen.</p>`,
+    en: `<h2>Privacy</h2><p>This app stores your profile and what you write. Only people of your organisation who have the right to will see either.</p>
+<p>Under your name it also stores:</p>
+<ul>
+<li>which posts and documents you have opened: whoever has written or manages them sees this, too</li>
+<li>on which days you use the app: the statistics only show totals</li>
+<li>your time zone, so that dates and reminders are right</li>
+<li>the address at which your phone gets push messages</li>
+</ul>
+<p>For a year, a cookie remembers who was the last to sign in with this browser. This way nobody who guesses passwords can lock this person out.</p>
+<p>You can change your data and have your account deleted at any time.</p>`,
+  })
