@@ -1,8 +1,8 @@
-import type { UserProfileCustomField } from '@/tenant/TenantProperties'
+import type { UserProfileCustomField } from './TenantProperties'
 
 /**
- * Whether some people may write this field in their own profile. It can't tell whose a document is then: they would get
- * others' by entering their number. Superiors have a profile too, so only a field for administrators alone is safe.
+ * Whether some people may write this in their own profile: it can't tell then whose a document is, nor who belongs to a
+ * closed group. Superiors have a profile too, so only what is for administrators alone is safe.
  */
 export const mayOwnersWrite = ({ writeProtection }: Pick<UserProfileCustomField, 'writeProtection'>) =>
   !writeProtection?.length || writeProtection.includes('SUPERIOR')

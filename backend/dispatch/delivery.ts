@@ -1,5 +1,5 @@
 import { identifierIn } from '@/dispatch/data/identifierIn'
-import { mayOwnersWrite } from '@/dispatch/data/mayOwnersWrite'
+import { mayOwnersWrite } from '@/tenant/mayOwnersWrite'
 import type { User } from '@/user/data/User'
 import { changeFile, fileOf } from '../document/files'
 import { send } from '../frame/outbox'

@@ -8,7 +8,7 @@ import { AppSystemService } from '@/tenant/AppSystemService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { DocumentDispatchMapping, DocumentDispatchMappingEntry } from '../data/Dispatch'
 import { identifierIn } from '../data/identifierIn'
-import { openFieldOf } from '../data/openFieldOf'
+import { openFieldOf } from '@/user/custom-fields/openFieldOf'
 
 /** A file of a batch as the table shows it. */
 export interface EntryRow extends DocumentDispatchMappingEntry {

@@ -1,10 +1,20 @@
 import { quoted } from '@/shell/languages/quoted'
+import type { Id } from '@/shell/records'
 import { AppSystemService } from '@/tenant/AppSystemService'
-import { nameOf } from '@/user/custom-fields/customFields'
-import { mayOwnersWrite } from './mayOwnersWrite'
+import { giversOf } from '@/tenant/giversOf'
+import { mayOwnersWrite } from '@/tenant/mayOwnersWrite'
+import type { UserProfileCustomField } from '@/tenant/TenantProperties'
+import { nameOf } from './customFields'
 
-/** The name of the field that identifies people, as long as they may write it themselves: nothing is delivered by it. */
-export function openFieldOf({ customFieldId: id }: { customFieldId?: string }) {
+const isGivenFreely = ({ multiSelectAttributes = [] }: UserProfileCustomField, options: Id[]) =>
+  multiSelectAttributes.some(
+    (option) =>
+      options.includes(option.multiSelectAttributeId) && mayOwnersWrite({ writeProtection: giversOf(option) }),
+  )
+
+/** The name of a field by whose values people are known, as long as they may write them, or one of these options, themselves. */
+export function openFieldOf({ customFieldId: id, options }: { customFieldId?: string; options?: Id[] }) {
   const field = AppSystemService.getUserProfileCustomFields().find(({ customFieldId }) => String(customFieldId) === id)
-  return field && mayOwnersWrite(field) ? quoted(nameOf(field.names)) : undefined
+  const isOpen = field && mayOwnersWrite(field) && (!options || isGivenFreely(field, options))
+  return isOpen ? quoted(nameOf(field.names)) : undefined
 }
