@@ -195,12 +195,21 @@ test.each<[string, string, string, string, object, number]>([
   expect((await content(userId, method, path, method === 'GET' ? undefined : body)).status).toBe(status)
 })
 
-test('a former author publishes nothing more', async () => {
+test('a former author publishes nothing more, neither as a new post nor in one that is out', async () => {
   const draft = await write('u3', 'c1')
+  const posts = [
+    await publish('u3', 'c1'),
+    await publish('u3', 'c1', 'Later', { publishedScheduledStart: clockIn('UTC', 60) }),
+  ]
+  const rewrite = async (userId: string, { id }: Article) =>
+    (await content(userId, 'PUT', `c1/article/${id}`, texts('Rewritten'))).status
+  expect(posts.map(({ scheduledEnabled }) => scheduledEnabled)).toEqual([false, true])
   const channel = ((await content('u1', 'GET', 'admin')).data as Channel[]).find(({ id }) => id === 'c1')
   await content('u1', 'PUT', 'c1', { ...channel, authorRestriction: { userIds: ['u2'], userGroupIds: [] } })
   expect((await switchTo('u3', draft, 'publish')).status).toBe(400)
   expect(await published('u4')).not.toContain(draft.id)
+  expect(await Promise.all([draft, ...posts].map((post) => rewrite('u3', post)))).toEqual([200, 400, 400])
+  expect(await rewrite('u2', posts[0]!)).toBe(200)
 })
 
 test('paging brings each post once and in order, also when the last one goes meanwhile', async () => {

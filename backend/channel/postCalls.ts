@@ -4,7 +4,7 @@ import { arrange, edit, noteEdit, refuseLate } from '../frame/edits'
 import { isOwner } from '../frame/membership'
 import { serverDateFrom } from '../frame/wallClock'
 import { channelOfCall, isAuthor, mayWrite } from './channels'
-import { articleFor, mayEdit, maySee, orderOf, pageOf, postOfCall, postsOf, postsOfChannel } from './posts'
+import { articleFor, mayEdit, mayRewrite, maySee, orderOf, pageOf, postOfCall, postsOf, postsOfChannel } from './posts'
 import { deletePost, publish, renumber, withdraw } from './publishing'
 import { isAsCreated, newPost, postSentBefore, writePost } from './writing'
 
@@ -51,14 +51,20 @@ postCalls.put('/order', async (call) => {
 postCalls.get('/:articleId', (call) => postOfCall(call).answer())
 
 /** A post for those who may edit it: its writer, and the channel's authors and owners. */
-export function editedPostOfCall(call: Call) {
+function editedPostOfCall(call: Call) {
   const found = postOfCall(call)
   return mayEdit(found.tenant, found.channel, found.me, found.post) ? found : refuse(400, 'not your own post')
 }
 
+/** A post for those who may change what it says. */
+export function rewrittenPostOfCall(call: Call) {
+  const found = postOfCall(call)
+  return mayRewrite(found.tenant, found.channel, found.me, found.post) ? found : refuse(400, 'you may not write here')
+}
+
 postCalls.put('/:articleId', async (call) => {
   const body = await bodyOf(call)
-  const { tenant, me, channel, post, answer } = editedPostOfCall(call)
+  const { tenant, me, channel, post, answer } = rewrittenPostOfCall(call)
   edit(post, body, () => writePost(tenant, channel, post, me, body))
   if (body.imageUpdated === true) post.lastModifiedImage = post.lastModified
   else if (body.imageDeleted === true) delete post.lastModifiedImage

@@ -4,7 +4,7 @@ import { answerWith } from '../document/imageService'
 import { findPicture, setPicture, uploadedPicture, type OwnPicture } from '../document/ownPictures'
 import { refuse, type Call, type CallEnv } from '../frame/call'
 import { touch, type Tenant } from '../frame/tenant'
-import { editedPostOfCall } from './postCalls'
+import { rewrittenPostOfCall } from './postCalls'
 import { isPublicPost, postOfCall, postsOf, type Post } from './posts'
 
 /** Calls on the pictures that stand above posts. */
@@ -33,9 +33,9 @@ postPictures.get('/channel/:channelId/article/:articleId/public', (call) => {
 })
 
 postPictures.post('/channel/:channelId/article/:articleId/multipart', async (call) => {
-  editedPostOfCall(call)
+  rewrittenPostOfCall(call)
   const picture = uploadedPicture(await readUpload(call))
-  const { tenant, post } = editedPostOfCall(call) // the rights may have changed during the upload
+  const { tenant, post } = rewrittenPostOfCall(call) // the rights may have changed during the upload
   setPostPicture(tenant, post, picture)
   touch(post)
   post.lastModifiedImage = post.lastModified

@@ -5,7 +5,7 @@ import { refuse, type Call } from '../frame/call'
 import { isPresent } from '../frame/rights'
 import { LargeMap } from '../frame/store/large'
 import { ownRecords, type Tenant } from '../frame/tenant'
-import { channelOfCall, channelsOf, isAuthor } from './channels'
+import { channelOfCall, channelsOf, isAuthor, mayWrite } from './channels'
 
 type Personal = 'userReactionTypes' | 'userReactionTypesDetails'
 
@@ -82,6 +82,11 @@ export function pageOf(
 
 export const mayEdit = (tenant: Tenant, channel: Channel, user: User, post: Post) =>
   post.authorUserId === user.id || isAuthor(tenant, channel, user)
+
+/** Whether the user changes what a post says. Once it is out, or waits for its date, that is publishing. */
+export const mayRewrite = (tenant: Tenant, channel: Channel, user: User, post: Post) =>
+  mayEdit(tenant, channel, user, post) &&
+  (!(post.published || post.scheduledEnabled) || mayWrite(tenant, channel, user))
 
 /** Whether a reader of the channel sees a post. Where everybody writes, drafts are private. */
 export const maySee = (tenant: Tenant, channel: Channel, user: User, post: Post) =>

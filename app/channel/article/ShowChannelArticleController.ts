@@ -13,7 +13,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ArticleService } from '../ArticleService'
 import { tellArticleIsGone } from '../data/articleGone'
 import { ChannelCacheService } from '../data/ChannelCacheService'
-import { isWriter, seesReaders } from '../data/channelRules'
+import { isWriter, mayRewrite, seesReaders } from '../data/channelRules'
 import { isCommentWritten } from '../data/unsentComments'
 import type { ShowArticleParameters } from '../dialogs'
 import { newsMarks } from '../post/newsMarks'
@@ -36,6 +36,9 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
     () =>
       !showForPublicArea &&
       (isWriter(channelWrapper) || articleWrapper.article.authorUserId === UserService.getUserId()),
+  )
+  const hasEditor = computed(
+    () => mayEdit.value && channelWrapper && mayRewrite(channelWrapper, articleWrapper.article),
   )
 
   // The marks of news stay on the opened post, while its card no longer shows them.
@@ -104,7 +107,7 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
     channelWrapper,
     shownChannel,
     isLive,
-    mayEdit,
+    hasEditor,
     marks,
     cancel,
     editArticle,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import { articleText } from './articleTexts'
-import { colorsOfChannel, containsLimitedContent } from './channelRules'
+import { colorsOfChannel, containsLimitedContent, mayRewrite } from './channelRules'
 import { describeNewest } from './newestPosts'
 
 await ZvLanguageService.setLanguage('en')
@@ -52,4 +52,15 @@ test.each([
     backgroundColor: expected,
     brightBackgroundColorLight: lightBright,
   })
+})
+
+test.each([
+  ['a draft', {}, {}, true],
+  ['a post that is out', { published: true }, {}, false],
+  ['a post that waits for its date', { scheduledEnabled: true }, {}, false],
+  ['a post in an open channel', { published: true }, { articleCreateForEveryoneEnabled: true }, true],
+])('whether somebody who is no author of the channel can rewrite what they wrote: %s', (_what, post, channel, may) => {
+  expect(mayRewrite({ channel: { articleCreateForEveryoneEnabled: false, ...channel } } as never, post as never)).toBe(
+    may,
+  )
 })

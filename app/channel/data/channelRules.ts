@@ -42,6 +42,10 @@ export const isWriter = (wrapper?: ChannelWrapper) =>
 export const mayWrite = (wrapper: ChannelWrapper) =>
   isWriter(wrapper) || wrapper.channel.articleCreateForEveryoneEnabled
 
+/** Whether somebody who may edit a post also changes what it says: once it is out, or waits for its date, that is publishing. */
+export const mayRewrite = (wrapper: ChannelWrapper, { published, scheduledEnabled }: Article) =>
+  !(published || scheduledEnabled) || mayWrite(wrapper)
+
 /** Whether the user may change a channel and the order of its posts, as owners and administrators do. */
 export const mayManage = ({ isCurrentUserChannelOwner }: ChannelWrapper) =>
   isCurrentUserChannelOwner || UserService.hasRoleAdmin()
