@@ -126,6 +126,14 @@ it('shows where the people are whom a user finds, in the colour of their site', 
   expect(entries.some(({ userId }) => userId === 'u6' || userId === 'u7')).toBe(false) // deactivated, deleted
   const visible = await server.ask('/service/content/v1/mapview/public')
   expect(visible.data.map(({ id }: MapView) => id)).toEqual(['m1'])
+
+  const peopleFor = async (userId: string) =>
+    (await find<MapView>(userId, 'mapview', 'm2')).entries.filter((one) => one.userId).length
+  const { properties } = server.tenant()
+  properties.showUserDirectoryProtection = ['ADMIN']
+  expect([await peopleFor('u4'), (await peopleFor('u1')) > 0]).toEqual([0, true])
+  properties.userDirectoryEnabled = false
+  expect(await peopleFor('u1')).toBe(0)
 })
 
 it('gives links to whom and where they are meant for', async () => {

@@ -3,13 +3,14 @@ import type { User } from '@/user/data/User'
 import { holdsOption } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
 import { fieldsOf } from '../user/profile'
+import { hasDirectory } from '../user/findable'
 import { directoryOf, placeFrom } from '../user/userSearch'
 import { displayName, slotOf, userFor } from '../user/users'
 
 /** Where the people are whom a user finds, by what their profiles say to this user now. */
 export function userLocations(tenant: Tenant, viewer: User, { id, types, customFieldId }: MapView): MapEntry[] {
   const field = fieldsOf(tenant).find(({ type, enabled }) => type === 'longitude-latitude' && enabled)
-  if (!field) return []
+  if (!field || !hasDirectory(tenant, viewer)) return []
   const typeOf = (user: User) =>
     types.find(
       ({ multiSelectAttributeId: option }) => option && holdsOption(user, slotOf(Number(customFieldId)), [option]),

@@ -21,8 +21,11 @@ function mayPick(tenant: Tenant, me: User) {
   )
 }
 
-const seesDirectory = ({ properties }: Tenant, me: User) =>
-  me.admin || (properties.userDirectoryEnabled && mayUse(properties.showUserDirectoryProtection, me))
+/** Whether the organisation has a directory, and opens it to this user. */
+export const hasDirectory = ({ properties }: Tenant, me: User) =>
+  Boolean(properties.userDirectoryEnabled) && mayUse(properties.showUserDirectoryProtection, me)
+/** Administrators look after people without one, too. */
+const seesDirectory = (tenant: Tenant, me: User) => me.admin || hasDirectory(tenant, me)
 
 export const findsPeople = (tenant: Tenant, me: User) => Boolean(seesDirectory(tenant, me) || mayPick(tenant, me))
 

@@ -6,6 +6,7 @@ import { isReplacingText } from '@/tenant/mergeChanges'
 import { openDialog } from '@/ui/modal/openDialog'
 import { saveMerged } from '@/ui/modal/saveMerged'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { mayFindPeople } from '@/user/search/mayFindPeople'
 import { byName } from '@/content/byName'
 import { changeEntries } from '@/content/changeEntries'
 import { newestEntry } from '@/content/newestEntry'
@@ -25,6 +26,11 @@ const change = (id: Id, request: () => Promise<MapView>, failure: string, writte
   )
 /** Whether a location can be changed here: the places of users come from their profiles. */
 const isEditable = ({ userId, automatic }: MapEntry) => !userId && !automatic
+/**
+ * The locations that the user may see. Where people are belongs to the directory: without one they aren't on maps either,
+ * whatever the server sends.
+ */
+const shownEntries = ({ entries }: Pick<MapView, 'entries'>) => (mayFindPeople() ? entries : entries.filter(isEditable))
 
 /** A link asks for the editor of a location, or of a new one when there is no such location any more. */
 async function editLocation({ mapId, entryId }: { mapId: Id; entryId: Id }) {
@@ -78,6 +84,7 @@ export const MapCacheService = {
   /** Authors, owners and administrators add and change locations. */
   mayEditEntries,
   isEditable,
+  shownEntries,
   mayEdit,
 
   /* Each gives the map as it is now. */

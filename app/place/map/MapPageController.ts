@@ -16,7 +16,8 @@ import { pinsOf, viewOf } from './locations'
 export function useMapPageController(mapId: Id) {
   const wrapper = computed(() => MapCacheService.getCachedMap(mapId))
   const map = computed(() => wrapper.value?.map)
-  const pins = computed(() => (map.value ? pinsOf(map.value) : []))
+  const entries = computed(() => (map.value ? MapCacheService.shownEntries(map.value) : []))
+  const pins = computed(() => (map.value ? pinsOf({ types: map.value.types, entries: entries.value }) : []))
 
   const view = shallowRef<Viewport>()
   /** The map follows changes: while somebody looks at a part of it, what others change doesn't take them away. */
@@ -33,7 +34,7 @@ export function useMapPageController(mapId: Id) {
   )
 
   const selected = shallowRef<Id>()
-  const location = computed(() => map.value?.entries.find(({ entryId }) => entryId === selected.value))
+  const location = computed(() => entries.value.find(({ entryId }) => entryId === selected.value))
   const isPhone = () => ZvScreenDimensionsService.getScreenDimensions().isPhone
   const showHome = () => homeButton.show('map')
   watch(location, (isOpen) => (isOpen && isPhone() ? homeButton.hide('map') : showHome()))

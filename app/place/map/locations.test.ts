@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { effectScope, nextTick, reactive } from 'vue'
-import type { MapWrapper } from '../data/Map'
+import { tenant } from '@/tenant/tenantRecord'
+import type { MapEntry, MapWrapper } from '../data/Map'
 import { MapCacheService } from '../data/MapCacheService'
 import { pinsOf, viewOf } from './locations'
 import { useMapPageController } from './MapPageController'
@@ -57,4 +58,13 @@ test('a location that somebody else adds leaves the part of the map that is look
   add(52)
   await nextTick()
   expect(page.view?.latitude).toBeCloseTo(51)
+})
+
+test('without a directory a map shows nobody, whatever the server sends', () => {
+  const entries = [{ entryId: 'e1' }, { entryId: 'e2', userId: 'u4', automatic: true }] as MapEntry[]
+  const shown = () => MapCacheService.shownEntries({ entries }).map(({ entryId }) => entryId)
+  tenant.value = { userDirectoryEnabled: true }
+  expect(shown()).toEqual(['e1', 'e2'])
+  tenant.value = { userDirectoryEnabled: false }
+  expect(shown()).toEqual(['e1'])
 })
