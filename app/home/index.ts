@@ -1,10 +1,9 @@
-import { BASE_CONFIG } from '@/shell/config'
 import type { Subject } from '@/shell/Subject'
+import { isInUse } from '@/tenant/inUse'
 
 /** Loads the guided tours in the few builds that name a service for them. */
 async function guidedTours() {
-  const { userGuidanceAccountId, userGuidanceScriptUrl } = BASE_CONFIG.settings
-  if (!userGuidanceAccountId || !userGuidanceScriptUrl) return []
+  if (!isInUse('guidance')) return []
   return [(await import('./guidance/guidedTours')).guidedTours]
 }
 

@@ -18,6 +18,8 @@ const buildSwitches = {
   channels: () => BASE_CONFIG.features.contentModule,
   publicArea: () => Boolean(BASE_CONFIG.switches.enablePublicArea),
   quiz: () => Boolean(BASE_CONFIG.switches.quiz),
+  /** Tours by an outside service; `userGuidanceEnabled` says whether the organisation wants them. */
+  guidance: () => Boolean(BASE_CONFIG.settings.userGuidanceAccountId && BASE_CONFIG.settings.userGuidanceScriptUrl),
 }
 type BuildPart = keyof typeof buildSwitches
 export type Part = keyof typeof organisationSwitches | BuildPart

@@ -173,6 +173,9 @@ test('invitations: an address can follow later, and a second factor is asked for
   properties.tenantConfigProfileFieldResponseList![0]!.multiFactorAuth = true
   users.get('u9')!.custom1 = 'Dock 7'
   expect((await confirm('ABC123', 'DOCK 7')).status).toBe(200)
+  expect((await confirm('ABC123')).status).toBe(401)
+  properties.tenantConfigProfileFieldResponseList![0]!.enabled = false
+  expect((await confirm('ABC123')).status).toBe(200)
 
   const token = await server.signIn('tom')
   const invitee = { lastname: 'Berg', email: 'berg@demo.example', username: 'berg@demo.example', notSearchable: false }

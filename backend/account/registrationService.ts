@@ -153,7 +153,7 @@ registrationService.post('/confirmation/code', async (call) => {
 /** Who was invited with a value in the second-factor field must know it, but not its case: phones type it in capitals. */
 function secondFactorFits(tenant: Tenant, user: User, answers: Record<string, unknown>[]) {
   return fieldsOf(tenant)
-    .filter((field) => field.multiFactorAuth && user[slotOf(field.customFieldId)])
+    .filter(({ enabled, multiFactorAuth, customFieldId }) => enabled && multiFactorAuth && user[slotOf(customFieldId)])
     .every(({ customFieldId }) =>
       answers.some(
         (answer) =>

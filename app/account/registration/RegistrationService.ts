@@ -29,7 +29,9 @@ async function confirmCode(code: string, twoFactorValue?: TwoFactorValue) {
 
 /** What the organisation asks for beside a code; of several such profile fields the last one counts. */
 function getTwoFactorAuthDetails(): TwoFactorAuthDetails {
-  const field = AppSystemService.getUserProfileCustomFields().findLast(({ multiFactorAuth }) => multiFactorAuth)
+  const field = AppSystemService.getUserProfileCustomFields().findLast(
+    ({ enabled, multiFactorAuth }) => enabled && multiFactorAuth,
+  )
   if (!field) return {}
   return {
     twoFactorAuthRequired: true,

@@ -147,14 +147,15 @@ test('a visitor is asked before the sign-in takes what they have written and not
   expect(ask).toHaveBeenCalledTimes(2)
 })
 
-test('of two second factors the later one counts', () => {
-  const field = (customFieldId: number, position: number) => ({
+test('of two second factors the later one counts, and none that is switched off', () => {
+  const field = (customFieldId: number, position: number, enabled = true) => ({
     customFieldId,
     position,
+    enabled,
     multiFactorAuth: true,
     names: { en: `Field ${customFieldId}` },
   })
-  tenant.value = { tenantConfigProfileFieldResponseList: [field(4, 2), field(7, 1)] as never }
+  tenant.value = { tenantConfigProfileFieldResponseList: [field(4, 2), field(7, 1), field(8, 3, false)] as never }
   expect(RegistrationService.getTwoFactorAuthDetails()).toEqual({
     twoFactorAuthRequired: true,
     twoFactorAuthCustomFieldId: 4,
