@@ -1,6 +1,7 @@
 import { isPassword } from './account/passwords'
 import type { DemoOptions } from './frame/demoOptions'
 import { startDuties } from './frame/duties'
+import { forgetDeleted } from './frame/forgotten'
 import type { Tenant } from './frame/tenant'
 import { subjects } from './subjects'
 import { createElsewhere, createHafenwerk, createTellimora } from './tenant/demo/tenants'
@@ -22,6 +23,7 @@ export function startTenants(tenants: Map<string, Tenant>) {
       start?.(tenant)
       startDemo?.[key]?.(tenant)
     }
+    forgetDeleted(tenant) // earlier versions kept all of them
     startDuties(tenant)
   }
 }

@@ -1,6 +1,7 @@
 import { createTenants, startTenants } from './demo'
 import { bringUpToDate } from './earlierData'
 import type { DemoOptions } from './frame/demoOptions'
+import { lastForgotten } from './frame/forgotten'
 import { openStore } from './frame/store/store'
 import { completeRecords, giveIdsAfter, lastIdGiven, type Tenant } from './frame/tenant'
 import { changedByItself } from './frame/unattended'
@@ -30,7 +31,10 @@ export function keepData(demo: DemoOptions, folder?: string) {
     }
     startTenants(data.tenants)
   }
-  store?.keep(() => ({ ...data, tenants: Object.fromEntries(data.tenants), lastId: lastIdGiven() }))
+  store?.keep(
+    () => ({ ...data, tenants: Object.fromEntries(data.tenants), lastId: lastIdGiven() }),
+    () => lastForgotten(data.tenants.values()),
+  )
   for (const tenant of data.tenants.values())
     changedByItself.add(tenant, () => void store?.changed().catch(() => undefined)) // it says so itself
   return { ...data, store }

@@ -1,7 +1,7 @@
 import type { Hono } from 'hono'
 import { authenticationService } from './account/authenticationService'
 import { addSignIns, setPasswords } from './account/demo/signIns'
-import { passwordReset } from './account/passwordReset'
+import { forgetResets, passwordReset } from './account/passwordReset'
 import { registrationService } from './account/registrationService'
 import { calendarService, startCalendars } from './calendar/calendarService'
 import { addCalendars } from './calendar/demo/calendars'
@@ -17,7 +17,7 @@ import { startDispatch } from './dispatch/dispatch'
 import { dispatchService } from './dispatch/dispatchService'
 import { addGroupFiles } from './document/demo/groupFiles'
 import { documentService } from './document/documentService'
-import { remindOfDocuments } from './document/documents'
+import { forgetUnsent, remindOfDocuments } from './document/documents'
 import { dropForgotten } from './document/files'
 import { imageService } from './document/imageService'
 import { addEvents, addHafenwerkEvent } from './event/demo/events'
@@ -48,6 +48,7 @@ import { startListing } from './user/listing'
 import { startRegistrations } from './user/registrations'
 import { startUserGroups } from './user/userGroups'
 import { startImports } from './user/userImport'
+import { forgetRows } from './user/forgetRows'
 import { userService } from './user/userService'
 
 interface Subject {
@@ -69,6 +70,7 @@ export const subjects: Subject[] = [
     demo: { tellimora: addGroupFiles },
     start(tenant) {
       remindOfDocuments(tenant)
+      forgetUnsent(tenant)
       everyMinute(tenant, () => dropForgotten(tenant))
     },
   },
@@ -80,6 +82,7 @@ export const subjects: Subject[] = [
       startListing(tenant)
       startRegistrations(tenant)
       startImports(tenant)
+      forgetRows(tenant)
     },
   },
   { services: { tenant: tenantService } },
@@ -115,5 +118,6 @@ export const subjects: Subject[] = [
   {
     services: { authentication: authenticationService, registration: registrationService, user: passwordReset },
     demo: { tellimora: addSignIns, hafenwerk: setPasswords },
+    start: forgetResets,
   },
 ]

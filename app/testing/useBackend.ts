@@ -2,6 +2,7 @@ import './page'
 import { afterAll, beforeAll, beforeEach, vi } from 'vitest'
 import type { ServerOptions } from '../../backend/server'
 import { startTestServer } from '../../backend/testClient'
+import { presentUsers } from '../../backend/user/users'
 import { quieten, signIn, signOut, startClient, type Start } from './client'
 
 /**
@@ -21,7 +22,7 @@ export function useBackend(start?: Start<unknown>, options?: ServerOptions) {
 
 async function startBackend(options?: ServerOptions) {
   const server = await startTestServer({ testSwitches: true, ...options })
-  for (const user of server.tenant().users.values()) user.language = 'en'
+  for (const user of presentUsers(server.tenant())) user.language = 'en'
 
   /** One more client, as in a browser of its own: its services are loaded anew, by imports inside of `start`. */
   async function openClient<Services>(name: string, start: Start<Services>, stored?: Record<string, unknown>) {

@@ -10,6 +10,7 @@ import { channelCalls } from './channelCalls'
 import { channelsOf } from './channels'
 import { commentCalls } from './commentCalls'
 import { placeOf } from './files'
+import { forgetUnposted } from './forgetting'
 import { listChannels } from './news'
 import { postCalls } from './postCalls'
 import { commentsFrom, postsOf, type Post, type StoredComment } from './posts'
@@ -54,4 +55,5 @@ export function startChannels(tenant: Tenant) {
   addPlaces(tenant, 'channel', (id) => placeOf(tenant, id))
   listChannels(tenant)
   keepSchedules(tenant)
+  forgetUnposted(tenant)
 }

@@ -1,5 +1,6 @@
 import type { Channel } from '@/channel/data/Channel'
 import type { Id } from '@/shell/records'
+import { dropPicture } from '../document/ownPictures'
 import { noteAct } from '../frame/acts'
 import { everyMinute } from '../frame/duties'
 import { LargeMap } from '../frame/store/large'
@@ -60,6 +61,7 @@ export function deletePost(tenant: Tenant, post: Post) {
   const rest: Partial<Post> = { deleted: true, languages: {}, comments: new LargeMap(), accentuateEnabled: false }
   Object.assign(post, rest)
   dropUnused(tenant, post.channelId, files)
+  dropPicture(tenant, `post ${post.id}`)
 }
 
 /** Does what falls due: posts come out and go, highlights end. */

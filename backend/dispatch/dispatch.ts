@@ -8,6 +8,7 @@ import type { User } from '@/user/data/User'
 import { addPlaces, type DocumentPlace } from '../document/documents'
 import { dropFile, fileOf } from '../document/files'
 import { NEVER, noteEdit } from '../frame/edits'
+import { onForgotten } from '../frame/forgotten'
 import { addWins, isIn, isNamed } from '../frame/rights'
 import { LargeMap } from '../frame/store/large'
 import { ownRecords, type Tenant } from '../frame/tenant'
@@ -111,6 +112,12 @@ export function startDispatch(tenant: Tenant) {
     }
   })
   addPlaces(tenant, 'dispatch', (id) => placeOf(tenant, id))
+  // What wasn't delivered stays with its sender: it is for whoever has the number by then.
+  onForgotten(tenant, (gone) => {
+    for (const batch of dispatchOf(tenant).batches.values())
+      for (const entry of batch.entries.values())
+        if (entry.state === 'DELIVERED' && gone.has(entry.userId ?? '')) dropEntry(tenant, batch, entry)
+  })
 }
 
 /** Deletes a file of a batch. Its person loses the document as well. */

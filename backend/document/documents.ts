@@ -3,13 +3,14 @@ import type { Id, Multilingual } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { onlyThatDeleted } from '../frame/deleted'
 import { NEVER } from '../frame/edits'
+import { onForgotten } from '../frame/forgotten'
 import { isMember, isOwner, mayMakeEvents } from '../frame/membership'
 import { ownParts, type Tenant } from '../frame/tenant'
 import { eachAlone } from '../frame/unattended'
 import { shownDayOf } from '../frame/wallClock'
 import { remindMembers, remindOf, withdrawReminder } from '../notification/reminders'
 import { bytesOf } from './content'
-import { allFiles, type FileOwner, type StoredFile } from './files'
+import { allFiles, dropFile, type FileOwner, type StoredFile } from './files'
 
 /** What documents can lie in besides groups. */
 export type PlaceKind = 'channel' | 'template' | 'dispatch'
@@ -66,12 +67,18 @@ export function mayRead(tenant: Tenant, user: User, file: StoredFile) {
 
 export const isPublic = (tenant: Tenant, file: StoredFile) => placeOfFile(tenant, file)?.isPublic?.(file) ?? false
 
-/**
- * Whether a document stands in lists: pictures are in the gallery, a voice message only in its chat, and what was added to
- * a message that nobody has sent, or to an event that nobody has saved, is nowhere.
- */
-export const isInLists = ({ picture, details, owner, unsent }: StoredFile) =>
-  !picture && !details?.voice && !unsent && (owner?.type !== 'event' || Boolean(owner.secondLevelKey))
+/** Whether it was added to a message that nobody has sent, or to an event that nobody has saved. */
+const isNowhere = ({ owner, unsent }: StoredFile) => unsent || (owner?.type === 'event' && !owner.secondLevelKey)
+
+/** Whether a document stands in lists: pictures are in the gallery, a voice message only in its chat. */
+export const isInLists = (file: StoredFile) => !file.picture && !file.details?.voice && !isNowhere(file)
+
+/** What somebody has uploaded and never sent goes with that person. */
+export const forgetUnsent = (tenant: Tenant) =>
+  onForgotten(tenant, (gone) => {
+    for (const file of allFiles(tenant))
+      if (gone.has(file.uploadBy) && isNowhere(file)) dropFile(tenant, file.galleryId)
+  })
 
 /** The documents that a user sees, wherever they lie. */
 export const documentsOf = (tenant: Tenant, user: User) =>

@@ -17,6 +17,7 @@ const picturesOf = ownRecords('pictures', () => new LargeMap<OwnPicture>())
 export const findPicture = (tenant: Tenant, owner: string) => picturesOf(tenant).get(owner)
 export const setPicture = (tenant: Tenant, owner: string, picture: OwnPicture) =>
   void picturesOf(tenant).set(owner, picture)
+export const dropPicture = (tenant: Tenant, owner: string) => void picturesOf(tenant).delete(owner)
 
 /** The app makes pictures of people and things smaller than this, but for those that move. Lists show many at once. */
 const MOST_PIXELS = 10_000_000

@@ -35,6 +35,13 @@ const filesIn = (form: StoredForm) => [
 const templatesWith = (tenant: Tenant, galleryId: Id) =>
   [...formsOf(tenant).templates.values()].filter((template) => picturesIn(template).includes(galleryId))
 
+/** Whether a form, a sending or a template shows a file. */
+export function isHeld(tenant: Tenant, galleryId: Id) {
+  const { forms, sendings, holders } = formsOf(tenant)
+  const isInForm = [...(holders.get(galleryId) ?? [])].some((id) => forms.has(id) || sendings.has(id))
+  return isInForm || templatesWith(tenant, galleryId).length > 0
+}
+
 /** Remembers which files a form holds. Those that are new in it, and not in its template, must be its author's to give. */
 export function holdFiles(tenant: Tenant, user: User | undefined, form: StoredForm) {
   const { holders, sendings } = formsOf(tenant)

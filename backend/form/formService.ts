@@ -8,6 +8,7 @@ import type { Tenant } from '../frame/tenant'
 import { addPickers } from '../user/findable'
 import { keepReceivers } from './flow'
 import { placeOf } from './files'
+import { forgetUnsentForms } from './forgetting'
 import { formCalls } from './formCalls'
 import { dropForgottenForms, formsOf } from './forms'
 import { templateCalls } from './templateCalls'
@@ -30,6 +31,7 @@ export function startForms(tenant: Tenant) {
   addPlaces(tenant, 'template', (id) => placeOf(tenant, id))
   listTemplates(tenant)
   keepReceivers(tenant)
+  forgetUnsentForms(tenant)
   everyMinute(tenant, () => dropForgottenForms(tenant))
   addPickers(tenant, (me) => picksReceivers(tenant, me))
   addWins(tenant, (me, other) =>

@@ -14,7 +14,7 @@ import { changedByItself } from '../frame/unattended'
 import { forgetTop, raiseGroupBadge, noteOpened } from '../notification/badges'
 import { onDeletedUserGroup } from '../user/userGroups'
 import { canSignIn, onChangedAccount } from '../user/users'
-import { endInvitations } from './invitations'
+import { endInvitations, forgetInvitations } from './invitations'
 
 /** The roles of a group as `change` leaves the people of each. */
 export const eachRole = (roles: Roles, change: (people: Restriction) => Restriction): Roles => ({
@@ -125,6 +125,7 @@ export function announceRegistered(tenant: Tenant, user: User) {
  * with extended rights first. Who was deactivated can come back, and stays an owner.
  */
 export function startGroups(tenant: Tenant) {
+  forgetInvitations(tenant)
   // Its people stay where they were by it: whoever deletes it sees only managed groups.
   onDeletedUserGroup(tenant, (isNamedIn, keepPeople) => {
     for (const group of tenant.groups.values()) {

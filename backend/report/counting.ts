@@ -3,7 +3,8 @@ import { onMessage } from '../chat/messages'
 import { noteAct, onAct } from '../frame/acts'
 import type { CallEnv } from '../frame/call'
 import { everyMinute } from '../frame/duties'
-import type { Tenant } from '../frame/tenant'
+import { onForgotten } from '../frame/forgotten'
+import { secretId, type Tenant } from '../frame/tenant'
 import { count, endDays, historyOf } from './history'
 import { countMessage, recallPast } from './past'
 
@@ -12,6 +13,11 @@ export function startReport(tenant: Tenant) {
   if (!historyOf(tenant).lastDay) recallPast(tenant)
   endDays(tenant)
   everyMinute(tenant, () => endDays(tenant))
+  // The days still count how many people were active.
+  onForgotten(tenant, (gone) => {
+    const { activeDays } = historyOf(tenant)
+    for (const id of gone.keys()) if (activeDays.has(id)) activeDays.set(secretId(), activeDays.get(id)!)
+  })
   // Posts can come out by themselves in the first minute of a day.
   onAct(tenant, (by, act) => {
     endDays(tenant)

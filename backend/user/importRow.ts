@@ -23,6 +23,7 @@ import {
 
 export type Outcome = 'SKIPPED' | 'CREATED' | 'INVITED' | 'UPDATED' | 'ACTIVATED' | 'DEACTIVATED' | 'DELETED' | 'ERROR'
 type Result = { state: Outcome; userId?: Id; errors?: ImportRow['errors'] }
+type Sent = Record<string, string>
 const failed = (value: Reason['value'], more: Omit<ImportError, 'value'> = {}): Result => ({
   state: 'ERROR',
   errors: [{ value, ...more }],
@@ -43,11 +44,15 @@ interface Run {
   changedAccounts: Set<User>
 }
 
-/** Does what a row of the table wants, and says what came of it. */
-export function applyRow(run: Run, row: ImportRow): Result {
+/** Does what a row of the table wants, and says what came of it, and whom it has found. */
+export function applyRow(run: Run, row: ImportRow) {
+  const { action, ...sent } = valuesOf(run.columns, row)
+  const user = findUser(run.tenant, run.columns, sent)
+  return { ...act(run, row, user, sent, action), foundId: user?.id }
+}
+
+function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wanted?: string): Result {
   const { tenant, columns, invite, admin, met, changedAccounts } = run
-  const { action: wanted, ...sent } = valuesOf(columns, row)
-  const user = findUser(tenant, columns, sent)
   const action = wanted?.toUpperCase() ?? (user ? 'UPDATE' : 'CREATE')
   const isWritten = action === 'CREATE' || action === 'UPDATE'
   const mistake = (isWritten && mistakeIn(tenant, sent, user)) || (user && mixUpOf(user, columns, sent, wanted, met))

@@ -1,7 +1,8 @@
 import type { User } from '@/user/data/User'
+import { forgetDeleted } from '../frame/forgotten'
 import { inSlices } from '../frame/inSlices'
 import { touch, type Tenant } from '../frame/tenant'
-import { changedByItself } from '../frame/unattended'
+import { changedByItself, unattended } from '../frame/unattended'
 import { applyRow, type Outcome } from './importRow'
 import { invitationAddress, remind } from './registrations'
 import { noCounts, rowsOf, runningImports, type ImportRow, type UserImport } from './userImport'
@@ -43,6 +44,7 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
       touch(table)
     }
     if (isNewest()) runningImports.delete(table)
+    unattended(() => forgetDeleted(tenant))
     changedByItself.tell(tenant)
   }
   const timer = setTimeout(() => {

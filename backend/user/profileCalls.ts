@@ -2,6 +2,7 @@ import { Hono } from 'hono'
 import type { User } from '@/user/data/User'
 import { bodyOf, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
 import { edit } from '../frame/edits'
+import { forgetDeleted } from '../frame/forgotten'
 import { mayUse } from '../frame/rights'
 import { touch, type Tenant } from '../frame/tenant'
 import { admitTry } from '../frame/tries'
@@ -88,7 +89,8 @@ profiles.delete('/:userId/profile', (call) => {
   const { tenant, user } = changeable(call, 'deleteUserSuperiorEnabled', true)
   deleteUser(user)
   tellChangedAccount(tenant, user)
-  return changed(call, user)
+  forgetDeleted(tenant)
+  return call.body(null, 204)
 })
 
 /** `enabled` means the lock, not the user. */

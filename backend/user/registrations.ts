@@ -2,6 +2,7 @@ import type { Id, Iso, Ms } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { noteAct } from '../frame/acts'
 import { refuse } from '../frame/call'
+import { onForgotten } from '../frame/forgotten'
 import { send } from '../frame/outbox'
 import { isHere, wouldWin } from '../frame/rights'
 import { now, ownRecords, secretId, touch, type Tenant } from '../frame/tenant'
@@ -61,6 +62,12 @@ export function startRegistrations(tenant: Tenant) {
     registration.sentTo ??= invitedAt(registration.user)
     registration.readers ??= new Set(Object.keys(registration.readBy ?? {}))
   }
+  // Somebody may have begun alone before an import or invitation brought the account.
+  onForgotten(tenant, (gone) => {
+    const isTheirs = (address = '') => [...gone.values()].some((person) => isAddressOf(person, address))
+    for (const [id, { user }] of registrationsOf(tenant))
+      if (!tenant.users.has(id) && isTheirs(codeAddress(user))) registrationsOf(tenant).delete(id)
+  })
 }
 
 export function addRegistration(tenant: Tenant, user: User, code = newCode()): Registration {

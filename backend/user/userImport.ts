@@ -30,6 +30,8 @@ export const plainColumns = [
 interface RowOutcome {
   /** Whom the row has created or invited. */
   userId?: Id
+  /** Who was there already. Earlier versions haven't noted it. */
+  foundId?: Id
   state?: string
   errors?: ImportError[]
 }

@@ -1,7 +1,8 @@
-import { closeSync, fsyncSync, openSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
+import { closeSync, fsyncSync, openSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { join } from 'node:path'
 import Database from 'libsql'
+import type { Ms } from '@/shell/records'
 import { pauses } from '../inSlices'
 import type { Change, Row } from './rows'
 
@@ -11,8 +12,13 @@ const SLICE = 20
 /** What has changed since a file was begun lies beside it, up to this size. */
 const LARGEST_LOG = 64_000_000
 
-const HOUR = 3_600_000
+const MINUTE = 60_000
+const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
+/** So long the file before stays for those who are just copying it, when deleted people have to go from it … */
+const SHORT = 5 * MINUTE
+/** … and otherwise. */
+const LONG = HOUR
 
 async function sync(file: string) {
   const opened = await open(file)
@@ -75,11 +81,11 @@ export function openDatabase(folder: string, unfinishedFile: () => string) {
   let late: Change[] | undefined
 
   /** The file before isn't closed yet: that would change it, and somebody may just be copying it. */
-  function use(number: number) {
+  function use(number: number, wait = SHORT) {
     const before = current
     current = prepare(fileOf(number), 'journal_mode = WAL,synchronous = FULL,wal_autocheckpoint = 0')
     newest = number
-    setTimeout(removeOlder, HOUR, number, before).unref()
+    setTimeout(removeOlder, wait, number, before).unref()
     return current
   }
 
@@ -95,8 +101,9 @@ export function openDatabase(folder: string, unfinishedFile: () => string) {
   /** Whether deleted words have lain in the log for a day, or it has become large. */
   function isOld() {
     const log = statSync(`${fileOf(newest)}-wal`, { throwIfNoEntry: false })?.size ?? 0
-    return log > LARGEST_LOG || (log > 0 && Date.now() - statSync(fileOf(newest)).mtimeMs > DAY)
+    return log > LARGEST_LOG || (log > 0 && Date.now() - begunAt() > DAY)
   }
+  const begunAt = () => statSync(fileOf(newest)).mtimeMs
 
   /** Writes all rows into a new file, as they are when it begins, and then what has changed meanwhile. */
   async function copyInto(file: string) {
@@ -133,12 +140,12 @@ export function openDatabase(folder: string, unfinishedFile: () => string) {
   }
 
   /** A file that can't be used must not stay: the next start would take it for the newest. */
-  function useInstead(file: string) {
+  function useInstead(file: string, wait?: Ms) {
     const next = fileOf(newest + 1)
     syncNow(file)
     renameSync(file, next)
     try {
-      use(newest + 1)
+      use(newest + 1, wait)
     } catch (error) {
       rmSync(next)
       throw error
@@ -156,14 +163,18 @@ export function openDatabase(folder: string, unfinishedFile: () => string) {
       else begin(changes)
       late?.push(...changes)
     },
-    /** To be called now and then. */
-    async tidy() {
-      if (late || !current || !isOld()) return
+    /** To be called now and then, with the moment since which nothing has to go at once. */
+    async tidy(lastForgotten: Ms = 0) {
+      if (late || !current) return
+      const hasToGo = lastForgotten >= Math.floor(begunAt())
+      if (!hasToGo && !isOld()) return
       const file = unfinishedFile()
+      const now = new Date()
       late = []
       try {
         await copyInto(file)
-        useInstead(file)
+        utimesSync(file, now, now) // what was deleted meanwhile lies in it
+        useInstead(file, hasToGo ? SHORT : LONG)
       } finally {
         late = undefined
         rmSync(file, { force: true }) // a half takes room that others need

@@ -26,16 +26,22 @@ export function openStore(folder: string) {
   const { readRows, findChanges } = openRecords(uploads)
 
   let take: (() => Folder) | undefined
+  let lastForgotten = () => 0
   /** Nothing is kept here yet. */
   let isNew = true
   let hasFailed = false
   /** What is to happen when the changes before it are written. */
   let held: (() => void)[] = []
   let writing: Promise<void> | undefined
-  const clock = setInterval(() => {
-    void changed().catch(() => undefined)
-    void database.tidy().catch((error: Error) => console.error(`The data can't be written anew: ${error.message}`))
-  }, BY_ITSELF_EVERY).unref()
+  const clock = setInterval(() => void keepOrder(), BY_ITSELF_EVERY).unref()
+
+  async function keepOrder() {
+    await changed().catch(() => undefined) // a new file has no words then that are gone already
+    if (!take) return
+    await database
+      .tidy(lastForgotten())
+      .catch((error: Error) => console.error(`The data can't be written anew: ${error.message}`))
+  }
 
   function read() {
     const rows = database.read()
@@ -112,8 +118,10 @@ export function openStore(folder: string) {
     /** The same for data of an earlier version. */
     readEarlier: () => tryToRead(() => readEarlier(path, uploads.read)),
     addUpload: uploads.add,
-    keep(from: () => Folder) {
+    /** `forgottenAt` tells when deleted people were last forgotten: nothing of them may lie in the files for long. */
+    keep(from: () => Folder, forgottenAt = lastForgotten) {
       take = from
+      lastForgotten = forgottenAt
       try {
         write()
         closeToEarlier(path)

@@ -1,0 +1,24 @@
+import { kindOf } from '../document/documents'
+import { allFiles, dropFile } from '../document/files'
+import { onForgotten, type Gone } from '../frame/forgotten'
+import type { Tenant } from '../frame/tenant'
+import { isHeld } from './files'
+import { allForms, formsOf, isFinished, type StoredForm } from './forms'
+import { recipientOf } from './sendings'
+
+/** Nobody else has seen it: a draft or preview, or what came with a campaign or survey and wasn't answered. */
+function isOwn(gone: Gone, form: StoredForm) {
+  if (form.flowState === 'INIT' || form.preview) return gone.has(form.startedBy ?? '')
+  return form.sendingId !== undefined && !isFinished(form) && gone.has(recipientOf(form))
+}
+
+/** What somebody has written in forms, and uploaded for them, goes with that person unless it was sent. */
+export const forgetUnsentForms = (tenant: Tenant) =>
+  onForgotten(tenant, (gone) => {
+    const { forms, sendings } = formsOf(tenant)
+    for (const form of allForms(tenant)) if (isOwn(gone, form)) forms.delete(form.id)
+    for (const [id, { original }] of sendings) if (original.preview && isOwn(gone, original)) sendings.delete(id)
+    for (const { galleryId, uploadBy, owner } of allFiles(tenant))
+      if (gone.has(uploadBy) && owner && kindOf(owner) === 'template' && !isHeld(tenant, galleryId))
+        dropFile(tenant, galleryId)
+  })

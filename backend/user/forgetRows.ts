@@ -1,0 +1,57 @@
+import type { User } from '@/user/data/User'
+import { onForgotten, type Gone } from '../frame/forgotten'
+import type { Tenant } from '../frame/tenant'
+import { fieldsOf } from './profile'
+import { fileOfRows, importsOf, plainColumns, rowsOf, type ImportRow, type UserImport } from './userImport'
+import { displayName, slotOf, type Slot } from './users'
+
+type Values = Partial<Record<Slot | 'id' | 'username' | 'mobilePhoneNumber' | 'firstname' | 'lastname', string>>
+
+/** By what a row names its person: files write numbers as people dial them at home. */
+function marksOf(values: Values, keys: Slot[]) {
+  const marks = {
+    id: values.id,
+    username: values.username,
+    phone: values.mobilePhoneNumber?.replace(/\D/g, '').slice(-8),
+    name: displayName(values.firstname, values.lastname),
+    ...Object.fromEntries(keys.map((slot) => [slot, values[slot]])),
+  }
+  return Object.entries(marks).flatMap(([name, value]) => (value ? `${name} ${value.trim().toLowerCase()}` : []))
+}
+
+function valuesOf({ data }: ImportRow, { definitions }: UserImport): Values {
+  const cells = new Map(data.map(({ fieldId, value }) => [fieldId, value]))
+  const values = definitions.map(({ fieldId, type, customFieldId }) => {
+    const field = plainColumns.find((column) => column.type === type)?.field ?? slotOf(Number(customFieldId))
+    return [field, cells.get(String(fieldId))]
+  })
+  return Object.fromEntries(values) as Values
+}
+
+/**
+ * Empties the rows of deleted people, but for those that are still to be worked on: these can bring somebody anew.
+ */
+function forgetIn(table: UserImport, gone: Gone, marks: Set<string>, keys: Slot[]) {
+  const isRunning = table.state.startsWith('RUN')
+  const rows = rowsOf(table)
+  const isTheirs = (row: ImportRow) => {
+    const personId = row.foundId ?? row.userId
+    if (!row.data.length || (isRunning && !row.state)) return false
+    return personId ? gone.has(personId) : marksOf(valuesOf(row, table), keys).some((mark) => marks.has(mark))
+  }
+  const places = rows.flatMap((row, place) => (isTheirs(row) ? place : []))
+  for (const place of places) {
+    rows[place]!.data = []
+    const { errors: _errors, ...outcome } = table.outcomes.get(String(place)) ?? {}
+    table.outcomes.set(String(place), outcome)
+  }
+  if (places.length) table.sent = fileOfRows(rows)
+}
+
+/** Imports that are over keep their rows for the report. */
+export const forgetRows = (tenant: Tenant) =>
+  onForgotten(tenant, (gone) => {
+    const keys = fieldsOf(tenant).flatMap(({ unique, customFieldId }) => (unique ? slotOf(customFieldId) : []))
+    const marks = new Set([...gone.values()].flatMap((user: Readonly<User>) => marksOf(user, keys)))
+    for (const table of importsOf(tenant).values()) if (table.state !== 'DRAFT') forgetIn(table, gone, marks, keys)
+  })
