@@ -1,6 +1,7 @@
 import '@/ui/keyboard/editorEvents'
 import { appEvents } from '@/shell/events'
 import type { FormDocumentRef } from '../data/DocumentMetadata'
+import { prepareForText } from '../upload/preparePicture'
 import { UploadDocumentService } from '../upload/UploadDocumentService'
 import type { EmbeddedType } from './imageMarks'
 import { RichTextEditorService } from './RichTextEditorService'
@@ -49,7 +50,7 @@ export class ZvEditorUploadAdapter {
   private async store() {
     const { embeddedType, channelId = '', formRefIdAsJson = {} } = this.owner
     const isChannel = embeddedType === 'embedded-type-channel'
-    const file = await this.file
+    const file = await prepareForText(await this.file)
     const { done } = isChannel
       ? UploadDocumentService.addChannelDocumentOnBrowser(channelId, file, false)
       : UploadDocumentService.addFormDocumentOnBrowser(formRefIdAsJson, file)

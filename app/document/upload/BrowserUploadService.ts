@@ -4,6 +4,7 @@ import type { ImageCropParameters } from '@/ui/image-crop/ImageCrop.vue'
 import { ImageCropService } from '@/ui/image-crop/ImageCropService'
 import { toDataUrl } from '@/ui/utilities/blobs'
 import type { DocumentForUploadResult } from './DocumentForUploadResult'
+import { isMoving } from './metadata/withoutMetadata'
 import { preparePicture, type PictureSize } from './preparePicture'
 import { tellNoPicture, tellUnreadablePicture } from './uploadFailures'
 
@@ -51,12 +52,11 @@ async function takePicture(
   crop?: boolean,
 ): Promise<DocumentForUploadResult | undefined> {
   const fileInfo = infoOf(file)
-  const isGif = fileInfo.mimeType === 'image/gif' // it would stand still afterwards
   try {
     const typed = file.type === fileInfo.mimeType ? file : new File([file], file.name, { type: fileInfo.mimeType })
-    const picture = isGif ? typed : await preparePicture(typed, resizeImageOptions)
+    const picture = await preparePicture(typed, resizeImageOptions)
     const result =
-      crop && !isGif
+      crop && !(await isMoving(file))
         ? await ImageCropService.browserUpload(picture, undefined, cropAreaType, false, fileInfo)
         : await toDataUrl(picture)
     return result ? { fileInfo, file: result } : undefined

@@ -5,6 +5,7 @@ import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import type { DocumentForUploadResult } from './DocumentForUploadResult'
+import { withoutMetadata } from './metadata/withoutMetadata'
 import { preparePicture, type PictureSize } from './preparePicture'
 import { isKnownCause, isPassing, showFailedAnswer } from './uploadFailures'
 
@@ -48,7 +49,7 @@ async function post<Answer>(
   { onProgress, signal, keptAs }: UploadOptions = {},
 ): Promise<UploadResult<Answer>> {
   const form = new FormData()
-  form.append('file', file, encodeURIComponent(filename))
+  form.append('file', await withoutMetadata(file), encodeURIComponent(filename))
   if (meta) form.append('meta', JSON.stringify(meta))
   if (keptAs) form.append('cmId', keptAs)
   const isPicture = !meta // a document is kept with its message, or its own upload says that it isn't
@@ -86,9 +87,8 @@ async function uploadImage(
   try {
     const content = await contentOf(image)
     const filename = picked?.fileInfo.filename ?? `Image.${content.type.replace(/.*\//, '')}`
-    const isStill = content.type !== 'image/gif'
     const file = new File([content], filename, { type: content.type })
-    return await post(url, largest && isStill ? await preparePicture(file, largest) : content, filename)
+    return await post(url, largest ? await preparePicture(file, largest) : file, filename)
   } catch (error) {
     await tellFailure(error, {}, picked?.fileInfo.filename)
     throw error

@@ -1,11 +1,13 @@
 import { Config } from '@/shell/config'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { toDataUrl } from '@/ui/utilities/blobs'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import type { PickOptions } from './BrowserUploadService'
 import { DocumentActionSheetUploadService } from './DocumentActionSheetUploadService'
-import { pictureOf, type DocumentForUploadResult } from './DocumentForUploadResult'
+import { fileOf, pictureOf, type DocumentForUploadResult } from './DocumentForUploadResult'
 import type { PhotoPlace } from './latePhoto'
+import { withoutMetadata } from './metadata/withoutMetadata'
 
 type Picked = Promise<DocumentForUploadResult | undefined>
 
@@ -36,5 +38,6 @@ export const pickPicture = (clickEvent?: Event, place?: PhotoPlace) =>
 /** The same for a picture that goes along with a message: its data address. */
 export async function pickAttachedPicture(clickEvent?: Event) {
   const picked = await pickPicture(clickEvent)
-  return picked && ZvFileSystemService.toBase64(pictureOf(picked))
+  const file = picked && (await ZvFileSystemService.toBase64(pictureOf(picked)))
+  return file && toDataUrl(await withoutMetadata(fileOf({ ...picked, file })))
 }
