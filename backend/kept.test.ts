@@ -415,6 +415,8 @@ test('data of an earlier version gets what has come since', async () => {
     own.forms = Object.fromEntries(Object.entries(own.forms as object).filter(([name]) => name !== 'sendings'))
     delete own.links
     delete own.listing
+    const legalTexts = own.legalTexts as { defaultPrivacy: object }
+    legalTexts.defaultPrivacy = { en: { value: 'Earlier', lastModified: '2026-01-01T00:00:00.000Z' } }
     users.get('u5')!.notSearchable = true
     const registrations = own.registrations as Map<string, { code: string; sentTo?: unknown }>
     for (const registration of registrations.values()) delete registration.sentTo
@@ -426,6 +428,7 @@ test('data of an earlier version gets what has come since', async () => {
   const token = await server.signIn('mara')
   const get = async (path: string, as = token) => (await server.ask(`/service/${path}`, { token: as })).data
   expect(linksOf(server)).toEqual([])
+  expect((await get('tenant/v1/config/legal/privacy/public')).defaultPrivacy.en.value).toContain('time zone')
   expect((await get('flow/v1/template')).length).toBeGreaterThan(0)
   expect(await get('flow/v1/form/template/t1/multiple')).toEqual([])
   const { users } = server.tenant()

@@ -42,6 +42,7 @@ import { addBadges } from './notification/demo/badges'
 import { startReport } from './report/counting'
 import { reportService } from './report/reportService'
 import { searchService } from './search/searchService'
+import { startDefaultPrivacy } from './tenant/defaultPrivacy'
 import { tenantService } from './tenant/tenantService'
 import { addHafenwerkUsers, addUsers } from './user/demo/users'
 import { startListing } from './user/listing'
@@ -85,7 +86,7 @@ export const subjects: Subject[] = [
       forgetRows(tenant)
     },
   },
-  { services: { tenant: tenantService } },
+  { services: { tenant: tenantService }, start: startDefaultPrivacy },
   {
     services: { message: messageService },
     demo: { tellimora: addChats, hafenwerk: addHafenwerkChat },

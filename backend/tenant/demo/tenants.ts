@@ -1,7 +1,6 @@
 import { drawnPicture, setPicture } from '../../document/ownPictures'
 import type { Tenant } from '../../frame/tenant'
 import { legalText, legalTextsOf } from '../tenantService'
-import { defaultPrivacy } from './defaultPrivacy'
 import { profileField, profileFields } from './profileFields'
 
 const newTenant = (properties: Tenant['properties']): Tenant => ({
@@ -84,7 +83,6 @@ export function createTellimora() {
       de: '<h2>Nutzungsbedingungen</h2><p>Gehen Sie freundlich miteinander um. Teilen Sie nur, was Sie teilen dürfen.</p>',
       en: '<h2>Terms of use</h2><p>Be kind to each other. Share only what you are allowed to share.</p>',
     }),
-    defaultPrivacy: defaultPrivacy(),
     extraPrivacy: legalText({
       de: '<h2>Bei Tellimora Demo</h2><p>Alles in dieser Vorführung bleibt auf dem Rechner, auf dem sie läuft.</p>',
       en: '<h2>At Tellimora Demo</h2><p>Everything in this demo stays on the machine that runs it.</p>',
@@ -142,7 +140,6 @@ export function createHafenwerk() {
   Object.assign(legalTextsOf(tenant), {
     notices: legalText({ de: '<h2>Impressum</h2><p>Hafenwerk<br>Kaistraße 8<br>28195 Bremen</p>' }),
     terms: legalText({ de: '<h2>Nutzungsbedingungen</h2><p>Bitte behandeln Sie alles Interne vertraulich.</p>' }),
-    defaultPrivacy: defaultPrivacy(),
   })
   setPicture(tenant, 'app icon', { mimeType: 'image/svg+xml', content: new TextEncoder().encode(harbourIcon) })
   return tenant

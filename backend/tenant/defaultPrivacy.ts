@@ -1,9 +1,9 @@
-import { legalText } from '../tenantService'
+import type { Tenant } from '../frame/tenant'
+import { legalText, legalTextsOf } from './tenantService'
 
 /** Names what is kept about people besides what they write: whoever keeps more of it has to say so here. */
-export const defaultPrivacy = () =>
-  legalText({
-    de: `<h2>Datenschutz</h2><p>Diese App speichert Ihr Profil und was Sie schreiben. Beides sehen nur Personen Ihrer Organisation, die dazu berechtigt sind.</p>
+const defaultPrivacy = {
+  de: `<h2>Datenschutz</h2><p>Diese App speichert Ihr Profil und was Sie schreiben. Beides sehen nur Personen Ihrer Organisation, die dazu berechtigt sind.</p>
 <p>Unter Ihrem Namen speichert sie außerdem:</p>
 <ul>
 <li>welche Beiträge und Dokumente Sie geöffnet haben: Das sehen auch alle, die sie verfasst haben oder verwalten</li>
@@ -13,7 +13,7 @@ export const defaultPrivacy = () =>
 </ul>
 <p>Ein Cookie merkt sich ein Jahr lang, wer sich zuletzt in diesem Browser angemeldet hat. So kann niemand, der Passwörter rät, diese Person aussperren.</p>
 <p>Sie können Ihre Daten jederzeit ändern und Ihr Konto löschen lassen.</p>`,
-    en: `<h2>Privacy</h2><p>This app stores your profile and what you write. Only people of your organisation who have the right to will see either.</p>
+  en: `<h2>Privacy</h2><p>This app stores your profile and what you write. Only people of your organisation who have the right to will see either.</p>
 <p>Under your name it also stores:</p>
 <ul>
 <li>which posts and documents you have opened: whoever has written or manages them sees this, too</li>
@@ -23,4 +23,10 @@ export const defaultPrivacy = () =>
 </ul>
 <p>For a year, a cookie remembers who was the last to sign in with this browser. This way nobody who guesses passwords can lock this person out.</p>
 <p>You can change your data and have your account deleted at any time.</p>`,
-  })
+}
+
+/** Every organisation has the text of this version, whatever it was told before. */
+export function startDefaultPrivacy(tenant: Tenant) {
+  const texts = legalTextsOf(tenant)
+  texts.defaultPrivacy = legalText(defaultPrivacy, texts.defaultPrivacy)
+}
