@@ -17,13 +17,14 @@ import { Hono } from 'hono'
 import Database from 'libsql'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { QuickLink } from '@/link/data/Link'
-import { changeFile, findFile, trashFile } from './document/files'
+import { changeFile, fileOf, findFile, trashFile } from './document/files'
 import { findEvent } from './event/events'
 import { postsOf } from './channel/posts'
 import type { CallEnv } from './frame/call'
 import { formsOf } from './form/forms'
 import { doDuties } from './frame/duties'
 import { confirmWhenKept } from './frame/store/confirmWhenKept'
+import { KeptBytes } from './frame/store/keptBytes'
 import { openStore } from './frame/store/store'
 import type { Tenant } from './frame/tenant'
 import { issueToken } from './frame/tokens'
@@ -501,6 +502,25 @@ test('nothing stays of a table of people that somebody may not import', async ()
   const token = await server.signIn('tom')
   expect((await server.ask('/service/user/v1/import', { method: 'POST', token, body })).status).toBe(400)
   expect(readdirSync(uploads())).toEqual(before)
+})
+
+test('uploads lie on the disk alone, from where players get the part that they ask for; a refused one leaves nothing', async () => {
+  const server = await start()
+  const token = await server.signIn('mara')
+  const { galleryId } = (await upload(server, token, '0123456789'.repeat(100_000))).data.documentMetadata
+  expect(fileOf(server.tenant(), galleryId)!.content).toBeInstanceOf(KeptBytes)
+  const part = (Range?: string) =>
+    fetch(`${server.origin}/service/document/v1/group/g1/gallery/${galleryId}`, {
+      headers: { 'X-TENANT-KEY': 'tellimora', 'X-AUTH-TOKEN': token, ...(Range && { Range }) },
+    })
+  expect((await (await part()).text()).length).toBe(1_000_000)
+  const last = await part('bytes=599995-600004')
+  expect([last.headers.get('Content-Length'), await last.text()]).toEqual(['10', '5678901234'])
+  const before = readdirSync(uploads())
+  server.tenant().properties.maxDocumentUploadSizeInMb = 1
+  const path = 'document/v1/channel/c1/article/user/u1/multipart'
+  expect((await upload(server, token, 'x'.repeat(2_000_000), path)).status).toBe(413)
+  await expect.poll(() => readdirSync(uploads())).toEqual(before)
 })
 
 test('an upload for which there is no room is refused alone', async () => {

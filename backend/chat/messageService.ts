@@ -91,7 +91,7 @@ messageService.post('/group/:groupId/user/:userId/cm/:cmId/document', async (cal
   }
   if (!sentBefore(messages, me.id, cmId, isSame)) {
     const galleryId = newId('d')
-    addFile(tenant, { ...upload, galleryId, groupId: group.id, uploadBy: me.id, details, content: bytes })
+    addFile(tenant, { ...upload, galleryId, groupId: group.id, uploadBy: me.id, details })
     const messageType = details.voice ? 'VOICE' : 'DOCUMENT'
     writeMessage(tenant, group.id, { cmId, userId: me.id, content: galleryId, messageType })
   }

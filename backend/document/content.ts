@@ -1,7 +1,8 @@
+import { readBytes, KeptBytes, type Bytes } from '../frame/store/keptBytes'
 import { drawHarbour, drawLandscape } from './pictures'
 import { drawPortrait } from './portrait'
 
-export type Bytes = Uint8Array<ArrayBuffer>
+export type { Bytes }
 
 /** A picture of the demo, which is drawn in the width that is asked for. */
 export interface Drawing {
@@ -14,7 +15,7 @@ export interface Drawing {
 }
 
 /** What somebody has uploaded, or a drawing. */
-export type Content = Bytes | Drawing
+export type Content = Bytes | KeptBytes | Drawing
 
 const WIDTH = 1200
 
@@ -27,9 +28,15 @@ function draw({ shows, seed, hasLongHair = false, proportion = 1 }: Drawing, wid
 /** Each size is drawn once, when it is first asked for. */
 const drawn = new WeakMap<Drawing, Map<number, Bytes>>()
 
+const isUpload = (content: Content): content is Bytes | KeptBytes =>
+  content instanceof Uint8Array || content instanceof KeptBytes
+
+export const sizeOf = (file: { content: Content }) =>
+  isUpload(file.content) ? file.content.length : bytesOf(file).length
+
 /** The bytes of a file or picture. Uploads have only the size that they have. */
 export function bytesOf({ content }: { content: Content }, width = WIDTH): Bytes {
-  if (content instanceof Uint8Array) return content
+  if (isUpload(content)) return readBytes(content)
   const sizes = drawn.get(content) ?? new Map<number, Bytes>()
   drawn.set(content, sizes)
   if (!sizes.has(width)) sizes.set(width, draw(content, width))

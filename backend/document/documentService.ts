@@ -206,7 +206,6 @@ export async function takeUpload(
     ...(format && { width: format.width, height: format.height }),
     galleryId: secretId('d'),
     uploadBy: me?.id ?? 'unknown',
-    content: bytes,
   }
   const file = addOnce(tenant, me, cmId, sent, onStored)
   return call.json({ documentMetadata: metadataOf(tenant, me, file) })

@@ -9,7 +9,7 @@ import { ownParts, type Tenant } from '../frame/tenant'
 import { eachAlone } from '../frame/unattended'
 import { shownDayOf } from '../frame/wallClock'
 import { remindMembers, remindOf, withdrawReminder } from '../notification/reminders'
-import { bytesOf } from './content'
+import { sizeOf } from './content'
 import { allFiles, dropFile, type FileOwner, type StoredFile } from './files'
 
 /** What documents can lie in besides groups. */
@@ -130,7 +130,7 @@ export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredF
     ...place?.partOf?.(file, user),
     filename,
     mimeType,
-    contentSize: bytesOf(file).length,
+    contentSize: sizeOf(file),
     uploadBy: user && hidesPeople ? 'unknown' : uploadBy,
     uploadAt: user && hidesPeople ? shownDayOf(tenant, uploadAt) : uploadAt,
     comment,

@@ -7,7 +7,7 @@ import { createdByClients } from '../frame/sentBefore'
 import { LargeMap } from '../frame/store/large'
 import { sentForm, type Part } from '../frame/sentForm'
 import { now, ownRecords, type Tenant } from '../frame/tenant'
-import { freeRoom, isForgotten } from '../frame/unsent'
+import { countUpload, freeRoom, isForgotten } from '../frame/unsent'
 import { momentFrom } from '../frame/wallClock'
 import { remindersIn } from '../notification/reminders'
 import type { Bytes, Content } from './content'
@@ -140,10 +140,10 @@ export function trashFile(tenant: Tenant, groupId: Id, galleryId: Id) {
   if (file) changeFile(tenant, file, { markedAsTrash: true, content: new Uint8Array() })
 }
 
-/** Files of visitors go when their form was never sent. */
+/** Files go when the message or the form for which they came was never sent. */
 export function dropForgotten(tenant: Tenant) {
   for (const { galleryId, groupId, unsent, uploadAt } of allFiles(tenant))
-    if (unsent && !groupId && isForgotten(uploadAt)) {
+    if (unsent && isForgotten(uploadAt, groupId !== undefined)) {
       dropFile(tenant, galleryId)
       freeRoom(tenant, galleryId)
     }
@@ -157,6 +157,8 @@ export interface Upload {
   filename: string
   mimeType: string
   bytes: Bytes
+  /** The same for the record that is to hold them. */
+  content: Content
   details: FileDetails
   /** The client's own number for the file. */
   cmId: unknown
@@ -176,11 +178,13 @@ export async function readUpload(call: Call): Promise<Upload> {
   if (filename === undefined || !bytes.length) refuse(400, 'invalid file')
   const { width = 0, height = 0, mimeType = OTHER } = imageFormatOf(bytes) ?? {}
   if (width * height > MOST_PIXELS) refuse(413, 'too many pixels')
-  await call.get('keepUpload')?.(bytes)
+  countUpload(call, bytes.length)
+  const content = (await call.get('keepUpload')?.(bytes)) ?? bytes
   return {
     filename: decoded(filename),
     mimeType: DRAWN.test(type) ? mimeType : type || OTHER,
     bytes,
+    content,
     details: detailsOf(textIn(form.get('meta'))),
     cmId: textIn(form.get('cmId')),
   }

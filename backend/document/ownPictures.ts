@@ -22,10 +22,10 @@ export const dropPicture = (tenant: Tenant, owner: string) => void picturesOf(te
 /** The app makes pictures of people and things smaller than this, but for those that move. Lists show many at once. */
 const MOST_PIXELS = 10_000_000
 
-export function uploadedPicture({ bytes }: Upload) {
+export function uploadedPicture({ bytes, content }: Upload) {
   const format = imageFormatOf(bytes) ?? refuse(400, 'not a picture')
   if (format.width * format.height > MOST_PIXELS) refuse(413, 'too many pixels')
-  return { ...format, content: bytes }
+  return { ...format, content }
 }
 
 export const drawnPicture = (content: Drawing) => ({ mimeType: 'image/png', content })

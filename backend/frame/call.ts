@@ -6,6 +6,7 @@ import type { Multilingual, Restriction } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { givenText } from '@/ui/utilities/visibleText'
 import { isOfUsualSize, limitsOf } from './limits'
+import type { Bytes, KeptBytes } from './store/keptBytes'
 import type { Tenant } from './tenant'
 
 /** What the common steps of `server.ts` have found out before a service's handler runs. */
@@ -15,8 +16,8 @@ export type CallEnv = {
     tenant: Tenant
     me?: User
     tenants: Map<string, Tenant>
-    /** Ends the call when there is no room for an upload; absent when nothing is kept. */
-    keepUpload?: (bytes: Uint8Array) => Promise<void>
+    /** Gives what a record is to hold of an upload. Ends the call when there is no room for it; absent when nothing is kept. */
+    keepUpload?: (bytes: Bytes) => Promise<Bytes | KeptBytes>
   }
 }
 export type Call = Context<CallEnv>

@@ -13,6 +13,11 @@ const OF_ALL = 4000 * MB
 const LEAST = 20_000
 /** Their words live in an open page. After a long weekend nobody sends them any more. */
 const KEPT = 4 * DAY
+/** Those of members can lie in a draft, or on a phone without a line. */
+const KEPT_FOR_MEMBERS = 60 * DAY
+
+/** What one member, or all visitors at one address, can upload in a day. */
+const OF_DAY = { member: 3000 * MB, visitors: 1000 * MB }
 
 /** By the id of the form or file. */
 const roomOf = ownParts(() => new Map<Id, { sender: string; bytes: number }>())
@@ -30,5 +35,18 @@ export const takeRoom = (call: Call, id: Id, bytes: number) =>
 /** To be called when a form or file is sent, or gone. */
 export const freeRoom = (tenant: Tenant, id: Id) => void roomOf(tenant).delete(id)
 
-/** Whether it is so long ago that a visitor won't send it any more. */
-export const isForgotten = (begunAt: string) => Date.parse(begunAt) < now() - KEPT
+/** Whether it is so long ago that nobody will send it any more. */
+export const isForgotten = (begunAt: string, isMembers = false) =>
+  Date.parse(begunAt) < now() - (isMembers ? KEPT_FOR_MEMBERS : KEPT)
+
+const uploadsOf = ownParts(() => ({ day: 0, bytes: new Map<string, number>() }))
+
+/** Counts an upload, or refuses it when its sender has had enough for a day: all share one disk. */
+export function countUpload(call: Call, bytes: number) {
+  const [uploads, me, day] = [uploadsOf(call.get('tenant')), call.get('me'), Math.floor(now() / DAY)]
+  if (uploads.day !== day) Object.assign(uploads, { day, bytes: new Map() })
+  const sender = me?.id ?? senderOf(call)
+  const sum = (uploads.bytes.get(sender) ?? 0) + bytes
+  if (sum > (me ? OF_DAY.member : OF_DAY.visitors)) refuse(409, 'enough for today')
+  uploads.bytes.set(sender, sum)
+}

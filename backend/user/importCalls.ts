@@ -51,9 +51,9 @@ async function save(call: Call, check: (call: Call) => { tenant: Tenant; table?:
   const rows = rowsIn(body)
   const file = fileOfRows(rows)
   await pause()
-  await call.get('keepUpload')?.(file)
+  const sent = (await call.get('keepUpload')?.(file)) ?? file
   const { tenant, table } = check(call)
-  return call.json(whole(saveImport(tenant, body, rows, table?.id, file), rows))
+  return call.json(whole(saveImport(tenant, body, rows, table?.id, sent), rows))
 }
 imports.post('/', (call) => save(call, signedInAdmin))
 imports.put('/:id', (call) => save(call, draftOfCall))

@@ -2,6 +2,7 @@ import type { Id, Iso } from '@/shell/records'
 import type { ImportError } from '@/user/data/UserImport'
 import { recordsIn, textOf } from '../frame/call'
 import { everyMinute } from '../frame/duties'
+import { readBytes, type Bytes, type KeptBytes } from '../frame/store/keptBytes'
 import { LargeMap } from '../frame/store/large'
 import { newId, ownRecords, touch, type Tenant } from '../frame/tenant'
 import { fieldNamed, onDeletedField } from './profile'
@@ -58,7 +59,7 @@ export interface UserImport {
   state: string
   definitions: ImportColumn[]
   /** All rows as they were sent, kept as a file: a hundred thousand records would take long to write. */
-  sent: Uint8Array<ArrayBuffer>
+  sent: Bytes | KeptBytes
   /** By the places of the rows. */
   outcomes: LargeMap<RowOutcome>
   counts: typeof noCounts
@@ -91,7 +92,7 @@ export const fileOfRows = (rows: ImportRow[]) =>
   new TextEncoder().encode(JSON.stringify(rows.map(({ data }) => ({ data }))))
 
 export const rowsOf = ({ sent, outcomes }: UserImport) =>
-  (JSON.parse(Buffer.from(sent).toString()) as ImportRow[]).map((row, place): ImportRow => {
+  (JSON.parse(Buffer.from(readBytes(sent)).toString()) as ImportRow[]).map((row, place): ImportRow => {
     return { ...row, ...outcomes.get(String(place)) }
   })
 
@@ -149,7 +150,7 @@ export function saveImport(
   sent: Record<string, unknown>,
   rows: ImportRow[],
   id = newId('i'),
-  file = fileOfRows(rows),
+  file: UserImport['sent'] = fileOfRows(rows),
 ) {
   const table: UserImport = {
     id,

@@ -17,12 +17,19 @@ export const confirmWhenKept = (store: Store) =>
       return next()
     }
     const refuseNow = () => refuse(503, 'nothing can be kept')
-    call.set('keepUpload', (bytes) =>
-      store.addUpload(bytes).catch((error: Error) => {
+    const uploads: Awaited<ReturnType<Store['addUpload']>>[] = []
+    call.set('keepUpload', async (bytes) => {
+      const upload = await store.addUpload(bytes).catch((error: Error) => {
         console.error(`An upload can't be kept: ${error.message}`)
-        refuseNow()
-      }),
-    )
-    await next()
-    await store.changed().catch(() => SIGN_IN.test(call.req.path) || refuseNow())
+        return refuseNow()
+      })
+      uploads.push(upload)
+      return upload.content
+    })
+    try {
+      await next()
+      await store.changed().catch(() => SIGN_IN.test(call.req.path) || refuseNow())
+    } finally {
+      for (const { letGo } of uploads) letGo()
+    }
   })

@@ -2,6 +2,7 @@ import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Deserializer, Serializer } from 'node:v8'
 import type { Folder } from './folders'
+import type { KeptBytes } from './keptBytes'
 
 /** Earlier versions had all records in one file, which was written anew at each change … */
 const fileIn = (folder: string) => join(folder, 'organisations')
@@ -15,7 +16,7 @@ const END = 'end'
 class Unpacker extends Deserializer {
   constructor(
     packed: Buffer,
-    private readonly readUpload: (name: string) => Uint8Array,
+    private readonly readUpload: (name: string) => KeptBytes,
   ) {
     super(packed)
   }
@@ -27,7 +28,7 @@ class Unpacker extends Deserializer {
 }
 
 /** The data as an earlier version has left it; nothing where there is none. */
-export function readEarlier(folder: string, readUpload: (name: string) => Uint8Array): Folder | undefined {
+export function readEarlier(folder: string, readUpload: (name: string) => KeptBytes): Folder | undefined {
   if (!existsSync(fileIn(folder))) return undefined
   refuseIfRunning(ownerIn(folder))
   const unpacker = new Unpacker(readFileSync(fileIn(folder)), readUpload)

@@ -1,4 +1,5 @@
 import { isPlain } from './folders'
+import { readBytes, KeptBytes, type Bytes } from './keptBytes'
 import { LargeMap } from './large'
 
 /** What lies apart from the record that holds it, which has only its name. */
@@ -7,8 +8,8 @@ interface Apart<Upload, Large> {
   large: Large
 }
 /** Other bytes than uploads have no name. */
-export type Names = Apart<(bytes: Uint8Array) => string | undefined, (map: LargeMap<unknown>) => string>
-type Readers = Apart<(name: string) => Uint8Array, (name: string) => LargeMap<unknown>>
+export type Names = Apart<(bytes: Bytes | KeptBytes) => string | undefined, (map: LargeMap<unknown>) => string>
+type Readers = Apart<(name: string) => KeptBytes, (name: string) => LargeMap<unknown>>
 
 /** Begins the names of what JSON doesn't know. */
 const MARK = '\u0001'
@@ -26,9 +27,9 @@ export function textOfRecord(record: unknown, names: Names) {
     if (value instanceof LargeMap) return marked('large', names.large(value))
     if (value instanceof Map) return marked('map', [...value])
     if (value instanceof Set) return marked('set', [...value])
-    if (value instanceof Uint8Array) {
-      const name = names.upload(value)
-      return name ? marked('upload', name) : marked('bytes', Buffer.from(value).toString('base64'))
+    if (value instanceof Uint8Array || value instanceof KeptBytes) {
+      const name = names.upload(value as Bytes)
+      return name ? marked('upload', name) : marked('bytes', Buffer.from(readBytes(value as Bytes)).toString('base64'))
     }
     // A client may have sent a field with such a name.
     const isMarked = isPlain(value) && Object.keys(value).some((name) => name.startsWith(MARK))

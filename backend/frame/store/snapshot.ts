@@ -1,3 +1,4 @@
+import { KeptBytes } from './keptBytes'
 import { LargeMap } from './large'
 
 /** What a record was made of. Its texts lie at the same place in memory still, so looking at it again is quick. */
@@ -15,7 +16,9 @@ class Snapshot {
 
 /** Bytes are never changed in place, and a large Map tells its changes by itself. */
 const hasParts = (value: unknown): value is object =>
-  typeof value === 'object' && value !== null && !(value instanceof LargeMap) && !ArrayBuffer.isView(value)
+  typeof value === 'object' &&
+  value !== null &&
+  !(value instanceof LargeMap || value instanceof KeptBytes || ArrayBuffer.isView(value))
 
 const isCollection = (value: object) => value instanceof Map || value instanceof Set
 /** The parts of a list have none: there can be thousands. */

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openRecords } from './changes'
 import { openDatabase } from './database'
+import { KeptBytes } from './keptBytes'
 import { LargeMap } from './large'
 import type { Change, Row } from './rows'
 
@@ -12,7 +13,7 @@ let folder: string
 beforeEach(() => (folder = mkdtempSync(join(tmpdir(), 'tellimora-'))))
 afterEach(() => rmSync(folder, { recursive: true }))
 
-const uploads = { nameIn: () => undefined, read: () => new Uint8Array() }
+const uploads = { nameIn: () => undefined, read: () => new KeptBytes('', 0) }
 const isLater = ([, a]: [unknown, number], [, b]: [unknown, number]) => a - b
 
 /** Keeps rows as the database does. */

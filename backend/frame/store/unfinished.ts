@@ -1,7 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
-import { writeFile } from 'node:fs/promises'
+import { statfs, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+
+/** In bytes. */
+const RESERVE = 200_000_000
 
 /** Files that take their place once they are complete. What an earlier process has left half written goes. */
 export function openUnfinished(folder: string) {
@@ -18,7 +21,10 @@ export function openUnfinished(folder: string) {
 
   return {
     newFile,
+    /** Uploads leave some room: without any, people couldn't even write to each other. */
     async write(bytes: Uint8Array) {
+      const { bavail, bsize } = await statfs(folder)
+      if (bavail * bsize - bytes.length < RESERVE) throw new Error('the disk is nearly full')
       const file = newFile()
       await writeFile(file, bytes, options).catch((error) => giveUp(file, error))
       return file
