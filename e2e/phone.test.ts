@@ -150,6 +150,27 @@ test.each(['Android', 'iOS'] as const)(
   },
 )
 
+test('the pictures of what others have deleted leave the phone', async () => {
+  const page = await app.openHome({ ...PHONE, ...SYSTEMS.Android })
+  const phone = await providePhone(page)
+  await page.goto('about:blank')
+  await page.goto(`${app.origin}/#/group/gallery?groupId=g1`)
+  const held = () =>
+    ['gallery/gp11/', 'gallery/gp12/', 'event/e11/'].filter((place) =>
+      [...phone.files.keys()].some((path) => path.includes(`/img/group/g1/${place}`)),
+    )
+  await expect.poll(held).toEqual(['gallery/gp11/', 'gallery/gp12/'])
+  await page.getByRole('link', { name: 'Events' }).click()
+  await expect.poll(held).toHaveLength(3)
+
+  const act = (method: string, path: string) =>
+    app.cause('act', { userId: 'u1', action: 'call', method, path, body: { markedAsTrash: true } })
+  const { id } = messagesOf(app.tenant(), 'g1').find(({ content }) => content === 'gp12')!
+  await act('DELETE', `message/v1/group/g1/user/u1/message/${id}`)
+  await act('PUT', 'event/v1/e11/group/g1/trash')
+  await expect.poll(held).toEqual(['gallery/gp11/'])
+})
+
 test('without a line, each document that is opened from the list of all says so', async () => {
   const page = await app.openHome({ ...PHONE, ...SYSTEMS.Android })
   const phone = await providePhone(page)

@@ -1,4 +1,5 @@
 import { toRaw } from 'vue'
+import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import type { Id } from '@/shell/records'
 import type { ArticlesMetaData, ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { articleStore } from './articleStore'
@@ -59,8 +60,9 @@ function insertPublished(lists: ArticlesMetaData, wrapper: ArticleWrapper, chann
   lists.articleWrappers = isBehind ? list.slice(0, -1) : list
 }
 
-export function removeArticle({ articlesMetaData: lists }: ChannelWrapper, id: Id) {
+export function removeArticle({ channel, articlesMetaData: lists }: ChannelWrapper, id: Id) {
   articleStore.remove(id)
+  void ZvFileCacheService.clearChannelArticleCache(channel.id, id)
   articleStream.forget((article) => article.id === id)
   lists.articleWrappersDraft = without(lists.articleWrappersDraft, id)
   lists.articleWrappers = without(lists.articleWrappers, id)

@@ -1,4 +1,3 @@
-import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import { pictureOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { UploadService } from '@/document/upload/UploadService'
 import { appEvents } from '@/shell/events'
@@ -117,7 +116,6 @@ async function deleteArticle(channelWrapper: ChannelWrapper, { article }: Articl
   }
   NotificationFactory.success(t('common.notification.delete_success'))
   removeArticle(channelWrapper, id)
-  void ZvFileCacheService.clearChannelArticleCache(channelId, id)
   appEvents.send('update:article-deleted', { channelWrapper })
   void articlePages.followChange(channelWrapper)
   void newestPosts.refresh()

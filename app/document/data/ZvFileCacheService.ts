@@ -111,7 +111,6 @@ async function removeFolder(root: Root, folder: string) {
     zvRemoteLogger.error(`ZvFileCacheService: Error occurred removing directory ${path}`, error)
   })
   requests.clear()
-  if (root === 'data') ImageInMemoryCacheService.clear()
 }
 
 async function clear(root: Root, folder: string) {
@@ -122,7 +121,15 @@ async function clear(root: Root, folder: string) {
 
 async function clearCompleteCache() {
   await Promise.all([clear('cache', 'zamvel/'), clear('data', 'zamvel/')])
-  if (isDevice()) keepIcon(TenantConfigurationService.getTenantProperties())
+  if (!isDevice()) return
+  ImageInMemoryCacheService.clear()
+  keepIcon(TenantConfigurationService.getTenantProperties())
+}
+
+/** Drops the pictures of one thing: it was deleted, or has new ones. `place` is their common part of the address. */
+async function clearImages(place: string) {
+  ImageInMemoryCacheService.forget(`${BaseUrl.image}${place}/`)
+  await clear('data', imagePath(place))
 }
 
 /** A document's path relative to the cache folder; in a browser its address. */
@@ -195,10 +202,10 @@ export const ZvFileCacheService = {
   completeAbsoluteUrl: fileAddress.completeAbsoluteUrl,
 
   clearCompleteCache,
-  clearGroupCacheForImages: (groupId: Id) => clear('data', imagePath(`group/${groupId}`)),
+  clearGroupCacheForImages: (groupId: Id) => clearImages(`group/${groupId}`),
   clearGroupCacheForDocuments: (groupId: Id) => clear('cache', groupDocuments(groupId)),
-  clearEventCache: (groupId: Id, eventId: Id) => clear('data', imagePath(`group/${groupId}/event/${eventId}`)),
-  clearProfileCache: (userId: Id) => clear('data', imagePath(`user/${userId}`)),
-  clearChannelArticleCache: (channelId: Id, articleId: Id) =>
-    clear('data', imagePath(`channel/${channelId}/article/${articleId}`)),
+  clearGalleryImageCache: (groupId: Id, galleryId: Id) => clearImages(`group/${groupId}/gallery/${galleryId}`),
+  clearEventCache: (groupId: Id, eventId: Id) => clearImages(`group/${groupId}/event/${eventId}`),
+  clearProfileCache: (userId: Id) => clearImages(`user/${userId}`),
+  clearChannelArticleCache: (channelId: Id, articleId: Id) => clearImages(`channel/${channelId}/article/${articleId}`),
 }

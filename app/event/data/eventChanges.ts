@@ -1,4 +1,5 @@
 import { reactive, toRaw } from 'vue'
+import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import type { Event, EventInfos, EventWrapper } from './Event'
@@ -55,6 +56,7 @@ function forget(groupId: Id, eventId: Id, deleteCalendarEntry: boolean) {
   eventStore.markDeleted(eventId)
   if (!held) return false
   eventStore.remove(groupId, eventId)
+  void ZvFileCacheService.clearEventCache(groupId, eventId)
   if (deleteCalendarEntry) void eventCalendar.remove(held)
   return true
 }

@@ -1,4 +1,5 @@
 import { reactive, shallowReactive, shallowRef } from 'vue'
+import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import { caches, type GroupReference } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import { appEvents } from '@/shell/events'
@@ -60,9 +61,17 @@ function setState(state: GalleryMetaData['imagesLoadingState']) {
 }
 
 function setList(groupId: Id, items: readonly GalleryItem[] | undefined) {
+  if (items) dropMissing(groupId, items)
   if (items) galleries[groupId] = items
   else delete galleries[groupId]
   stored.changed('galleries')
+}
+
+/** What was deleted leaves no file behind. */
+function dropMissing(groupId: Id, items: readonly GalleryItem[]) {
+  const left = new Set(items.map(({ galleryId }) => galleryId))
+  for (const { galleryId } of galleries[groupId] ?? [])
+    if (!left.has(galleryId)) void ZvFileCacheService.clearGalleryImageCache(groupId, galleryId)
 }
 
 const isCurrent = (groupId: Id) => groupId === currentGroupId.value

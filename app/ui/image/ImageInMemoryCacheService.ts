@@ -84,9 +84,15 @@ function holdFile(url: string, file: Blob) {
   if (isBackendUrl(url) && !images.has(url) && DRAWN_EVERYWHERE.test(file.type)) hold(url, URL.createObjectURL(file))
 }
 
+/** Lets go of the pictures whose addresses begin so. */
+function forget(beginning: string) {
+  for (const url of images.keys()) if (url.startsWith(beginning)) drop(url)
+  const others = Object.entries(missing()).filter(([url]) => !url.startsWith(beginning))
+  if (MISSING in zvStorage.p) zvStorage.set(MISSING, others.length ? Object.fromEntries(others) : undefined)
+}
+
 function clear() {
-  for (const url of images.keys()) drop(url)
-  if (MISSING in zvStorage.p) zvStorage.set(MISSING, undefined)
+  forget('')
   loads.forget()
 }
 
@@ -97,6 +103,7 @@ export const ImageInMemoryCacheService = {
   findFilesBy: (find: FindFile) => void (findFile = find),
   cacheInMemory,
   holdFile,
+  forget,
   clear,
   isInMemoryCache: (url: string) => images.has(url) || isMissing(url) || loads.isRunning(url),
 }
