@@ -1,6 +1,8 @@
 // @vitest-environment node
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { channelsOf } from '../backend/channel/channels'
 import { commentsFrom, postsOf } from '../backend/channel/posts'
 import { PHONE, useApp } from './support'
@@ -326,4 +328,50 @@ test('what a broken line has kept back of a post comes with the line: the pictur
   await comment(page, 'Fahrräder').waitFor()
   await failed.waitFor({ state: 'detached' })
   await expect.poll(() => plan.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0)
+})
+
+test('other hosts learn nothing from texts that are read; in a post, pictures of theirs show when somebody wants that', async () => {
+  const asked: string[] = []
+  const host = createServer(({ url }, answer) => {
+    asked.push(url!)
+    answer.setHeader('Content-Type', 'image/svg+xml')
+    answer.end(
+      '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"><rect width="300" height="200"/></svg>',
+    )
+  })
+  await new Promise<void>((resolve) => host.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => void host.close())
+  const from = `http://127.0.0.1:${(host.address() as AddressInfo).port}`
+  const text = (name: string) =>
+    `<p>${name} picture</p><figure class="image"><img src="${from}/${name}" alt="The ${name} quay"></figure>`
+
+  const ship = postsOf(app.tenant()).get('c1a25')!
+  ship.lastModifiedImage = undefined
+  ship.publicEnabled = true
+  for (const texts of Object.values(ship.languages)) Object.assign(texts, { teaserText: '', contentText: text('post') })
+  await app.cause('act', {
+    userId: 'u3',
+    action: 'comment',
+    channelId: 'c1',
+    articleId: 'c1a25',
+    content: text('comment'),
+  })
+  await app.cause('act', { userId: 'u3', action: 'message', groupId: 'g1', content: text('chat') })
+
+  const visitor = await app.open()
+  await visitor.getByText('post picture').first().waitFor()
+  const page = await app.openGroup()
+  await page.getByRole('link', { name: 'The chat quay' }).waitFor()
+  await page.evaluate(() => void (location.hash = '/dashboard'))
+  await page.getByText('post picture').first().waitFor()
+  await page.evaluate(() => void (location.hash = '/content/c1'))
+  await page.getByRole('button', { name: 'Show picture' }).waitFor()
+  await page.evaluate((link) => void (location.hash = link), SHIP)
+  await footer(page).getByRole('button', { name: 'Comment', exact: true }).click() // the newest one comes into sight
+  await comment(page, 'comment picture').getByRole('link', { name: 'The comment quay' }).waitFor()
+  expect(asked).toEqual([])
+
+  await post(page).getByRole('button', { name: 'The post quay Show picture' }).press('Enter')
+  await post(page).getByRole('img', { name: 'The post quay' }).and(page.locator(':focus')).waitFor()
+  expect(asked).toEqual(['/post'])
 })

@@ -18,7 +18,7 @@ export function contentSecurityPolicy({ environment, settings, page }: Settings,
     'style-src-elem': [...own, emojiPickerStyle, ...hosts.style],
     'style-src-attr': ["'unsafe-inline'"], // colours and sizes in rich text
     'font-src': [...own, 'data:', ...hosts.font],
-    // Texts show outside pictures, and links open outside pages inside the app.
+    // Posts show outside pictures to readers who ask for them, and links open outside pages inside the app.
     'img-src': [...own, 'data:', 'blob:', 'https:', 'http:', ...backEnds],
     'media-src': [...own, 'blob:', ...backEnds],
     'connect-src': [

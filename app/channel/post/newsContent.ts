@@ -1,5 +1,6 @@
 import { removeEmbeddedPlaceholderImages } from '@/document/editor/imageMarks'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { outsideMedia } from '@/ui/html/outsideMedia'
 import { beginningInOneLine } from '@/ui/utilities/htmlText'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import { inLanguage } from '../data/channelRules'
@@ -26,12 +27,13 @@ function firstOf(text: string, length: number) {
   return `${text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '')}…`
 }
 
-/** The first picture in a text, which is parsed without loading anything. */
+/** The first picture in a text, which is parsed without loading anything. Those of other hosts wait in the post. */
 function firstPictureIn(html: string) {
   if (!/<img\b/i.test(html)) return undefined
   const template = document.createElement('template')
   template.innerHTML = html
-  return template.content.querySelector('img[src]')?.getAttribute('src') ?? undefined
+  const addresses = Array.from(template.content.querySelectorAll('img[src]'), (image) => image.getAttribute('src')!)
+  return addresses.find((address) => !outsideMedia.mustWait(address))
 }
 
 function embeddedPictureIn(html: string, forPublicArea: boolean) {

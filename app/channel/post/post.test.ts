@@ -144,10 +144,10 @@ describe('a small card', () => {
     ['a file only where there are no words', {}, [pdf], { file: pdf }],
     ['no file beside words', { languages: { en: texts('A') } }, [pdf], { file: undefined }],
     [
-      'a picture of another host',
-      { languages: { en: texts('', outside) } },
+      'no picture of another host, which would learn who reads',
+      { languages: { en: texts('', `${outside}<img src="/own.png">`) } },
       [],
-      { picture: 'https://else.example/?a=1&b=2' },
+      { picture: '/own.png' },
     ],
   ])('shows %s', (_name, article, documents, expected) => {
     const wrapper = wrap(article, { imageUrl: '/teaser', languagesArticleDocuments: { en: documents } })

@@ -495,6 +495,31 @@ test('pictures show at once, are stored, and no token enters a text', async () =
   expect(content).not.toContain('SECRET')
 })
 
+test('a picture of another host that came with a text waits for a click; whoever pastes one gets what readers will', async () => {
+  const seen: string[] = []
+  await page.route('https://else.example/**', (route) => {
+    seen.push(new URL(route.request().url()).pathname)
+    return route.fulfill({ path: 'backend/document/demo/files/quay.jpg' })
+  })
+  const content =
+    '<figure class="image"><img src="https://else.example/1"></figure>' +
+    '<figure class="table"><table><tbody><tr><td>a</td></tr></tbody></table><figcaption><img src="https://else.example/2"></figcaption></figure>'
+  await open({ embeddedType: 'embedded-type-channel', content, setFocusOnStart: true })
+  await paste({ 'text/html': '<p>b<img src="https://else.example/3"></p>' })
+  await expect.poll(() => seen).toEqual(['/3'])
+  await page.getByTitle('common.button.show_picture').click()
+  await expect.poll(() => seen).toEqual(['/3', '/1'])
+  for (const path of ['1', '2', '3'])
+    expect((await stored())!.content).toContain(`<img src="https://else.example/${path}">`)
+
+  await openPage({})
+  await open({ setFocusOnStart: true })
+  await paste({ 'text/html': '<p>b <img src="https://else.example/4" alt="Quay"></p>' })
+  expect((await stored())!.content).toBe(
+    '<p>b <a href="https://else.example/4" target="_blank" rel="noopener noreferrer">Quay</a></p>',
+  )
+})
+
 test('a picture in a line stands there alone, without the place of a missing one beside it', async () => {
   const dot = 'data:image/gif;base64,R0lGODlhAQABAAAAACw='
   await open({ content: `<p><img src="${dot}"></p>`, setFocusOnStart: true })

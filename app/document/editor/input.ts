@@ -2,6 +2,8 @@ import type { Editor } from '@tiptap/core'
 import type { EditorProps, EditorView } from '@tiptap/pm/view'
 import { Config } from '@/shell/config'
 import { http } from '@/shell/http/http'
+import { linkTo } from '@/ui/html/holdMedia'
+import { outsideMedia } from '@/ui/html/outsideMedia'
 import { isComposing } from '@/ui/keyboard/isComposing'
 import { MimeTypeService } from '../data/MimeTypeService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
@@ -84,10 +86,20 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
     return isSend || (!settings.showToolbar && endList(editor()))
   }
 
+  /** Only readers of posts can show pictures of other hosts: elsewhere their writer gets the link that all others will see. */
+  function keepAddress(image: HTMLImageElement, source: string) {
+    if (outsideMedia.isOutside(source) && settings.embeddedType !== 'embedded-type-channel') {
+      image.replaceWith(linkTo(image))
+      return undefined
+    }
+    outsideMedia.want(source)
+    return source
+  }
+
   /** Pictures that lie in the pasted markup itself are uploaded; those that nobody else can see go. */
   function keepImage(image: HTMLImageElement) {
     const source = image.getAttribute('src') ?? ''
-    if (/^https?:/i.test(source)) return source
+    if (/^https?:/i.test(source)) return keepAddress(image, source)
     const [, type, content] = /^data:(image\/[\w+.-]+);base64,(.+)$/s.exec(source) ?? []
     if (!type || !content || !pictures().canAdd()) return undefined
     return pictures().add(pictureFile(ZvFileSystemService.convertBase64ToBlob(content, type)))

@@ -186,8 +186,49 @@ test('a video plays in place only when the build names its host', async () => {
     return window.doLinkifyHtmlAndReplaceImagePlaceholder(value)
   }, html)
   expect(allowed).toMatch(
-    /^<figure class="media"><iframe src="[^"]+" sandbox="[^"]+" allowfullscreen=""><\/iframe><\/figure>$/,
+    /^<figure class="media"><iframe src="[^"]+" sandbox="[^"]+" allowfullscreen="" data-oembed-url="[^"]+"><\/iframe><\/figure>$/,
   )
+})
+
+test('what other hosts have is a link; in posts it shows when somebody wants it, with all else that its host has', async () => {
+  await page.route(/\.example\//, (route) => route.fulfill({ path: 'backend/document/demo/files/quay.jpg' }))
+  const html = `<p><img src="https://one.example/1.png" alt="Quay"> <a href="https://else.example/"><img src="//one.example/2.png"></a></p>
+    <img src="https://two.example/3.png"><figure class="media"><div data-oembed-url="https://video.example/1">
+    <iframe src="https://video.example/embed/1"></iframe></div></figure>`
+  await page.evaluate(() => window.BASE_CONFIG.page.videoHosts.push('https://video.example'))
+  const show = async (more = {}) => {
+    await page.evaluate((values) => window.show(values), { html: '<b>other</b>' })
+    await page.evaluate((values) => window.show(values), { html, ...more })
+  }
+  const links = () =>
+    page.locator('#app a').evaluateAll((all) => all.map((each) => [each.textContent, each.getAttribute('href')]))
+  const plain = [
+    ['Quay', 'https://one.example/1.png'],
+    ['common.label.image', 'https://else.example/'],
+    ['common.label.image', 'https://two.example/3.png'],
+    ['https://video.example/1', 'https://video.example/1'],
+  ]
+  await show()
+  expect(await links()).toEqual(plain)
+  await show({ offersOutsideMedia: true })
+  const waiting = page.locator('#app').getByRole('button')
+  expect(await waiting.count()).toBe(4)
+  await settled()
+  expect(harm).toEqual([])
+
+  await waiting.nth(1).click() // in a link, which stays closed
+  await expect.poll(() => page.locator('#app img[src]').count()).toBe(2)
+  expect(harm.toSorted()).toEqual(['asked for http://one.example/2.png', 'asked for https://one.example/1.png'])
+  expect(await page.evaluate(() => (window as any).opened)).toBeUndefined()
+  await waiting.last().press('Enter')
+  await page.locator('#app iframe').waitFor()
+  expect(await waiting.count()).toBe(1)
+
+  // It stays shown where the text is drawn anew, but only in posts.
+  await show({ offersOutsideMedia: true })
+  expect(await waiting.count()).toBe(1)
+  await show()
+  expect(await links()).toEqual(plain)
 })
 
 test('long and deeply nested texts show quickly', async () => {

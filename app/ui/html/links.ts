@@ -22,7 +22,7 @@ function ownRoute(url: URL) {
 }
 
 /** Gives a link the target that its address asks for, whatever its writer chose. */
-function dressLink(link: HTMLAnchorElement) {
+export function dressLink(link: HTMLAnchorElement) {
   const href = link.getAttribute('href')?.trim()
   if (!href || !URL.canParse(href, pageAddress())) return link.removeAttribute('href')
   // Footnotes and tables of contents of pasted texts name a place that isn't there, and no screen either.

@@ -12,7 +12,7 @@ const PREFIX = 'x-'
 const MARKS = 'b code em i s small strike strong u'.split(' ').map((tag) => PREFIX + tag)
 
 /** Where a video can be seen outside of a frame. */
-const VIDEO_PAGE = 'data-oembed-url'
+export const VIDEO_PAGE = 'data-oembed-url'
 
 /** What the text editor writes, and what it wrote in former years. */
 const TAGS =
@@ -99,15 +99,17 @@ export function sanitize(html: string): DocumentFragment {
 /** Videos play in place when the build names their host. Otherwise a link remains. */
 function tameFrame(frame: HTMLIFrameElement) {
   const url = URL.canParse(frame.src) ? new URL(frame.src) : undefined
+  const page = frame.closest(`[${VIDEO_PAGE}]`)?.getAttribute(VIDEO_PAGE)
   if (!url || !BASE_CONFIG.page.videoHosts.includes(url.origin) || url.origin === location.origin) {
     const link = document.createElement('a')
     // Players seldom run on a page of their own.
-    link.href = link.textContent = frame.closest(`[${VIDEO_PAGE}]`)?.getAttribute(VIDEO_PAGE) ?? frame.src
+    link.href = link.textContent = page ?? frame.src
     return frame.replaceWith(url ? link : '')
   }
   frame.removeAttribute('style')
   frame.setAttribute('sandbox', 'allow-scripts allow-same-origin allow-popups allow-presentation')
   frame.allowFullscreen = true
-  // The editor's own boxes around the frame only served its size.
+  // The editor's own boxes around the frame only served its size, but for what they know of it.
+  if (page) frame.setAttribute(VIDEO_PAGE, page)
   frame.closest('figure.media')?.replaceChildren(frame)
 }

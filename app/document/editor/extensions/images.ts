@@ -2,7 +2,9 @@ import { Node } from '@tiptap/core'
 import type { Node as TextNode } from '@tiptap/pm/model'
 import { isBackendUrl } from '@/shell/config'
 import { allowedClasses, allowedStyles } from '@/ui/html/allowedStyles'
+import { outsideMedia } from '@/ui/html/outsideMedia'
 import { withoutCredentials } from '@/ui/html/withoutCredentials'
+import { t } from '@/shell/languages/texts'
 import { completeUrl } from '@/shell/http/completeUrl'
 import { editorText } from '../editorTexts'
 import { pictureUploads } from '../pictureUploads'
@@ -40,13 +42,25 @@ function setClasses(element: Element, value: string | null) {
   ownClasses.set(element, names)
 }
 
-/** Our pictures need the sign-in in their address here, since elements send no headers. It never enters the text. */
+/**
+ * Our pictures need the sign-in in their address here, since elements send no headers. It never enters the text. Those of
+ * other hosts that came with the text wait for a click, as they do for readers.
+ */
 function show(image: HTMLImageElement, node: TextNode) {
   const { src, alt, class: name, style } = node.attrs
   setClasses(image, name)
   image.style.cssText = style ?? ''
   image.alt = alt ?? ''
   image.classList.toggle('zv-uploading', pictureUploads.isRunning(src))
+  const mustWait = Boolean(src) && outsideMedia.mustWait(src)
+  image.title = mustWait ? t('common.button.show_picture') : ''
+  image.onclick = mustWait
+    ? () => {
+        outsideMedia.want(src)
+        show(image, node)
+      }
+    : null
+  if (mustWait) return image.removeAttribute('src')
   const address = isBackendUrl(src ?? '') ? completeUrl(src) : (src ?? '')
   if (image.getAttribute('src') !== address) image.src = address
 }

@@ -1,5 +1,6 @@
 import { Node } from '@tiptap/core'
 import { BASE_CONFIG } from '@/shell/config'
+import { outsideMedia } from '@/ui/html/outsideMedia'
 
 /** The players of the video and music services that we know, by the address that people copy. */
 const PLAYERS: [address: RegExp, player: string][] = [
@@ -44,13 +45,16 @@ export const Media = Node.create({
     { class: 'media' },
     ['div', { 'data-oembed-url': attrs.url }, ['iframe', { src: attrs.player, allowfullscreen: '' }]],
   ],
-  /** Readers see the player only where the build allows its host, and so do writers. */
+  /** Readers see the player only where the build allows its host, and so do writers. One that came with the text stays away. */
   addNodeView:
     () =>
     ({ node: { attrs } }) => {
       const dom = document.createElement('figure')
       dom.className = 'media'
-      const isAllowed = URL.canParse(attrs.player) && BASE_CONFIG.page.videoHosts.includes(new URL(attrs.player).origin)
+      const isAllowed =
+        URL.canParse(attrs.player) &&
+        BASE_CONFIG.page.videoHosts.includes(new URL(attrs.player).origin) &&
+        !outsideMedia.mustWait(attrs.player)
       const shown = document.createElement(isAllowed ? 'iframe' : 'span')
       if (isAllowed) Object.assign(shown, { src: attrs.player, sandbox: 'allow-scripts allow-same-origin' })
       else shown.textContent = attrs.url

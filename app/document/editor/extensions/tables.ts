@@ -2,6 +2,7 @@ import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table
 import { DOMSerializer, type DOMOutputSpec, type Node } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import { allowedStyles } from '@/ui/html/allowedStyles'
+import { holdMedia } from '@/ui/html/holdMedia'
 import { sanitize } from '@/ui/html/sanitize'
 
 const styleOf = (element: Element | null) => allowedStyles(element?.getAttribute('style') ?? '') || null
@@ -44,17 +45,19 @@ function writtenColumns({ firstChild }: Node): DOMOutputSpec[] {
   return [['colgroup', ...columns]]
 }
 
-function writtenCaption({ attrs }: Node): DOMOutputSpec[] {
+function writtenCaption({ attrs }: Node, isShown: boolean): DOMOutputSpec[] {
   if (!attrs.caption) return []
-  const caption = document.createElement('figcaption')
-  caption.append(sanitize(attrs.caption))
+  const content = sanitize(attrs.caption)
+  if (isShown) holdMedia(content)
+  const caption = content.ownerDocument.createElement('figcaption')
+  caption.append(content)
   return [caption]
 }
 
-const written = (table: Node): DOMOutputSpec => {
+const written = (table: Node, isShown = false): DOMOutputSpec => {
   const { boxStyle, style: own } = table.attrs
   const rows = ['table', { style: own }, ...writtenColumns(table), ['tbody', 0]]
-  return ['figure', { class: 'table', style: boxStyle }, rows, ...writtenCaption(table)]
+  return ['figure', { class: 'table', style: boxStyle }, rows, ...writtenCaption(table, isShown)]
 }
 
 const BoxedTable = Table.extend({
@@ -95,7 +98,7 @@ const BoxedTable = Table.extend({
   addNodeView:
     () =>
     ({ node }) => {
-      const { dom, contentDOM } = DOMSerializer.renderSpec(document, written(node))
+      const { dom, contentDOM } = DOMSerializer.renderSpec(document, written(node, true))
       const frameOf = (table: Node) => JSON.stringify([table.attrs, writtenColumns(table)])
       const frame = frameOf(node)
       const caption = (dom as Element).querySelector<HTMLElement>(':scope > figcaption')

@@ -1,5 +1,6 @@
 import type { Command, Editor } from '@tiptap/core'
 import { TextSelection } from '@tiptap/pm/state'
+import { outsideMedia } from '@/ui/html/outsideMedia'
 import type { EditorTextKey } from '../editorTexts'
 import { playerOf } from '../extensions/media'
 import { insertBelow } from '../insertBelow'
@@ -40,6 +41,7 @@ export function setLink(editor: Editor, address: string): undefined {
 export function insertMedia(editor: Editor, url: string): EditorTextKey | undefined {
   const player = playerOf(url)
   if (!player) return 'There is no player for this address.'
+  outsideMedia.want(player)
   insertBelow(editor, [editor.schema.nodes.media!.create({ url, player })])
   return undefined
 }
