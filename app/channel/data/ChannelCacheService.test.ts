@@ -27,6 +27,7 @@ import { ChannelCacheService as channels } from './ChannelCacheService'
 import { channelLifecycle } from './channelLifecycle'
 import { likes } from './channelRules'
 import { ContentDataService } from './ContentDataService'
+import { storedPosts } from './storedPosts'
 
 const backend = useBackend(channels.start)
 const told = vi.spyOn(ZvPopupService, 'alert')
@@ -468,6 +469,19 @@ it('a post that somebody deletes while it is read leaves the screen for good, an
   await load(undefined, 5, false, shown)
   expect(idsOf(shown.mock.calls[0]![0].articleWrappers)).toEqual(idsOf(others))
   stop()
+})
+
+it('of a post that was deleted nothing stays stored, also where nobody opens its channel again', async () => {
+  for (const { channel } of channels.getContentMetaData().cachedChannelWrappers)
+    await channels.refreshChannelArticles(find(channel.id))
+  await channels.loadArticlesOfAllChannels(undefined, 5)
+  const [gone, ...others] = idsOf(lists().articleWrappers)
+  const words = Object.values(postsOf(backend.tenant()).get(gone!)!.languages)[0]!.heading
+  expect(JSON.stringify(storedNow())).toContain(words)
+  await ContentDataService.deleteArticle('c1', gone!)
+  for (const _ of channels.getContentMetaData().cachedChannelWrappers) await storedPosts.look()
+  expect(idsOf(lists().articleWrappers)).toEqual(others)
+  expect(JSON.stringify(storedNow())).not.toContain(words)
 })
 
 it('a post that somebody deletes stays open for whoever is writing a comment there', async () => {

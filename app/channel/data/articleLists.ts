@@ -9,7 +9,7 @@ import { compareDrafts, comparePublished } from './channelRules'
 import { channelStore } from './channelStore'
 
 /** So many posts are stored: enough for the first screen after a restart. */
-const STORED = 5
+export const STORED = 5
 
 /**
  * The posts of a channel. Only the first ones are written to the storage: whoever scrolls through thousands would have all
@@ -60,11 +60,16 @@ function insertPublished(lists: ArticlesMetaData, wrapper: ArticleWrapper, chann
   lists.articleWrappers = isBehind ? list.slice(0, -1) : list
 }
 
-export function removeArticle({ channel, articlesMetaData: lists }: ChannelWrapper, id: Id) {
-  articleStore.remove(id)
+/** Takes a post that is gone out of all lists, and so out of what is stored. */
+export function dropFromLists({ channel, articlesMetaData: lists }: ChannelWrapper, id: Id) {
   void ZvFileCacheService.clearChannelArticleCache(channel.id, id)
   articleStream.forget((article) => article.id === id)
   lists.articleWrappersDraft = without(lists.articleWrappersDraft, id)
   lists.articleWrappers = without(lists.articleWrappers, id)
   channelStore.changed()
+}
+
+export function removeArticle(channelWrapper: ChannelWrapper, id: Id) {
+  articleStore.remove(id)
+  dropFromLists(channelWrapper, id)
 }

@@ -16,6 +16,7 @@ import { deriveAll } from './channelDerivation'
 import { channelLoading } from './channelLoading'
 import { channelStore } from './channelStore'
 import { newestPosts } from './newestPosts'
+import { storedPosts } from './storedPosts'
 
 const FIRST_REFRESH = 15_000
 const FIRST_LINES = 5000
@@ -102,6 +103,7 @@ function listen() {
   ZvUpdateService.onResumeOrOnline('channels', loadAgainIfFailed)
   ZvUpdateService.onChangedLanguage('channels', changedLanguage)
   ZvUpdateService.onNewChannel('channels', channelLoading.reload)
+  storedPosts.start()
   // At once, too: the organisation's colours can have changed since the last run, and have been told of before.
   TenantConfigurationService.getAndNotifyTenantProperties('channels', deriveAll, true)
   for (const name of [
