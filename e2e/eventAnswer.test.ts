@@ -33,6 +33,7 @@ test('who changes an answer loses the ticket, gets it back with two guests, and 
 
   await answer(tom, 'Yes', async (dialog) => {
     await dialog.getByRole('button', { name: 'Bringing anyone else? +1' }).click()
+    await dialog.getByText('Everyone in the group can read this').waitFor()
     await dialog.getByRole('textbox').fill('We come by bike')
   })
   const question = tom.getByRole('alertdialog', { name: 'Confirm binding registration?' })

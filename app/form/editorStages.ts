@@ -1,4 +1,5 @@
 import type { KeyUnder } from '@/shell/languages/texts'
+import { isMarkedAnonymous } from './data/anonymity'
 import type { FormInstance, FormWrapper } from './data/Form'
 
 /** Who has brought a form to a stage, under a heading given as the key of its text. */
@@ -38,5 +39,4 @@ export function stateKey({ config, flowState }: FormInstance) {
 }
 
 /** Whether people should know that someone's name is hidden: they should while the form is worked on. */
-export const isAnonymous = ({ type, anonymous, flowState }: FormInstance) =>
-  flowState === 'L1' && ((type === 'form' && anonymous.INIT) || (type === 'survey' && anonymous.L1))
+export const isAnonymous = (form: FormInstance) => form.flowState === 'L1' && isMarkedAnonymous(form.type, form)

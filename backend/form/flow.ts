@@ -8,7 +8,7 @@ import { newId, now, secretId, type Tenant } from '../frame/tenant'
 import { onlyDayOf } from '../frame/wallClock'
 import { raiseBadge, takeBack } from '../notification/badges'
 import { onDeletedUserGroup } from '../user/userGroups'
-import { formsOf, isAnonymous, isFinished, type StoredForm, type StoredTemplate } from './forms'
+import { formsOf, isAnonymous, isFinished, peopleOn, type StoredForm, type StoredTemplate } from './forms'
 
 /** Where a step leads; nothing when the form's state has no such step. */
 function nextState({ type, flowType, flowState }: StoredForm, step: FormAction['actionType']) {
@@ -21,16 +21,6 @@ function nextState({ type, flowType, flowState }: StoredForm, step: FormAction['
   }[flowType]
   if (goesOn[flowState]) return step === 'FORWARD' ? goesOn[flowState] : undefined
   return step === 'ACCEPT' && (isProcessed || flowState === 'INIT') ? 'CONFIRM' : undefined
-}
-
-/** Who is on one of the form's lists by now: people come and go while it is written or on its way. */
-function peopleOn(tenant: Tenant, form: StoredForm, stage: 'L1' | 'L2' | 'CONFIRM', listId: Id | undefined) {
-  const listIn = ({ recipients }: Pick<StoredForm, 'recipients'>) =>
-    recipients?.[stage]?.find(({ id }) => id === listId)
-  const own = listIn(form)
-  const template = formsOf(tenant).templates.get(form.templateId)
-  const newest = own && template?.flowType === form.flowType ? listIn(template) : undefined
-  return (newest ?? own)?.restriction
 }
 
 /** Whether somebody is left who can work on a form, now or once they have registered. */

@@ -210,6 +210,27 @@ it('an anonymous survey names nobody, neither in its figures nor in its table', 
   expect((await flow('u4', `form/template/t8/multiple/${refId}/export`)).status).toBe(400)
 })
 
+it('of an anonymous survey nobody is promised more than so few people allow, and leaving tells nothing', async () => {
+  const { users } = server.tenant()
+  const draft = await start('u3', 't8')
+  const userIds = ['u1', 'u2', 'u3', 'u4', 'u5', 'u10']
+  await step('u3', draft, { actionType: 'FORWARD', restriction: { userIds, userGroupIds: [] } })
+  const own = async (userId: string) => {
+    const { data } = await flow<FormInstance[]>(userId, 'form/assignment')
+    const { sendings, forms } = formsOf(server.tenant())
+    return data.find(({ id }) => sendings.get(draft.id)!.formIds.includes(id) && forms.has(id))!
+  }
+  const statistic = async () => (await sendings('u3', 't8')).find(({ refId }) => refId.id === draft.id)!.statistic!
+  expect((await own('u4')).reachedCount).toBe(5)
+  await step('u5', await own('u5'), { actionType: 'ACCEPT' })
+  const before = await statistic()
+  for (const id of ['u5', 'u10']) users.get(id)!.enabled = false
+  expect((await own('u4')).reachedCount).toBe(4) // an answer is there to stay
+  // Else whoever can lock people out would find out who has answered.
+  expect(await statistic()).toEqual(before)
+  for (const id of ['u5', 'u10']) users.get(id)!.enabled = true
+})
+
 it('a table of answers names nobody who was deleted', async () => {
   const { users } = server.tenant()
   const rowOf = async () => {

@@ -14,7 +14,6 @@ import { replaceForm, takeStep } from './flow'
 import {
   allForms,
   draftOf,
-  formFor,
   formsOf,
   hasReceived,
   isPublicTemplate,
@@ -29,6 +28,7 @@ import {
 } from './forms'
 import { writtenIn } from './reading'
 import { sendingsFor } from './sendings'
+import { formFor } from './shownForm'
 import { mayStart, templateFor } from './templates'
 
 export const formCalls = new Hono<CallEnv>()

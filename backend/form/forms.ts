@@ -6,7 +6,6 @@ import { LargeMap } from '../frame/store/large'
 import { isFormInUse } from '../frame/switches'
 import { ownParts, ownRecords, type Tenant } from '../frame/tenant'
 import { freeRoom, isForgotten } from '../frame/unsent'
-import { onlyDayOf } from '../frame/wallClock'
 import { openForms, type KeptForm } from './formRecords'
 
 export type StoredTemplate = Omit<
@@ -139,26 +138,18 @@ export const asShown = (form: StoredForm): StoredForm => ({
   items: form.items.map((item) => (item.readable.includes(form.flowState) ? item : { ...item, ...noAnswer })),
 })
 
-/** The record as the user gets it; nothing in it names those who stay anonymous. */
-export function formFor(tenant: Tenant, user: User | undefined, form: StoredForm): FormInstance {
-  const { startedBy, begunAt: _begun, receivers: _receivers, sendingId: _id, ...others } = form
-  const { openedAt: _opened, workedAt: _worked, ...record } = others
-  return {
-    ...record,
-    items: asShown(form).items,
-    recipients: withoutPeople(form.recipients),
-    histories: form.histories.map(({ userId, ...entry }) => {
-      if (!isAnonymous(form, entry.from)) return { ...entry, ...(userId && { userId }) }
-      // The start keeps its minute: whoever has to work on a form is told of it at once.
-      return entry.from === 'INIT' ? entry : { ...entry, createdAt: onlyDayOf(tenant, entry.createdAt) }
-    }),
-    assignedToMe: Boolean(user && form.flowState !== 'INIT' && isWith(tenant, user, form)),
-    createdByMe: Boolean(user && startedBy === user.id),
-  }
-}
-
 export const isAnonymous = ({ anonymous }: Pick<FormInstance, 'anonymous'>, stage: FlowState) =>
   anonymous[stage as keyof typeof anonymous] ?? false
+
+/** Who is on one of the form's lists by now: people come and go while it is written or on its way. */
+export function peopleOn(tenant: Tenant, form: StoredForm, stage: 'L1' | 'L2' | 'CONFIRM', listId: Id | undefined) {
+  const listIn = ({ recipients }: Pick<StoredForm, 'recipients'>) =>
+    recipients?.[stage]?.find(({ id }) => id === listId)
+  const own = listIn(form)
+  const template = formsOf(tenant).templates.get(form.templateId)
+  const newest = own && template?.flowType === form.flowType ? listIn(template) : undefined
+  return (newest ?? own)?.restriction
+}
 
 /** The lists of recipients without the people and addresses on them: who fills in a form chooses among their names. */
 export function withoutPeople(recipients: FormTemplate['recipients']): FormTemplate['recipients'] {

@@ -39,7 +39,7 @@ const byState = <T>(value: unknown, read: (entry: unknown) => T) =>
 const statesOf = (value: unknown): FlowState[] => flowStates.filter((state) => textsOf(value).includes(state))
 
 /** Whatever a template is made of, without answers and the numbers that editors give to new parts. */
-type Part<T> = Whole<Omit<T, 'notPersistedClientId' | keyof FormAnswer>>
+type Part<T> = Whole<Omit<T, 'notPersistedClientId' | 'reachedCount' | keyof FormAnswer>>
 
 const optionsOf = (value: unknown): Part<FormOption>[] | undefined =>
   Array.isArray(value)

@@ -33,9 +33,27 @@ const isWaitedFor = (tenant: Tenant, form: StoredForm) => {
   return user !== undefined && canSignIn(user)
 }
 
-/** The forms of a sending that its sender is told of, in figures and files alike. */
-export const countedIn = (tenant: Tenant, sending: Sending) =>
-  formsIn(tenant, sending).filter((form) => isFinished(form) || isWaitedFor(tenant, form))
+const isDoneOrWaitedFor = (tenant: Tenant) => (form: StoredForm) => isFinished(form) || isWaitedFor(tenant, form)
+
+/**
+ * The forms of a sending that its sender is told of, in figures and files alike. Of anonymous ones all: when somebody who leaves
+ * dropped out of them, it would be known that the answers are from the others.
+ */
+export function countedIn(tenant: Tenant, sending: Sending) {
+  const forms = formsIn(tenant, sending)
+  return isAnonymous(sending.original, 'L1') ? forms : forms.filter(isDoneOrWaitedFor(tenant))
+}
+
+/**
+ * Among how many people whoever answers anonymously is hidden: all besides the sender who have answered, or still can. A preview
+ * hasn't gone to them yet.
+ */
+export function reachedCountOf(tenant: Tenant, sending: Sending) {
+  const { original } = sending
+  if (original.preview || !isAnonymous(original, 'L1')) return undefined
+  const others = formsIn(tenant, sending).filter((form) => recipientOf(form) !== original.startedBy)
+  return others.filter(isDoneOrWaitedFor(tenant)).length
+}
 
 function statisticOf(tenant: Tenant, sending: Sending): SendingStatistic {
   const statistic: SendingStatistic = { unread: [], read: [], inWork: [], confirm: [], cancel: [] }
@@ -61,6 +79,7 @@ function sendingFor(tenant: Tenant, user: User, sending: Sending): MultipleIdVal
     sentAt: histories[0]!.createdAt,
     statistic: isOverseer ? statisticOf(tenant, sending) : undefined,
     anonymous,
+    reachedCount: reachedCountOf(tenant, sending),
     preview,
     currentUserHasPermissionToExport: isOverseer,
   }

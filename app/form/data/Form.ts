@@ -86,6 +86,8 @@ export interface FormItem extends Identified, FormAnswer {
 export interface FormRecipientList extends Identified {
   title?: Multilingual
   restriction: Restriction
+  /** How many people an anonymous survey reaches besides its sender. Only some servers tell. */
+  reachedCount?: number
 }
 
 interface FormConfig {
@@ -179,6 +181,8 @@ export interface FormInstance extends FormContent {
   createdByMe: boolean
   /** The form was sent to its author only. */
   preview: boolean
+  /** Among how many people whoever answers an anonymous survey is hidden. Only some servers tell. */
+  reachedCount?: number
 }
 
 /** Recipients by the state of their form; each stands in one list. */
@@ -198,6 +202,8 @@ export interface MultipleIdValue {
   /** Given only to the sender and to those who see all answers. */
   statistic?: SendingStatistic
   anonymous: Anonymity
+  /** As in its forms. */
+  reachedCount?: number
   preview: boolean
   currentUserHasPermissionToExport: boolean
 }

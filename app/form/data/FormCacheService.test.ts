@@ -174,6 +174,31 @@ it('sends a survey to the people picked, or first to its author alone', async ()
   await vi.waitFor(() => expect(assigned()).toHaveLength(1))
 })
 
+test.each([
+  ['five people besides its sender', 'picked', ['u3', 'u4', 'u5', 'u10'], false],
+  ['four', 'picked', ['u3', 'u4', 'u5'], true],
+  ['four and somebody who is only invited', 'picked', ['u4', 'u5', 'u9'], true],
+  ['five on a list', 'listed', ['u4', 'u5', 'u10'], false],
+  ['four on a list', 'listed', ['u3', 'u4', 'u5'], true],
+])(
+  'an anonymous survey to %s, %s, is sent at once, or after a question when they are few',
+  async (_, way, ids, asks) => {
+    await backend.signOutHere()
+    await enter('lea')
+    pick(ids)
+    const { templates } = formsOf(backend.tenant())
+    const L1 = [{ id: 'team', title: {}, restriction: { userIds: ids, userGroupIds: ['ug1'] } }]
+    if (way === 'listed') templates.set('t8', { ...templates.get('t8')!, recipients: { L1 } })
+    await forms.refreshFormTemplates()
+    const question = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(false)
+    const sent = await forms.doNextStepForForm(await newForm('t8'))
+    expect([sent?.flowState, question.mock.calls.length]).toEqual(asks ? [undefined, 1] : ['L1', 0])
+    question.mockResolvedValue(true)
+    expect((await forms.doNextStepForForm(await newForm('t8')))!.flowState).toBe('L1')
+    question.mockRestore()
+  },
+)
+
 it('a dialog that is left sends nothing, and without addresses there is none', async () => {
   choose(null)
   const form = await newForm('t1')

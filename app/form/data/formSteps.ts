@@ -16,6 +16,7 @@ import type { AddUsersResult } from '@/user/picker/records'
 import { withGridAnswers } from './answers'
 import type { FormAction, FormInstance, FormRecipientList } from './Form'
 import { formAssignments } from './formAssignments'
+import { mayReachFew } from './fewRecipients'
 import { FormDataService } from './FormDataService'
 import { ALREADY_SENT, formInstances } from './formInstances'
 import { formTemplates } from './formTemplates'
@@ -173,7 +174,7 @@ async function doNextStepForForm(form: FormInstance, preview = false, publicArea
   const stage = nextStage(form)
   const toMyself = { restriction: { userIds: [UserService.getUserId()!], userGroupIds: [] } }
   const recipients = !stage ? {} : preview ? toMyself : await chooseRecipients(form, stage)
-  if (!recipients) return undefined
+  if (!recipients || !(preview || (await mayReachFew(form, recipients)))) return undefined
   return withSpinner(async () =>
     (await save(form, publicArea))
       ? send(form, stepOf(form, stage !== undefined, recipients, preview), publicArea)

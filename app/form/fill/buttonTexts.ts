@@ -1,4 +1,5 @@
 import type { KeyUnder } from '@/shell/languages/texts'
+import { areFew } from '../data/anonymity'
 import type { FormInstance } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 
@@ -6,7 +7,7 @@ import { FormCacheService } from '../data/FormCacheService'
 export function sendButton(form: FormInstance) {
   const { type, flowType, flowState, anonymous } = form
   const isFirst = flowState === 'INIT'
-  const isAnonymous = isFirst ? anonymous.INIT : anonymous.L1
+  const isAnonymous = isFirst ? anonymous.INIT : anonymous.L1 && !areFew(form)
   const asks = FormCacheService.asksForRecipients(form)
   const goesOn = type === 'form' && flowType === 'LEVEL_TWO' && flowState === 'L1' && !isAnonymous && !asks
   const step = asks ? 'next' : isFirst ? 'send' : 'complete'

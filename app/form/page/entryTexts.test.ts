@@ -1,7 +1,8 @@
 import { beforeAll, expect, test } from 'vitest'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { isMarkedAnonymous } from '../data/anonymity'
 import type { Anonymity, FormInstance, FormItem, FormTemplate, FormType } from '../data/Form'
-import { firstShortAnswer, isMarkedAnonymous, shareText } from './entryTexts'
+import { firstShortAnswer, shareText } from './entryTexts'
 import { sentText } from './templateTexts'
 
 beforeAll(() => ZvLanguageService.setLanguage('en'))
@@ -18,14 +19,17 @@ test.each([
   expect(answerOf(...items)).toBe(expected)
 })
 
-test.each<[FormType, Partial<Anonymity>, boolean]>([
+test.each<[FormType, Partial<Anonymity>, boolean, reachedCount?: number]>([
   ['form', { INIT: true }, true],
   ['form', { L1: true }, false],
   ['survey', { L1: true }, true],
+  ['survey', { L1: true }, true, 5],
+  ['survey', { L1: true }, false, 4],
   ['survey', { INIT: true }, false],
   ['campaign', { INIT: true, L1: true }, false],
-])('a %s with %o is marked anonymous: %s', (type, anonymous, expected) => {
-  expect(isMarkedAnonymous(type, { INIT: false, L1: false, L2: false, ...anonymous })).toBe(expected)
+])('a %s with %o is marked anonymous: %s (asked: %s)', (type, stages, expected, reachedCount) => {
+  const anonymous = { INIT: false, L1: false, L2: false, ...stages }
+  expect(isMarkedAnonymous(type, { anonymous, reachedCount })).toBe(expected)
 })
 
 test.each([

@@ -1,6 +1,6 @@
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { chosenDay } from '../data/answers'
-import type { Anonymity, FormInstance, FormItem, FormType, FormWrapper, MultipleIdValueWrapper } from '../data/Form'
+import type { FormInstance, FormItem, FormWrapper, MultipleIdValueWrapper } from '../data/Form'
 import { nameOf } from '@/user/custom-fields/customFields'
 
 const isShort = ({ type }: FormItem) => type === 'TEXT' || type === 'PARAGRAPH_TEXT' || type === 'DATE'
@@ -17,10 +17,6 @@ export function firstShortAnswer({ items }: FormInstance) {
   const answer = item && textOf(item)
   return item && answer ? { question: nameOf(item.title), answer } : undefined
 }
-
-/** Whether people should know that names are hidden. Who has read a campaign is never hidden. */
-export const isMarkedAnonymous = (type: FormType, { INIT, L1 }: Anonymity) =>
-  type === 'form' ? INIT : type === 'survey' && L1
 
 /** Who has sent a form or sending, and when. Somebody signed out who sends an e-mail ends the form at once. */
 export function senderOf(form?: FormWrapper, sending?: MultipleIdValueWrapper, actionRequired = false) {
