@@ -91,6 +91,27 @@ test('a changed role reaches the user with the next answer', async () => {
   expect((await server.ask('/service/user/v1/u3', { token: fresh! })).token).toBeNull()
 })
 
+test('browsers keep what visitors see, but nothing of what somebody gets who is signed in', async () => {
+  const token = await server.signIn('tom')
+  const picture = '/service/image/v1/channel/c1/article/c1a20/public?last_modified=1'
+  const answers = await Promise.all([
+    server.ask(picture),
+    server.ask(picture, { token }),
+    server.ask('/service/image/v1/user/u1/avatar?last_modified=1', { token }),
+    server.ask('/service/user/v1/u4', { token }),
+    server.ask('/service/user/v1/none', { token }),
+    login('tom@demo.example', PASSWORD),
+  ])
+  expect(answers.map(({ status, headers }) => [status, headers.get('Cache-Control')])).toEqual([
+    [200, 'private, max-age=604800'],
+    [200, 'no-store'],
+    [200, 'no-store'],
+    [200, 'no-store'],
+    [404, 'no-store'],
+    [204, 'no-store'],
+  ])
+})
+
 test('the app is served with its policy, compressed, and cached only where names change', async () => {
   const page = await server.ask('/')
   expect(page.data).toBe('<p>app</p>')

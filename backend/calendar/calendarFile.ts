@@ -61,4 +61,4 @@ export function calendarFile(entries: FileEntry[]) {
 }
 
 export const answerFile = (call: Call, file: string) =>
-  call.body(file, 200, { 'Content-Type': 'text/calendar; charset=utf-8', 'Cache-Control': 'no-cache' })
+  call.body(file, 200, { 'Content-Type': 'text/calendar; charset=utf-8', 'Cache-Control': 'no-store' })

@@ -1,8 +1,10 @@
+import { zvHelper } from '../config'
 import { appEvents, rootEvents } from '../events'
 import { pageTitle } from '../pageTitle'
 import { zvRemoteLogger } from '../remoteLogger'
 import { router } from '../router'
 import { SWITCH_TOKENS } from '../storage/keys'
+import { ZvLocalSettings } from '../storage/ZvLocalSettings'
 import { zvStorage } from '../storage/zvStorage'
 import { forgetUser, getUserId, signedIn } from './signedInUser'
 import { writtenWords } from './writtenWords'
@@ -72,6 +74,8 @@ export async function leave(wanted: Way) {
   const userId = getUserId()
   appEvents.send('close-all-modals', { automaticSignOut: true }) // what lies over the page is the user's own
   if (!keepsWords) writtenWords.forget()
+  // A phone is its user's own.
+  if (!keepsWords && !zvHelper.isNativeShellPresent()) ZvLocalSettings.setLastUsedUseremail(undefined)
   if (!keepsOthers) zvStorage.set(SWITCH_TOKENS, undefined)
   if (keepsPlace && userId && writtenWords.areKept()) rootEvents.send('user:session-ended', { userId, isExpected })
   pageTitle.titleBadgeCount = 0

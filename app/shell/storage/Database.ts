@@ -1,8 +1,11 @@
-import { openDB, type IDBPDatabase, type IDBPObjectStore } from 'idb'
+import { deleteDB, openDB, type IDBPDatabase, type IDBPObjectStore } from 'idb'
 import { zvRemoteLogger } from '../remoteLogger'
+import { WRITTEN_FILES } from './keys'
 
 /** Some browsers leave the opening of a database, or a request, without any answer. The app must start all the same. */
 const LIMIT_MS = 4000
+
+const NAME = 'zv-db'
 
 interface DatabaseRecord {
   key: string
@@ -24,7 +27,7 @@ async function openItems() {
   if (!globalThis.indexedDB) throw unavailable('No IndexedDB available')
   let request: Promise<IDBPDatabase>
   try {
-    request = openDB('zv-db', 1, { upgrade, blocking: close, terminated: forget })
+    request = openDB(NAME, 1, { upgrade, blocking: close, terminated: forget })
   } catch (error) {
     zvRemoteLogger.error(`ZvNonvolatileStorage: Error set item in IndexedDB: ${(error as Error).stack}`)
     throw new Unavailable('IndexedDB not initialized, something went wrong')
@@ -111,5 +114,42 @@ async function putIfAbsent(record: DatabaseRecord): Promise<DatabaseRecord> {
   }
 }
 
+/**
+ * Removes a record so that nothing of it stays in the browser's files, nor of what was removed before. What is left comes
+ * back, and all requests from now on wait for it. Without that record there is nothing to do.
+ */
+function erase(key: string) {
+  opening = open().then(async (database) => {
+    try {
+      return (await database.getKey('items', key)) ? await renew(database, key) : database
+    } catch {
+      return openItems()
+    }
+  })
+  return opening
+}
+
+async function renew(database: IDBPDatabase, without: string) {
+  const records = (await database.getAll('items')) as DatabaseRecord[]
+  // A file has no other copy: as long as one waits for its user, all stays.
+  if (records.some(({ key }) => key.startsWith(WRITTEN_FILES))) return database
+  database.close()
+  await withinLimit(deleteWholly())
+  const next = await openItems()
+  const { store, done } = next.transaction('items', 'readwrite')
+  for (const record of records) if (record.key !== without) void store.put(record)
+  await done
+  return next
+}
+
+/** Chromium's files hold what was deleted until other databases, younger ones, are deleted too. */
+async function deleteWholly() {
+  for (const younger of ['zv-empty-1', 'zv-empty-2']) {
+    ;(await openDB(younger)).close()
+    await deleteDB(NAME)
+    await deleteDB(younger)
+  }
+}
+
 /** The database "zv-db" with its one store of records. Every operation fails rather than never to answer. */
-export const Database = { get, getAll, getKeys, put, remove, putIfAbsent }
+export const Database = { get, getAll, getKeys, put, remove, putIfAbsent, erase }

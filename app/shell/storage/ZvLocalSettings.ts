@@ -32,8 +32,9 @@ export const ZvLocalSettings = {
   /** The key is also kept outside of the record, so that a damaged record signs nobody out. */
   setLastUsedTenantKey: set<string>('lastUsedTenantKey'),
   getLastUsedTenantKey: get<string>('lastUsedTenantKey'),
-  /** E-mail address or phone number. */
-  setLastUsedUseremail: set<string>('lastUsedUseremail'),
+  /** E-mail address or phone number. Browsers keep removed entries of local storage in their files for weeks. */
+  setLastUsedUseremail: (value: string | undefined) =>
+    ZvNonvolatileStorage.setItemOnlyNonVolatile('lastUsedUseremail', value),
   getLastUsedUseremail: get<string>('lastUsedUseremail'),
   setFeatureIntroWalkthroughAlreadySeen: set<boolean>('featureIntroWalkthroughAlreadySeen'),
   getFeatureIntroWalkthroughAlreadySeen: get<boolean>('featureIntroWalkthroughAlreadySeen'),

@@ -1,9 +1,10 @@
 import { appEvents } from '../events'
 import { newestOnly } from '../newestOnly'
 import { zvRemoteLogger } from '../remoteLogger'
-import { durableLayers, type DurableLayer } from './durableLayers'
-import { TOKEN } from './keys'
+import { durableLayers, inDatabase, type DurableLayer } from './durableLayers'
+import { SECRETS, TOKEN } from './keys'
 import { PREFIX } from './localStore'
+import { throwKeyAway } from './secrets'
 import { zvStorage } from './zvStorage'
 
 /**
@@ -87,6 +88,12 @@ function removeItem(key: string): Promise<void> {
   return inNativeStore ?? Promise.resolve()
 }
 
+/** Leaves no trace of the last user in the browser's files. Waits for what is being removed, and for the end of all sessions. */
+const cleanUp = () =>
+  inDatabase(async () => {
+    if (![...SECRETS].some((key) => key in zvStorage.p)) await throwKeyAway()
+  }).catch(() => undefined) // tried again when the start screen opens
+
 /** The browser can lose local storage and keep the rest. With the token found there the app starts again, signed in. */
 async function restoreToken() {
   if (getItem(TOKEN) || !(await getItemNonVolatile(TOKEN))) return
@@ -127,5 +134,6 @@ export const ZvNonvolatileStorage = {
   getItem,
   getItemNonVolatile,
   removeItem,
+  cleanUp,
   onTokenChangedElsewhere,
 }

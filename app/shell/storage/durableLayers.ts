@@ -33,7 +33,7 @@ function createLayerQueue(describe: (error: unknown) => string) {
   }
 }
 
-const inDatabase = createLayerQueue((error) => `: ${String(error)}`)
+export const inDatabase = createLayerQueue((error) => `: ${String(error)}`)
 
 async function readRecord(key: string): Promise<Entry | undefined> {
   const record = await Database.get(key)

@@ -7,24 +7,20 @@ import { Database, Unavailable } from './Database'
 const KEY = 'secret/key'
 const IV_BYTES = 12
 
-let key: Promise<CryptoKey> | undefined
-
-function secretKey() {
-  key ??= loadKey()
-  key.catch(() => (key = undefined))
-  return key
-}
-
 /** Browsers offer encryption to https and localhost only. */
 export const canSeal = () => Boolean(globalThis.crypto?.subtle)
 
-async function loadKey() {
+/** Asked for each time: another tab can have thrown it away. */
+async function secretKey() {
   if (!canSeal()) throw new Unavailable('No web encryption for this address')
   const stored = await Database.get(KEY)
   if (stored) return stored.value as CryptoKey
   const created = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt'])
   return (await Database.putIfAbsent({ key: KEY, value: created })).value as CryptoKey
 }
+
+/** When nothing secret is stored any more. Then nobody can read what the browser's files still hold of it. */
+export const throwKeyAway = () => Database.erase(KEY)
 
 export async function seal(text: string) {
   const secret = await secretKey()

@@ -2,6 +2,7 @@ import { Config } from '../config'
 import { appEvents, rootEvents, type AppEvents, type PushMessage } from '../events'
 import { zvRemoteLogger } from '../remoteLogger'
 import { UserService } from '../session/UserService'
+import { ZvNonvolatileStorage } from '../storage/ZvNonvolatileStorage'
 import { zvStorage } from '../storage/zvStorage'
 import { callSafely, createCallbackRegistry, isPromise } from './callbackRegistry'
 import { delayedCalls } from './delayedCalls'
@@ -43,6 +44,7 @@ function start() {
     zvStorage.forgetCaches()
     signOut.run('user signed out')
     UserService.userSignOutCompleted()
+    void ZvNonvolatileStorage.cleanUp()
   })
 
   appEvents.on('push-notification:new', (push) => void handlePush('new', pushNew, push))

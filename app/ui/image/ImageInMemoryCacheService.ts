@@ -6,6 +6,7 @@ import { singleFlight } from '@/shell/singleFlight'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { keptPictures } from './keptPictures'
 import { downloadImage } from './serverImage'
 
 const MAX_IMAGES = 100
@@ -43,10 +44,13 @@ const loads = singleFlight(async (isOver, url: string) => {
       ZvTaskPoolService.runWithLowPrioWithoutSignInCheck('in_memory_image_download', async () => {
         // The token is gone: asking now would be taken for an expired session.
         if (isObsolete()) throw new Error('The user has signed out')
-        return downloadImage(url)
+        const image = await downloadImage(url)
+        if (image && !isObsolete()) keptPictures.keep(url, image)
+        return image
       })
     const file = findFile(url)
-    const image = await (file ? addressOf(file).catch(download) : download()) // the phone can be full
+    const find = () => keptPictures.find(url)?.then((kept) => kept ?? download()) ?? download()
+    const image = await (file ? addressOf(file).catch(find) : find()) // the phone can be full
     if (!isObsolete()) hold(url, image)
     return image
   } catch (error) {
@@ -89,6 +93,7 @@ function forget(beginning: string) {
   for (const url of images.keys()) if (url.startsWith(beginning)) drop(url)
   const others = Object.entries(missing()).filter(([url]) => !url.startsWith(beginning))
   if (MISSING in zvStorage.p) zvStorage.set(MISSING, others.length ? Object.fromEntries(others) : undefined)
+  keptPictures.forget(beginning)
 }
 
 function clear() {
