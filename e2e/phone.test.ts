@@ -134,7 +134,7 @@ test('an iPhone checks guests in by their tickets', async () => {
 })
 
 test.each(['Android', 'iOS'] as const)(
-  '%s: a document opens in another app, which may read it there',
+  '%s: a document opens in another app, which may read it there until the user signs out',
   async (system) => {
     const page = await app.openHome(SYSTEMS[system])
     const opened: { filePath: string; contentType: string }[] = []
@@ -147,6 +147,8 @@ test.each(['Android', 'iOS'] as const)(
     const { filePath } = opened[0]!
     expect(filePath).toContain(system === 'Android' ? '/EXTERNAL_CACHE/' : '/CACHE/')
     expect(phone.files.get(filePath)!.toString('latin1')).toMatch(/^%PDF/)
+    await app.signOut(page)
+    await expect.poll(() => [...phone.files.keys()]).toEqual([])
   },
 )
 

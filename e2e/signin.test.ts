@@ -40,6 +40,41 @@ test.each([
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
 })
 
+test('a browser keeps the pictures and the address for whoever comes back, and nothing of who signs out', async () => {
+  const page = await app.open()
+  await app.signIn(page)
+  const groups = page.locator('[data-ready=home] li img')
+  await groups.first().waitFor()
+  const kept = () => page.evaluate(async () => (await caches.keys()).length)
+  await expect.poll(kept).toBe(1)
+  const asked: string[] = []
+  page.on('request', (request) => asked.push(request.url()))
+  await page.reload()
+  await groups.first().waitFor()
+  expect(asked.filter((url) => /image\/.*last_modified=\d/.test(url))).toEqual([])
+
+  const openDialog = async () => {
+    await app.showWaysIn(page)
+    await press(page, 'Use your own password')
+    await press(page, 'Log in')
+  }
+  await app.cause('fail', { status: 401, times: 1, match: 'GET /service/user/v1/u4' })
+  await page.reload()
+  await page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
+  await openDialog()
+  await expect.poll(() => address(page).inputValue()).toBe('tom@demo.example')
+  await expect.poll(() => password(page).evaluate((field) => field === document.activeElement)).toBe(true)
+  await password(page).fill(PASSWORD)
+  await password(page).press('Enter')
+  await page.waitForURL(/dashboard/)
+
+  await app.signOut(page)
+  await expect.poll(kept).toBe(0)
+  await openDialog()
+  await rendered(page)
+  expect(await address(page).inputValue()).toBe('')
+})
+
 test('the dialog covers the way in until the home screen is there', async () => {
   const page = await openSignIn()
   let arrive = () => {}

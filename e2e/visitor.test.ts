@@ -46,11 +46,4 @@ test('a visitor reads a post, opens a link, plays the quiz to its result and sig
   await page.waitForURL(START)
   expect(await place()).toBe(last - 1)
   expect(await page.getByText('Project Harbour').count()).toBe(0)
-
-  await page.getByRole('alertdialog').getByRole('button').click()
-  await app.showWaysIn(page)
-  await press('Use your own password')
-  await press('Log in')
-  await expect.poll(() => page.locator('input[name=username]').inputValue()).toBe('tom@demo.example')
-  await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('name'))).toBe('password')
 })

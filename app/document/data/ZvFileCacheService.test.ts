@@ -1,19 +1,23 @@
+import { flushPromises } from '@vue/test-utils'
 import { afterAll, beforeEach, expect, it, onTestFinished, test, vi } from 'vitest'
 import { deviceFiles, FILE_NOT_FOUND } from '@/device/files'
 import { BASE_CONFIG, BaseUrl, ENV } from '@/shell/config'
 import { FailedResponse } from '@/shell/http/FailedResponse'
-import { http } from '@/shell/http/http'
+import { http, type Answer } from '@/shell/http/http'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { authToken } from '@/shell/session/testToken'
 import { UserService } from '@/shell/session/UserService'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { answerWith } from '@/testing/answerWith'
+import { later } from '@/testing/later'
 
 const roots = { data: 'file:///data/', cache: 'file:///cache/', externalCache: 'file:///external/' }
 const OPENED = 'file:///external/zamvel/7_payslip.pdf'
 /** What lies on the device. */
 const files = new Map<string, number>()
 let isFull = false
+let isWriting = false
+let roomForWriting: Promise<unknown> | undefined
 const get = vi.spyOn(http, 'get')
 const failure = (status: number) => new FailedResponse(status, { method: 'GET', url: '', headers: {} })
 const native = { isNativePlatform: () => true, convertFileSrc: (url: string) => url.replace('file://', 'page:') }
@@ -23,6 +27,8 @@ let service: (typeof import('./ZvFileCacheService'))['ZvFileCacheService']
 async function startOn(platform?: object) {
   Object.assign(globalThis, { Capacitor: platform })
   vi.resetModules()
+  isWriting = false
+  roomForWriting = undefined
   files.clear()
   files.set('file:///cache/zamvel/doc/group/g1/old', 1)
   files.set('file:///data/zamvel/img/profile/u1/avatar_5', 1)
@@ -38,6 +44,8 @@ async function startOn(platform?: object) {
       },
       async write(path: string, content: ArrayBuffer) {
         if (isFull) throw { message: 'No space left on device' }
+        isWriting = true
+        await roomForWriting
         files.set(path, content.byteLength)
       },
       ensureFolder: async () => undefined,
@@ -97,7 +105,7 @@ it('finds each picture where an earlier version of the app has put it', async ()
   ])
 })
 
-it('leaves nothing of a user behind that other apps could read', async () => {
+it('leaves no file of a user behind, also none that was under way, and keeps what visitors see', async () => {
   await startOn(native)
   await service.getProfileAvatarUrl('u1', 5)
   expect(files.has(OPENED)).toBe(false) // from the last run
@@ -105,8 +113,26 @@ it('leaves nothing of a user behind that other apps could read', async () => {
   const { ZvUpdateService } = await import('@/shell/update/ZvUpdateService')
   ZvUpdateService.start()
   const { appEvents } = await import('@/shell/events')
-  appEvents.send('user:signout')
-  await vi.waitFor(() => expect(files.has(OPENED)).toBe(false))
+  const showStart = () => appEvents.send('user:signout')
+
+  const [answer, room] = [later<Answer>(), later()]
+  get.mockReturnValueOnce(answer.promise)
+  const late = service.downloadOrGetDocumentUrlInLocalFileSystem('g1', 'd1', 'payslip.pdf', '')
+  roomForWriting = room.promise
+  const slow = service.getProfileAvatarUrl('u2', 5)
+  await vi.waitFor(() => expect(isWriting).toBe(true))
+  await UserService.signOut()
+  showStart()
+  answer.resolve(answerWith(new ArrayBuffer(3)))
+  await expect(late).rejects.toThrow('signed out')
+  room.resolve()
+  await slow
+  await vi.waitFor(() => expect([...files.keys()]).toEqual([]))
+
+  await service.getChannelArticlePreviewUrlForPublicArea('c1', 'a1', 5)
+  showStart()
+  await flushPromises()
+  expect([...files.keys()]).toEqual(['file:///data/zamvel/img/channel/c1/article/a1/public_5'])
 })
 
 test.each([

@@ -2,6 +2,8 @@ import { fileAddress } from '@/device/fileAddress'
 import { deviceFiles, FILE_NOT_FOUND, type DeviceFileError, type DeviceFolders } from '@/device/files'
 import { BaseUrl, zvHelper } from '@/shell/config'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { UserService } from '@/shell/session/UserService'
+import { zvStorage } from '@/shell/storage/zvStorage'
 import { succeeds } from '@/shell/succeeds'
 import { zvPlatformReady } from '@/shell/update/zvPlatformReady'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
@@ -14,13 +16,10 @@ import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
 import type { Id } from '@/shell/records'
 import type { DocumentRefId } from './DocumentMetadata'
 import { getDocumentUrl } from './documentUrls'
-import { downloadFile, NOT_KEPT } from './downloadFile'
+import { downloadFile, NOT_KEPT, writesAreOver } from './downloadFile'
 import { attributePath, documentPath, groupDocuments, imagePath } from './fileCachePaths'
 
-/**
- * Where files lie: pictures stay for good, documents until the next start, and what other apps may read until the
- * sign-out.
- */
+/** Where files lie: pictures stay until the sign-out, documents and what other apps may read until the next start, too. */
 type Root = 'data' | 'cache' | 'externalCache'
 
 interface Wanted {
@@ -69,7 +68,7 @@ async function findOrDownload(url: string, path: string, wanted: Wanted) {
   if (await succeeds(deviceFiles.find(target))) return path
   if (noDownload) return url
   const download = () =>
-    downloadFile(url, target, root === 'data').then(
+    downloadFile(url, target, { isPicture: root === 'data', forPublicArea }).then(
       () => path,
       (error: { code?: string }) => {
         if (canStayAway && error.code === NOT_KEPT) return url // from now on: each try would download all of it
@@ -132,6 +131,18 @@ async function clearImages(place: string) {
   await clear('data', imagePath(place))
 }
 
+/** Key in the storage: the files that lie here are those of visitors. */
+const OF_VISITORS = 'filesOfVisitors'
+const noteUser = () => zvStorage.set(OF_VISITORS, undefined)
+
+/** The start screen calls this each time that it opens: what visitors see stays, also for a start without a line. */
+async function forgetUser() {
+  if (zvStorage.p[OF_VISITORS]) return
+  await writesAreOver()
+  await Promise.all([clear('externalCache', 'zamvel/'), clearCompleteCache()])
+  if (!UserService.signedIn()) zvStorage.set(OF_VISITORS, true)
+}
+
 /** A document's path relative to the cache folder; in a browser its address. */
 function downloadOrGetDocumentUrlInLocalFileSystem(
   refId: DocumentRefId,
@@ -168,7 +179,8 @@ function keepIcon({ iconURL }: TenantProperties) {
 async function start() {
   caches.ZvFileCacheService = ZvFileCacheService
   if (!isDevice()) return
-  ZvUpdateService.onSignInAndSignOut('files', undefined, () => clear('externalCache', 'zamvel/'))
+  if (UserService.signedIn()) noteUser()
+  ZvUpdateService.onSignInAndSignOut('files', noteUser, forgetUser)
   ImageInMemoryCacheService.findFilesBy(findPicture)
   TenantConfigurationService.getAndNotifyTenantProperties('kept-icon', keepIcon)
   rootsWhenReady().catch((error) => zvRemoteLogger.error('ZvFileCacheService: No device files', error))

@@ -142,7 +142,8 @@ async function copyBase64ToLocalDirectory(
   const mimeType = /^data:([^;]*);base64,/.exec(dataUrl)?.[1] ?? ''
   const extension = writable[mimeType]
   if (!extension) throw 'file type not supported yet'
-  const path = `${(await deviceFiles.folders()).cache}${makeFilenameSafe(baseName)}.${extension}`
+  // In our own folder, which is emptied when the user leaves.
+  const path = `${(await deviceFiles.folders()).cache}zamvel/${makeFilenameSafe(baseName)}.${extension}`
   const fail = (error: unknown) => {
     throw `ZvFileSystemService: Error reading file, error: ${JSON.stringify(error)}`
   }

@@ -18,14 +18,30 @@ const NOT_FOUND = 404
 /** The code of the failure when the server has the file, but the device has no room for it. */
 export const NOT_KEPT = 'NOT_KEPT'
 
-/** Fetches a file onto the device, after a failure up to two times more. A missing one fails with `status` 404. */
-export async function downloadFile(url: string, target: string, isPicture = false) {
+const writes = new Set<Promise<void>>()
+
+/** Whoever removes files for good waits for this: one that is being written would come back. */
+export const writesAreOver = () => Promise.allSettled(writes)
+
+/**
+ * Fetches a file onto the device, after a failure up to two times more. A missing one fails with `status` 404. What comes
+ * after its user has left isn't written.
+ */
+export async function downloadFile(url: string, target: string, { isPicture = false, forPublicArea = false }) {
+  const isOver = watchSession()
   const isPage = /\.html?$/i.test(target)
   const content = await load(url, isPicture, isPage)
-  // A phone without room has none at the next try either.
-  await deviceFiles.write(target, content).catch(({ message }: DeviceFileError) => {
-    throw Object.assign(new Error(message), { code: NOT_KEPT })
-  })
+  if (isOver() && !forPublicArea) throw new Error('The user has signed out')
+  const writing = deviceFiles.write(target, content)
+  writes.add(writing)
+  try {
+    await writing
+  } catch (error) {
+    // A phone without room has none at the next try either.
+    throw Object.assign(new Error((error as DeviceFileError).message), { code: NOT_KEPT })
+  } finally {
+    writes.delete(writing)
+  }
 }
 
 async function load(url: string, isPicture: boolean, zvTakesPage: boolean): Promise<ArrayBuffer> {
