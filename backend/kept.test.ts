@@ -287,6 +287,29 @@ test('an edit that could not be kept stands in nobody’s way', async () => {
   expect((await rename('Two')).status).toBe(200)
 })
 
+test('invited people can register after a write that failed, and deleted ones cannot', async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  const server = await start()
+  const token = await server.signIn('mara')
+  const { data: deleted } = await server.ask('/service/registration/v1/confirmation/code/user/u20', { token })
+  const other = new Database(database())
+  other.exec('BEGIN IMMEDIATE') // nobody else can write now
+  const remind = (userId: string) =>
+    server.ask('/service/registration/v1/appinvitation/reminder', { method: 'PUT', token, body: { userId } })
+  for (const id of ['u9', 'u20']) expect((await remind(id)).status).toBe(503)
+  other.exec('ROLLBACK')
+  const remove = { method: 'DELETE', token }
+  expect((await server.ask('/service/user/v1/u20/profile', remove)).status).toBe(204)
+  const register = async (code: string) => {
+    const confirmation = '/service/registration/v1/confirmation'
+    const { data } = await server.ask(`${confirmation}/code`, { method: 'POST', body: { code } })
+    const sent = { method: 'POST', body: { password: 'Quiet-Meadow-4' } }
+    return (await server.ask(`${confirmation}/${data.id}/password`, sent)).status
+  }
+  expect([await register(deleted.code), await register('ABC123')]).toEqual([404, 204])
+})
+
 test('who reads never sees what cannot be kept', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   mkdirSync(join(folder, 'data'))
@@ -419,8 +442,12 @@ test('data of an earlier version gets what has come since', async () => {
     const legalTexts = own.legalTexts as { defaultPrivacy: object }
     legalTexts.defaultPrivacy = { en: { value: 'Earlier', lastModified: '2026-01-01T00:00:00.000Z' } }
     users.get('u5')!.notSearchable = true
-    const registrations = own.registrations as Map<string, { code: string; sentTo?: unknown }>
-    for (const registration of registrations.values()) delete registration.sentTo
+    const registrations = own.registrations as Map<string, { code: string; sentTo?: unknown; userId?: string }>
+    for (const [id, registration] of registrations) {
+      Object.assign(registration, { user: users.get(id) })
+      delete registration.userId
+      delete registration.sentTo
+    }
     code = registrations.get('u20')!.code
     const { records } = (own.imports as Map<string, { records: object[] }>).get('i3')!
     records[0] = { data: [], code }

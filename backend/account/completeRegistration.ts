@@ -9,7 +9,8 @@ import { displayName } from '../user/users'
 /** Makes somebody a user who has registered, or has come in with a company account. */
 export function completeRegistration(tenant: Tenant, user: User) {
   const registration = registrationOf(tenant, user.id)
-  if (registration) Object.assign(registration, { completed: true, completedAt: new Date(now()).toISOString() })
+  const completedAt = new Date(now()).toISOString()
+  if (registration) Object.assign(registration, { completed: true, completedAt, newcomer: undefined })
   user.state = 'CONFIRMED'
   user.alias ??= displayName(user.firstname, user.lastname)
   touch(user)

@@ -20,6 +20,7 @@ import {
   findByCode,
   findById,
   noteWrongFactor,
+  personOf,
   registrationOf,
   remind,
   sendCode,
@@ -53,27 +54,27 @@ registrationService.post('/', async (call) => {
   const phone = plainPhone(textOf(body.mobilePhoneNumber))
   if (!username && !/^\+\d{7,15}$/.test(phone)) refuse(400, 'invalid address')
   const known = body.registrationId ? openRegistration(tenant, textOf(body.registrationId)) : undefined
-  if (known && codeAddress(known.user)) refuse(400, 'this registration has its address')
+  if (known && codeAddress(personOf(tenant, known))) refuse(400, 'this registration has its address')
   // This setting counts for numbers too, despite its name.
   if (!known && !tenant.properties.registrationWithEmailAllowed) refuse(400, 'registration only by invitation')
   if (!username && !tenant.properties.smsSelfRegistrationEnabled) refuse(400, 'no registration with a number')
   if (!isAllowedAddress(tenant, username)) refuse(400, 'address not allowed')
   const taken = username ? findByAddress(tenant, username) : findByPhone(tenant, phone)
   const begun = known ?? unfinishedOf(tenant, username || phone, taken)
-  if (taken && taken !== begun?.user) refuse(409, 'address or number taken')
-  const account = begun?.user.id ?? (username.toLowerCase() || phone)
-  const addressOf = (user: User) => (username ? user.username : user.mobilePhoneNumber)
+  if (taken && taken.id !== begun?.userId) refuse(409, 'address or number taken')
+  const account = begun?.userId ?? (username.toLowerCase() || phone)
+  const user = begun ? personOf(tenant, begun) : newcomer()
+  const addressOf = () => (username ? user.username : user.mobilePhoneNumber)
   // Others may have asked all the time: the last message has a code that holds.
-  const isSent = !known && begun?.sentTo.has(addressOf(begun.user) ?? '')
+  const isSent = !known && begun?.sentTo.has(addressOf() ?? '')
   if (isSent && isTooOften(call, 'message', account)) return call.body(null, 204)
   admitTry(call, 'message', account)()
-  const registration = begun ?? addRegistration(tenant, newcomer())
-  const { user } = registration
+  const registration = begun ?? addRegistration(tenant, user)
   user.language = textOf(body.language) === 'en' ? 'en' : 'de'
   const address = username ? { username } : { mobilePhoneNumber: phone }
   if (!begun) writeAddress(user, address)
   if (known) askForProof(tenant, known, address)
-  else sendCode(tenant, registration, addressOf(user))
+  else sendCode(tenant, registration, addressOf())
   return call.body(null, 204)
 })
 
@@ -90,7 +91,7 @@ const newcomer = () => newUser({ id: secretId('u'), state: 'INVITED' })
  */
 const unfinishedOf = (tenant: Tenant, address: string, holder: User | undefined) =>
   allRegistrations(tenant).find(
-    ({ user, completed }) => !completed && (!holder || user === holder) && isAddressOf(user, address),
+    (each) => !each.completed && (!holder || each.userId === holder.id) && isAddressOf(personOf(tenant, each), address),
   )
 
 function openRegistration(tenant: Tenant, id = ''): Registration {
@@ -105,11 +106,12 @@ function openRegistration(tenant: Tenant, id = ''): Registration {
  * Somebody who began alone may have been invited or imported since, with the same address. That user's registration
  * counts then: a second user with one address could never sign in.
  */
-function registeredAs(tenant: Tenant, own: Registration, { username, mobilePhoneNumber = '' }: Address = own.user) {
+function registeredAs(tenant: Tenant, own: Registration, address: Address = personOf(tenant, own)) {
+  const { username, mobilePhoneNumber = '' } = address
   const holder = username ? findByAddress(tenant, username) : findByPhone(tenant, mobilePhoneNumber)
-  if (!holder || holder === own.user) return own
+  if (!holder || holder.id === own.userId) return own
   if (holder.state === 'CONFIRMED') refuse(409, 'already completed')
-  return allRegistrations(tenant).find(({ user }) => user === holder) ?? refuse(404, 'no such registration')
+  return allRegistrations(tenant).find(({ userId }) => userId === holder.id) ?? refuse(404, 'no such registration')
 }
 
 registrationService.post('/confirmation/code', async (call) => {
@@ -125,7 +127,7 @@ registrationService.post('/confirmation/code', async (call) => {
   if (registration.completed) refuse(409, 'already completed')
   const proved = registration.newAddress?.code === sent ? registration.newAddress : undefined
   const meant = registeredAs(tenant, registration, proved)
-  const { user } = meant
+  const user = personOf(tenant, meant)
   const countWrongFactor = admitTry(call, 'secondFactor', user.id)
   const factors = recordsIn(body.multiFactorAuth)
   if (!secondFactorFits(tenant, user, factors)) {
@@ -165,7 +167,7 @@ function secondFactorFits(tenant: Tenant, user: User, answers: Record<string, un
 
 registrationService.put('/confirmation/:id', async (call) => {
   const tenant = call.get('tenant')
-  const { user } = openRegistration(tenant, call.req.param('id'))
+  const user = personOf(tenant, openRegistration(tenant, call.req.param('id')))
   // The address was proved by the code; a form cannot replace it.
   const { username: _, mobilePhoneNumber: __, ...sent } = await bodyOf(call)
   writeProfile(tenant, user, sent, user)
@@ -175,7 +177,7 @@ registrationService.put('/confirmation/:id', async (call) => {
 
 registrationService.post('/confirmation/:id/image', async (call) => {
   const tenant = call.get('tenant')
-  const { user } = openRegistration(tenant, call.req.param('id'))
+  const user = personOf(tenant, openRegistration(tenant, call.req.param('id')))
   setPicture(tenant, `user ${user.id}`, uploadedPicture(await readUpload(call)))
   touch(user)
   return call.body(null, 204)
@@ -183,7 +185,7 @@ registrationService.post('/confirmation/:id/image', async (call) => {
 
 registrationService.post('/confirmation/:id/password', async (call) => {
   const tenant = call.get('tenant')
-  const { user } = openRegistration(tenant, call.req.param('id'))
+  const user = personOf(tenant, openRegistration(tenant, call.req.param('id')))
   if (!user.emailExists && !user.mobilePhoneNumberExists) refuse(400, 'no address to sign in with')
   setPassword(call, user, textOf((await bodyOf(call)).password))
   completeRegistration(tenant, user)
@@ -209,9 +211,10 @@ registrationService.post('/appinvitation', async (call) => {
   const body = await bodyOf(call)
   if (body.mobilePhoneNumber && !tenant.properties.smsInvitationEnabled) refuse(400, 'no invitation of a number')
   const sentId = created.find(tenant, me, body.cmId)
-  const sentBefore = allRegistrations(tenant).find(({ user: { id }, completed }) => id === sentId && !completed)
-  if (sentBefore && wouldWin(tenant, me, sentBefore.user)) refuse(400, 'this person may do more than you')
-  const user = sentBefore?.user ?? {
+  const sentBefore = allRegistrations(tenant).find(({ userId, completed }) => userId === sentId && !completed)
+  const known = sentBefore && personOf(tenant, sentBefore)
+  if (known && wouldWin(tenant, me, known)) refuse(400, 'this person may do more than you')
+  const user = known ?? {
     ...newcomer(),
     invitedBy: me.id,
     language: textOf(body.language) || me.language,

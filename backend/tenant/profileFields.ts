@@ -76,8 +76,7 @@ const idsOf = (options: Options = []) => options.map(({ multiSelectAttributeId }
  */
 function dropValues(tenant: Tenant, gone: UserProfileCustomField, deleted?: Id[]) {
   const slot = slotOf(gone.customFieldId)
-  // Who still registers may not be among the users yet.
-  const registering = allRegistrations(tenant).map(({ user }) => user)
+  const registering = allRegistrations(tenant).flatMap(({ newcomer }) => newcomer ?? [])
   for (const user of [...tenant.users.values(), ...registering]) {
     const left = user[slot]?.split(',').filter((option) => deleted && !deleted.includes(option))
     if (!left || left.join(',') === user[slot]) continue

@@ -14,7 +14,7 @@ const LIFETIME = 90 * 24 * 3600 * 1000
 /** Who knows the code but not the second factor may try it so often. */
 const WRONG_FACTORS = 10
 
-/** A person on the way to becoming a user. The person's record joins the others when an invitation or the end of it does. */
+/** A person on the way to becoming a user. */
 export interface Registration {
   /** Known only to who has redeemed the code; leads to the end of the registration. */
   id: string
@@ -30,7 +30,9 @@ export interface Registration {
   sentTo: Set<string>
   /** An address that the person has given since: it is the user's once the code that was sent there has come back. */
   newAddress?: Address & { code: string }
-  user: User
+  userId: Id
+  /** Whoever has begun alone joins the users at the end of it. */
+  newcomer?: User
   completed: boolean
   completedAt?: Iso
   reminders: number
@@ -38,12 +40,18 @@ export interface Registration {
 
 const registrationsOf = ownRecords('registrations', () => new Map<Id, Registration>())
 
+/** Whoever has left has nothing any more, but still knows codes. */
+const gone = { state: 'DELETED' } as User
+
+export const personOf = (tenant: Tenant, { userId, newcomer = gone }: Registration) =>
+  tenant.users.get(userId) ?? newcomer
+
 /**
  * All registrations, but for those of people who were deleted or deactivated meanwhile: their codes open nothing any
  * more.
  */
 export const allRegistrations = (tenant: Tenant) =>
-  [...registrationsOf(tenant).values()].filter(({ user }) => isHere(user))
+  [...registrationsOf(tenant).values()].filter((each) => isHere(personOf(tenant, each)))
 export const registrationOf = (tenant: Tenant, userId: Id) => registrationsOf(tenant).get(userId)
 
 /** Where an invitation has gone. */
@@ -53,26 +61,32 @@ function invitedAt(user: User) {
 }
 
 /**
- * A person is kept apart from the registration. Earlier versions haven't noted where codes were sent, and have named who had
- * seen one in another way.
+ * Earlier versions have kept a copy of each person with the registration, haven't noted where codes were sent, and have named
+ * who had seen one in another way.
  */
 export function startRegistrations(tenant: Tenant) {
-  for (const registration of registrationsOf(tenant).values() as Iterable<Registration & { readBy?: object }>) {
-    registration.user = tenant.users.get(registration.user.id) ?? registration.user
-    registration.sentTo ??= invitedAt(registration.user)
+  for (const [id, registration] of registrationsOf(tenant) as Map<
+    Id,
+    Registration & { user?: User; readBy?: object }
+  >) {
+    registration.userId ??= id
+    if (registration.user && !tenant.users.has(id)) registration.newcomer = registration.user
+    delete registration.user
+    registration.sentTo ??= invitedAt(personOf(tenant, registration))
     registration.readers ??= new Set(Object.keys(registration.readBy ?? {}))
   }
   // Somebody may have begun alone before an import or invitation brought the account.
   onForgotten(tenant, (gone) => {
     const isTheirs = (address = '') => [...gone.values()].some((person) => isAddressOf(person, address))
-    for (const [id, { user }] of registrationsOf(tenant))
-      if (!tenant.users.has(id) && isTheirs(codeAddress(user))) registrationsOf(tenant).delete(id)
+    for (const [id, { newcomer }] of registrationsOf(tenant))
+      if (newcomer && isTheirs(codeAddress(newcomer))) registrationsOf(tenant).delete(id)
   })
 }
 
 export function addRegistration(tenant: Tenant, user: User, code = newCode()): Registration {
   const progress = { completed: false, reminders: 0, readers: new Set<Id>(), sentTo: invitedAt(user) }
-  const registration = { id: secretId(), code, codeMadeAt: now(), user, ...progress }
+  const newcomer = tenant.users.has(user.id) ? undefined : user
+  const registration = { id: secretId(), code, codeMadeAt: now(), userId: user.id, newcomer, ...progress }
   registrationsOf(tenant).set(user.id, registration)
   if (user.invitedBy) noteAct(tenant, user.invitedBy, 'invitedCount')
   return registration
@@ -93,15 +107,13 @@ function renewCode(registration: Registration) {
   } satisfies Partial<Registration>)
 }
 
-/** Whoever has left has nothing any more, but still knows codes. */
-const gone = { state: 'DELETED' } as User
-
 /**
  * The code to be shown, sent or used. Whoever may invite passes it on, also on paper, as long as nobody who has seen it
  * would win anything by it: then a new one takes its place.
  */
 function codeOf(tenant: Tenant, registration: Registration) {
-  const { user, readers, codeMadeAt } = registration
+  const { readers, codeMadeAt } = registration
+  const user = personOf(tenant, registration)
   const isTooMuch = [...readers].some((id) => {
     const reader = tenant.users.get(id)
     return wouldWin(tenant, isHere(reader) ? reader : gone, user)
@@ -114,7 +126,7 @@ function codeOf(tenant: Tenant, registration: Registration) {
 
 /** Shows the code to somebody who passes it on. */
 export function showCode(tenant: Tenant, reader: User, registration: Registration) {
-  if (wouldWin(tenant, reader, registration.user)) refuse(400, 'this person has more than you')
+  if (wouldWin(tenant, reader, personOf(tenant, registration))) refuse(400, 'this person has more than you')
   const code = codeOf(tenant, registration)
   registration.readers.add(reader.id)
   return code
@@ -135,7 +147,7 @@ function findOpen(tenant: Tenant, key: string, opens: (registration: Registratio
   if (!found || found.completed) return found
   codeOf(tenant, found)
   if (opens(found)) return found
-  const isSent = codeAddress(found.user) !== undefined
+  const isSent = codeAddress(personOf(tenant, found)) !== undefined
   if (isSent && !found.sentTo.size) sendCode(tenant, found)
   return refuse(404, 'there is a new code', { isReplaced: true, isSent })
 }
@@ -154,7 +166,7 @@ export function noteWrongFactor(registration: Registration) {
 /** Where the person's code goes. */
 export const codeAddress = ({ username, mobilePhoneNumber }: Address) => username ?? mobilePhoneNumber
 
-export function sendCode(tenant: Tenant, registration: Registration, to = codeAddress(registration.user)) {
+export function sendCode(tenant: Tenant, registration: Registration, to = codeAddress(personOf(tenant, registration))) {
   const code = codeOf(tenant, registration)
   registration.sentTo.add(sendTo(tenant, to, code))
 }

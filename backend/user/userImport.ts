@@ -98,7 +98,7 @@ export const rowsOf = ({ sent, outcomes }: UserImport) =>
 
 /** In earlier versions the rows were a part of the table, and named whom they have created by the first code. */
 function takeRows(tenant: Tenant) {
-  const idsByCode = new Map(allRegistrations(tenant).map(({ code, user }) => [code, user.id]))
+  const idsByCode = new Map(allRegistrations(tenant).map(({ code, userId }) => [code, userId]))
   for (const table of importsOf(tenant).values()) {
     const { records } = table as { records?: (ImportRow & { code?: string })[] }
     if (!records) continue
