@@ -3,9 +3,11 @@ import { once } from 'node:events'
 import { request } from 'node:http'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { fileOf } from './document/files'
+import { imageFormatOf } from './document/imageFormat'
 import { drawPng } from './document/png'
 import { formsOf } from './form/forms'
 import type { Call } from './frame/call'
+import { parseFrame } from './frame/stompFrame'
 import { freeRoom, takeRoom } from './frame/unsent'
 import { wordsIn } from './search/findNewest'
 import { startTestServer } from './testClient'
@@ -46,13 +48,26 @@ test.each<[string, string, string, object | undefined, number]>([
   ['a list of 100,000 numbers', 'POST', 'message/v1/group/g1', { cmId: 4, content: listOf(100_000, () => 1) }, 413],
   ['20,000 dates', 'POST', 'event/v1/group/g1', { possibleEventDates: listOf(20_000, () => ({})) }, 413],
   ['a rule with 2000 fields', 'PUT', 'user/v1/search/visibility', { visibility: fields }, 413],
+  [
+    'a device token of 20,000 letters',
+    'PUT',
+    'user/v1/u1/devicetoken',
+    { deviceId: 'a', tokenId: page.repeat(7) },
+    413,
+  ],
   ['an address of 100,000 letters', 'GET', `user/v1/search/advanced?alias=${'a'.repeat(100_000)}`, undefined, 414],
   ['a title of 1000 levels', 'POST', 'user/v1/usergroup', { title: nested(1000) }, 413],
 ])('%s: what people need is taken, what would hold up the others is not', async (_, method, path, body, status) => {
   expect(await send(method, path, body)).toBe(status)
 })
 
-test('what would take a search or an import minutes to read is read in a moment', { timeout: 5000 }, () => {
+test('what would take minutes to read is read in a moment', { timeout: 5000 }, () => {
+  for (let count = 0; count < 100; count++) parseFrame('A\n'.repeat(260_000))
+  const [jpeg, gif] = [new Uint8Array(50_000_000).fill(0xff, 2), new Uint8Array(50_000_000).fill(1, 15)]
+  jpeg.set([0xff, 0xd8])
+  gif.set(Buffer.from('GIF89a'))
+  gif[13] = 0x21
+  for (let count = 0; count < 20; count++) expect([jpeg, gif].map(imageFormatOf)).toEqual([undefined, undefined])
   expect(wordsIn('{###-'.repeat(90_000))).toHaveLength(450_000)
   expect(mistakeIn(server.tenant(), { username: `a@${'.'.repeat(150_000)} ` })?.value).toBe('no_email')
 })
@@ -186,10 +201,13 @@ test('whoever begins many large uploads and never ends them keeps others from no
   })
   await Promise.all(begun.map((each) => once(each, 'continue')))
   const file = new File(['x'.repeat(100_000)], 'a.txt')
-  expect((await upload(path.replace('/service/', ''), file, '')).status).toBe(429)
+  const statusOfUpload = async () => (await upload(path.replace('/service/', ''), file, '')).status
+  expect(await statusOfUpload()).toBe(200) // until now they have only said how much will come
+  for (const each of begun) each.write(Buffer.alloc(49 * 1024 * 1024))
+  await expect.poll(statusOfUpload).toBe(429)
   expect(await send('POST', 'message/v1/group/g1', { cmId: 9, content: 'Hello' })).toBe(200)
   for (const each of begun) each.destroy()
-  await expect.poll(async () => (await upload(path.replace('/service/', ''), file, '')).status).toBe(200)
+  await expect.poll(statusOfUpload).toBe(200)
 })
 
 test('a pattern for addresses that takes years for some of them ends the call of nobody else', async () => {

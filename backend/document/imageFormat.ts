@@ -6,6 +6,9 @@ export interface ImageFormat {
   height: number
 }
 
+/** Of all that can stand before the size, some hundred parts at most are in real pictures. */
+const MOST_PARTS = 100_000
+
 /**
  * What a picture's own first bytes say it is. Only formats that every browser shows and that can't carry scripts:
  * whatever else is named "image" isn't taken.
@@ -22,16 +25,17 @@ export function imageFormatOf(bytes: Bytes): ImageFormat | undefined {
 }
 
 /** The size stands at the beginning, but browsers make room for a first picture that is larger. */
-function gif(view: DataView): ImageFormat {
+function gif(view: DataView): ImageFormat | undefined {
   const sizeAt = (at: number) => [view.getUint16(at, true), view.getUint16(at + 2, true)] as const
   const flags = view.getUint8(10)
   let at = 13 + (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0)
   /** What comes before the picture consists of blocks that begin with their length; an empty one ends it. */
   const lengthAt = (place: number) => (place < view.byteLength ? view.getUint8(place) : 0)
-  while (lengthAt(at) === 0x21) {
+  let parts = 0
+  for (; lengthAt(at) === 0x21; at++) {
     at += 2
-    while (lengthAt(at)) at += lengthAt(at) + 1
-    at++
+    for (; lengthAt(at) && parts < MOST_PARTS; parts++) at += lengthAt(at) + 1
+    if (++parts > MOST_PARTS) return undefined
   }
   const [width, height] = sizeAt(6)
   const hasPicture = lengthAt(at) === 0x2c && at + 9 <= view.byteLength
@@ -55,7 +59,7 @@ function webp(view: DataView, kind: string): ImageFormat | undefined {
 /** The size stands in the first "start of frame" segment. */
 function jpeg(view: DataView): ImageFormat | undefined {
   let at = 2
-  while (at + 9 < view.byteLength && view.getUint8(at) === 0xff) {
+  for (let parts = 0; parts < MOST_PARTS && at + 9 < view.byteLength && view.getUint8(at) === 0xff; parts++) {
     const marker = view.getUint8(at + 1)
     if (marker === 0xff) {
       at++ // such bytes may stand before each segment

@@ -35,10 +35,11 @@ export const takeBody = createMiddleware<CallEnv>(async (c, next) => {
   }
 })
 
-async function readBody(sent: AsyncIterable<Buffer>, most: number, room: ReturnType<typeof roomFor>, length = '0') {
-  const announced = Math.min(most, Number(length))
-  let hasRoom = room.take(announced)
-  let body = new Uint8Array(hasRoom ? announced : 0)
+/** Room goes to what has come: anybody can announce more. */
+async function readBody(sent: AsyncIterable<Buffer>, most: number, room: ReturnType<typeof roomFor>, length?: string) {
+  const expected = Math.min(most, Number(length ?? most))
+  let hasRoom = true
+  let body = new Uint8Array()
   let size = 0
   try {
     for await (const part of sent) {
@@ -46,7 +47,7 @@ async function readBody(sent: AsyncIterable<Buffer>, most: number, room: ReturnT
       size += part.length
       if (size > most || !hasRoom) continue
       if (size > body.length) {
-        const larger = Math.min(most, Math.max(size, 2 * start))
+        const larger = Math.max(size, Math.min(expected, 2 * start))
         hasRoom = room.take(larger)
         const before = body
         body = new Uint8Array(hasRoom ? larger : 0)

@@ -11,6 +11,7 @@ const special: [calls: RegExp, limits: Limits][] = [
   [/^POST (image\/|.*\/(image|document|multipart)(\/public)?$)/, { bytes: 60 * MB, records: 0 }], // files
   [/^(POST|PUT) user\/import(\/\w+)?$/, { bytes: 20 * MB, records: 100_000 }], // tables of people
   [/^\w+ (user\/\w+\/profile|registration\b)/, { bytes: MB / 10, records: 100 }], // everybody's are searched for a name
+  [/^PUT user\/\w+\/(devicetoken|feed|language|notification|report|timezone|tos)\b/, { bytes: 10_000, records: 10 }],
   [/^\w+ event\//, { bytes: MB, records: 500 }], // each choice of a poll has voters of its own
 ]
 const usual: Limits = { bytes: MB, records: 5000 }

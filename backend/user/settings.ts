@@ -100,6 +100,9 @@ settings.put('/:userId/tos', async (call) => {
   return changeProfile(call, { tosRequired: false, ...(textOf(version) && { tosVersion: textOf(version) }) })
 })
 
+/** An app that is installed anew is another device: the oldest ones are gone by then. */
+const MOST_DEVICES = 50
+
 settings.put('/:userId/devicetoken', async (call) => {
   const { deviceId, tokenId, type, beta } = await bodyOf(call)
   if (!textOf(deviceId) || !textOf(tokenId)) refuse(400, 'device and token are needed')
@@ -109,7 +112,8 @@ settings.put('/:userId/devicetoken', async (call) => {
     if (userId !== me.id && textOf(deviceId) in devices)
       changeSettings(tenant, userId, { devices: without(devices, textOf(deviceId)) })
   const device = { tokenId: textOf(tokenId), type: textOf(type), beta: beta === true }
-  return change({ devices: { ...mine.devices, [textOf(deviceId)]: device } })
+  const others = Object.entries(without(mine.devices, textOf(deviceId))).slice(1 - MOST_DEVICES)
+  return change({ devices: Object.fromEntries([...others, [textOf(deviceId), device]]) })
 })
 
 const without = (devices: UserSettings['devices'], deviceId: string) =>
