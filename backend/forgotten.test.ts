@@ -156,15 +156,18 @@ const staying = [
   /^\/own\/posts\/…\/(comments\/…\/)?(authorUserId|followers|likes|readers)$/,
 ]
 
-test('no answer tells anybody of a deleted person, and no record has more than the id', async () => {
-  await useAll()
-  expect((await answersWithTom()).length).toBeGreaterThan(10)
-  await call('mara', 'DELETE', 'user/v1/u4/profile')
-  expect(await answersWithTom()).toEqual([])
+function seeOnlyId() {
   const { users, ...data } = server.tenant()
   expect(users.get('u4')).toEqual({ id: 'u4', state: 'DELETED' })
   const places = [...placesOf('u4', data)]
   expect(places.filter((place) => !staying.some((known) => known.test(place)))).toEqual([])
+}
+
+test('no answer tells anybody of a deleted person', async () => {
+  await useAll()
+  expect((await answersWithTom()).length).toBeGreaterThan(10)
+  await call('mara', 'DELETE', 'user/v1/u4/profile')
+  expect(await answersWithTom()).toEqual([])
 })
 
 test.each<[string, () => Promise<unknown>]>([
@@ -178,16 +181,19 @@ test.each<[string, () => Promise<unknown>]>([
       await start()
     },
   ],
-])('people who are deleted %s are soon in no file any more, and can come back as somebody new', async (_, remove) => {
-  await useAll()
-  expect(filesWithTom().length).toBeGreaterThan(5)
-  await remove()
-  await vi.waitFor(() => expect(server.tenant().users.get('u4')).toEqual({ id: 'u4', state: 'DELETED' }))
-  vi.advanceTimersByTime(60_000)
-  await vi.waitFor(() => expect(readdirSync(folder)).toContain('organisations-2.sqlite'))
-  vi.advanceTimersByTime(5 * 60_000)
-  expect(filesWithTom()).toEqual([])
-  await importTom()
-  const { data } = await server.ask(`/service/user/v1/lookup?username=${profile.username}`, { token: tokens.mara })
-  expect(data).toMatchObject({ lastname: profile.lastname, state: 'INVITED' })
-})
+])(
+  'of people who are deleted %s only the id is left, soon in all files, too, and they can come back as somebody new',
+  async (_, remove) => {
+    await useAll()
+    expect(filesWithTom().length).toBeGreaterThan(5)
+    await remove()
+    await vi.waitFor(seeOnlyId)
+    vi.advanceTimersByTime(60_000)
+    await vi.waitFor(() => expect(readdirSync(folder)).toContain('organisations-2.sqlite'))
+    vi.advanceTimersByTime(5 * 60_000)
+    expect(filesWithTom()).toEqual([])
+    await importTom()
+    const { data } = await server.ask(`/service/user/v1/lookup?username=${profile.username}`, { token: tokens.mara })
+    expect(data).toMatchObject({ lastname: profile.lastname, state: 'INVITED' })
+  },
+)

@@ -4,6 +4,7 @@ import { noteAct, onAct } from '../frame/acts'
 import type { CallEnv } from '../frame/call'
 import { everyMinute } from '../frame/duties'
 import { onForgotten } from '../frame/forgotten'
+import { isPresent } from '../frame/rights'
 import { secretId, type Tenant } from '../frame/tenant'
 import { count, endDays, historyOf } from './history'
 import { countMessage, recallPast } from './past'
@@ -38,5 +39,6 @@ export const countUse = createMiddleware<CallEnv>(async (call, next) => {
   if (tenant) endDays(tenant)
   await next()
   const me = call.get('me')
-  if (me && call.res.ok && !byItself.test(`${call.req.method} ${call.req.path}`)) noteAct(tenant, me.id)
+  const isHere = me && isPresent(tenant, me.id) // nothing is kept of those who have just left
+  if (isHere && call.res.ok && !byItself.test(`${call.req.method} ${call.req.path}`)) noteAct(tenant, me.id)
 })

@@ -19,25 +19,30 @@ function marksOf(values: Values, keys: Slot[]) {
   return Object.entries(marks).flatMap(([name, value]) => (value ? `${name} ${value.trim().toLowerCase()}` : []))
 }
 
-function valuesOf({ data }: ImportRow, { definitions }: UserImport): Values {
-  const cells = new Map(data.map(({ fieldId, value }) => [fieldId, value]))
-  const values = definitions.map(({ fieldId, type, customFieldId }) => {
-    const field = plainColumns.find((column) => column.type === type)?.field ?? slotOf(Number(customFieldId))
-    return [field, cells.get(String(fieldId))]
-  })
-  return Object.fromEntries(values) as Values
+/** Tells a row's values by what is asked of them: of large tables only few columns matter. */
+function readerOf({ definitions }: UserImport, keys: Slot[]) {
+  const fields = new Map<string, keyof Values>()
+  for (const { fieldId, type, customFieldId } of definitions) {
+    const slot = keys.find((key) => key === slotOf(Number(customFieldId)))
+    const field = plainColumns.find((column) => column.type === type)?.field ?? slot
+    if (field && field !== 'language') fields.set(String(fieldId), field)
+  }
+  return ({ data }: ImportRow) => {
+    const values: Values = {}
+    for (const { fieldId, value } of data) if (fields.has(fieldId)) values[fields.get(fieldId)!] = value
+    return values
+  }
 }
 
-/**
- * Empties the rows of deleted people, but for those that are still to be worked on: these can bring somebody anew.
- */
+/** Empties the rows of deleted people, but for those that are still to be worked on: these can bring somebody anew. */
 function forgetIn(table: UserImport, gone: Gone, marks: Set<string>, keys: Slot[]) {
   const isRunning = table.state.startsWith('RUN')
+  const valuesOf = readerOf(table, keys)
   const rows = rowsOf(table)
   const isTheirs = (row: ImportRow) => {
     const personId = row.foundId ?? row.userId
     if (!row.data.length || (isRunning && !row.state)) return false
-    return personId ? gone.has(personId) : marksOf(valuesOf(row, table), keys).some((mark) => marks.has(mark))
+    return personId ? gone.has(personId) : marksOf(valuesOf(row), keys).some((mark) => marks.has(mark))
   }
   const places = rows.flatMap((row, place) => (isTheirs(row) ? place : []))
   for (const place of places) {

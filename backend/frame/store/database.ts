@@ -19,6 +19,8 @@ const DAY = 24 * HOUR
 const SHORT = 5 * MINUTE
 /** … and otherwise. */
 const LONG = HOUR
+/** While people are deleted one after the other, files that wait for that take no more room than so many. */
+const MOST_FILES = 3
 
 async function sync(file: string) {
   const opened = await open(file)
@@ -73,9 +75,9 @@ const create = (file: string) =>
  * whoever copies the folder has all of it, at any moment. From time to time a new file takes over, without that log.
  */
 export function openDatabase(folder: string, unfinishedFile: () => string) {
-  const numbers = readdirSync(folder).flatMap((name) => Number(NAME.exec(name)?.[1] ?? []))
+  const numbersOfFiles = () => readdirSync(folder).flatMap((name) => NAME.exec(name)?.slice(1).map(Number) ?? [])
   const fileOf = (number: number) => join(folder, `organisations-${number}.sqlite`)
-  let newest = Math.max(0, ...numbers)
+  let newest = Math.max(0, ...numbersOfFiles())
   let current: Prepared | undefined
   /** What has changed since a new file was begun. */
   let late: Change[] | undefined
@@ -163,10 +165,10 @@ export function openDatabase(folder: string, unfinishedFile: () => string) {
       else begin(changes)
       late?.push(...changes)
     },
-    /** To be called now and then, with the moment since which nothing has to go at once. */
+    /** To be called now and then. Nothing of deleted people may lie here for long after they were forgotten. */
     async tidy(lastForgotten: Ms = 0) {
       if (late || !current) return
-      const hasToGo = lastForgotten >= Math.floor(begunAt())
+      const hasToGo = lastForgotten >= Math.floor(begunAt()) && numbersOfFiles().length < MOST_FILES
       if (!hasToGo && !isOld()) return
       const file = unfinishedFile()
       const now = new Date()

@@ -118,7 +118,7 @@ export function openStore(folder: string) {
     /** The same for data of an earlier version. */
     readEarlier: () => tryToRead(() => readEarlier(path, uploads.read)),
     addUpload: uploads.add,
-    /** `forgottenAt` tells when deleted people were last forgotten: nothing of them may lie in the files for long. */
+    /** `forgottenAt` tells when deleted people were last forgotten. */
     keep(from: () => Folder, forgottenAt = lastForgotten) {
       take = from
       lastForgotten = forgottenAt
