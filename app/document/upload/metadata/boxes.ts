@@ -1,4 +1,4 @@
-import { blank, codesOf, textOf, type Edit, type Read } from './pieces'
+import { blank, codesOf, textOf, type Edits, type Read } from './pieces'
 
 /** A part of a film, or of a picture of the same family. */
 export interface Box {
@@ -31,7 +31,7 @@ export async function boxesIn(read: Read, from: number, to: number): Promise<Box
 }
 
 /** Turns a box into unused room, since others are found by their place. */
-export const free = ({ from, body, to }: Box): Edit[] => [
-  { from: from + 4, to: from + HEAD, by: codesOf('free') },
-  blank(body, to),
-]
+export async function* free({ from, body, to }: Box): Edits {
+  yield { from: from + 4, to: from + HEAD, by: codesOf('free') }
+  yield blank(body, to)
+}

@@ -1,4 +1,4 @@
-import { textOf, type Edit, type Read } from './pieces'
+import { textOf, type Edits, type Read } from './pieces'
 
 const [EXTENSION, PICTURE, END] = [0x21, 0x2c, 0x3b]
 const [COMMENT, APPLICATION] = [0xfe, 0xff]
@@ -18,22 +18,18 @@ async function endOfData(read: Read, at: number) {
   }
 }
 
-export async function findInGif(read: Read, size: number): Promise<Edit[]> {
-  const edits: Edit[] = []
+export async function* findInGif(read: Read, size: number): Edits {
   for (let from = 13 + tableSize((await read(10, 1)).getUint8(0)); from < size;) {
     const head = await read(from, 14)
     const kind = head.getUint8(0)
-    if (kind === END) return [...edits, { from: from + 1, to: size }]
-    if (head.byteLength < (kind === PICTURE ? 10 : 2)) return edits
+    if (kind === END) return yield { from: from + 1, to: size }
     if (kind !== EXTENSION && kind !== PICTURE) {
       from++ // some writers fill up
       continue
     }
-    const dataFrom = kind === PICTURE ? from + 11 + tableSize(head.getUint8(9)) : from + 2
-    const to = Math.min(size, await endOfData(read, dataFrom))
     const label = kind === EXTENSION && head.getUint8(1)
-    if (label === COMMENT || (label === APPLICATION && !KEPT.test(textOf(head, 3)))) edits.push({ from, to })
+    const to = await endOfData(read, kind === PICTURE ? from + 11 + tableSize(head.getUint8(9)) : from + 2)
+    if (label === COMMENT || (label === APPLICATION && !KEPT.test(textOf(head, 3)))) yield { from, to }
     from = to
   }
-  return edits
 }

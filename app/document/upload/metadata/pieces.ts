@@ -26,25 +26,26 @@ export const textOf = (view: DataView, at = 0, length = view.byteLength - at) =>
 
 export const codesOf = (text: string) => Uint8Array.from(text, (letter) => letter.charCodeAt(0))
 
-/** A part of a file that goes, or makes place for something else. */
+/** A part of a file that goes, or makes place for something else. One on whose place others rely becomes `blank`. */
 export interface Edit {
   from: number
   to: number
-  by?: Uint8Array<ArrayBuffer>
+  by?: Uint8Array<ArrayBuffer> | 'blank'
 }
+export type Edits = AsyncGenerator<Edit, void>
 
-/** Empties a part whose place others rely on. */
-export const blank = (from: number, to: number): Edit => ({ from, to, by: new Uint8Array(Math.max(0, to - from)) })
+export const blank = (from: number, to: number): Edit => ({ from, to, by: 'blank' })
 
 export function edited(file: Blob, edits: Edit[]): Blob {
   const parts: BlobPart[] = []
   let at = 0
   for (const { from, to, by } of edits.toSorted((a, b) => a.from - b.from)) {
     const start = Math.max(from, at) // careless writers let parts overlap
-    if (to < start) continue
+    const end = Math.min(to, file.size)
+    if (end < start) continue
     parts.push(file.slice(at, start))
-    if (by) parts.push(by.subarray(start - from))
-    at = to
+    if (by) parts.push(by === 'blank' ? new Uint8Array(end - start) : by.subarray(start - from))
+    at = end
   }
   return new Blob([...parts, file.slice(at)], { type: file.type })
 }

@@ -1,5 +1,5 @@
 import { onlyOrientation, orientationIn } from './exif'
-import { codesOf, textOf, type Edit, type Read } from './pieces'
+import { codesOf, textOf, type Edits, type Read } from './pieces'
 
 /** What is needed has a capital letter in front; these say how it is shown. All others are notes. */
 const KEPT = /^([A-Z]|tRNS|gAMA|cHRM|sRGB|iCCP|cICP|mDCV|cLLI|sBIT|bKGD|pHYs|acTL|fcTL|fdAT)/
@@ -19,15 +19,13 @@ async function* chunksOf(read: Read, size: number): AsyncGenerator<Chunk> {
   }
 }
 
-export async function findInPng(read: Read, size: number): Promise<Edit[]> {
-  const edits: Edit[] = []
+export async function* findInPng(read: Read, size: number): Edits {
   for await (const { type, from, to } of chunksOf(read, size)) {
-    if (type === 'IEND') return [...edits, { from: to, to: size }]
+    if (type === 'IEND') return yield { from: to, to: size }
     if (KEPT.test(type)) continue
-    const exif = type === 'eXIf' ? onlyOrientation(orientationIn(await read(from + 8, to - from - 12))) : undefined
-    edits.push({ from, to, by: exif && chunk(type, exif) })
+    const exif = type === 'eXIf' && onlyOrientation(orientationIn(await read(from + 8, to - from - 12)))
+    yield { from, to, by: exif ? chunk(type, exif) : undefined }
   }
-  return edits
 }
 
 export async function isMovingPng(read: Read, size: number) {

@@ -1,4 +1,4 @@
-import { blank, bytesOf, type Edit, type Read } from './pieces'
+import { blank, bytesOf, type Edits, type Read } from './pieces'
 
 /** Sizes of the types of values, in bytes. */
 const SIZES = [0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4, 0, 0, 8, 8, 8]
@@ -72,7 +72,7 @@ async function readDirectory(read: Read, from: number, layout: Layout, size: num
 }
 
 /** What a picture of this kind notes is taken out of its tables. Nothing moves, since all of it is found by its place. */
-export async function findInTiff(read: Read, size: number): Promise<Edit[]> {
+export async function* findInTiff(read: Read, size: number): Edits {
   const head = await read(0, 16)
   const isLittle = head.getUint8(0) === 0x49
   const version = head.getUint16(2, isLittle)
@@ -104,19 +104,25 @@ export async function findInTiff(read: Read, size: number): Promise<Edit[]> {
     collect(pictures.flatMap(({ entries }) => entries.flatMap((entry) => (entry.tag === tag ? entry.number : []))))
   const notes = await namedBy(CAMERA)
   const places = await namedBy(PLACE)
-  const emptied = isRaw ? places : [...notes, ...places]
-  return [
-    ...[...pictures, ...(isRaw ? notes : [])].flatMap((directory) => without(directory, isNote, layout)),
-    ...emptied.flatMap(({ from, to, entries }) => [blank(from, to), ...valuesOf(entries)]),
-  ]
+  for (const directory of [...pictures, ...(isRaw ? notes : [])]) yield* without(directory, isNote, layout)
+  for (const { from, to, entries } of [...places, ...(isRaw ? [] : notes)]) {
+    yield blank(from, to)
+    yield* withoutValues(entries)
+  }
 }
 
-const valuesOf = (entries: Entry[]) => entries.flatMap(({ value }) => (value ? blank(value.from, value.to) : []))
+async function* withoutValues(entries: Entry[]): Edits {
+  for (const { value } of entries) if (value) yield blank(value.from, value.to)
+}
 
 /** The table without some entries, in the same place. */
-function without({ from, to, entries, next }: Directory, isNote: (entry: Entry) => boolean, layout: Layout): Edit[] {
+async function* without(
+  { from, to, entries, next }: Directory,
+  isNote: (entry: Entry) => boolean,
+  layout: Layout,
+): Edits {
   const gone = entries.filter(isNote)
-  if (!gone.length) return []
+  if (!gone.length) return
   const kept = entries.filter((entry) => !isNote(entry))
   const by = new Uint8Array(to - from)
   const view = new DataView(by.buffer)
@@ -131,5 +137,6 @@ function without({ from, to, entries, next }: Directory, isNote: (entry: Entry) 
     at += bytes.length
   }
   write(at, next)
-  return [{ from, to, by }, ...valuesOf(gone)]
+  yield { from, to, by }
+  yield* withoutValues(gone)
 }

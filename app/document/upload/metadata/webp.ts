@@ -1,5 +1,5 @@
 import { onlyOrientation, orientationIn } from './exif'
-import { codesOf, textOf, type Edit, type Read } from './pieces'
+import { codesOf, textOf, type Edits, type Read } from './pieces'
 
 const KEPT = /^(VP8[ LX]|ALPH|ANIM|ANMF|ICCP)$/
 /** In the first byte that says what else the file holds. */
@@ -12,26 +12,29 @@ export async function isMovingWebp(read: Read) {
   return start.byteLength === 9 && textOf(start, 0, 4) === 'VP8X' && Boolean(start.getUint8(8) & MOVES)
 }
 
-export async function findInWebp(read: Read, size: number): Promise<Edit[]> {
-  const edits: Edit[] = []
+export async function* findInWebp(read: Read, size: number): Edits {
   const end = Math.min(size, 8 + (await read(4, 4)).getUint32(0, true))
   let exif: number[] | undefined
-  for (let from = HEADER; from < end;) {
+  let gone = 0
+  for (let from = HEADER; from + 8 < end;) {
     const head = await read(from, 8)
-    const length = head.byteLength < 8 ? size : head.getUint32(4, true)
+    const length = head.getUint32(4, true)
     const to = Math.min(end, from + 8 + length + (length % 2))
     const type = textOf(head, 0, 4)
     if (type === 'EXIF') exif ??= onlyOrientation(orientationIn(await read(from + 8, to - from - 8)))
-    if (!KEPT.test(type)) edits.push({ from, to })
+    if (!KEPT.test(type)) {
+      gone += to - from
+      yield { from, to }
+    }
     from = to
   }
-  const notes = exif ? Uint8Array.from([...codesOf('EXIF'), exif.length, 0, 0, 0, ...exif]) : undefined
-  const gone = edits.reduce((sum, { from, to }) => sum + to - from, 0)
+  const notes = exif && Uint8Array.from([...codesOf('EXIF'), exif.length, 0, 0, 0, ...exif])
+  yield { from: end, to: size, by: notes }
   const length = new DataView(new ArrayBuffer(4))
   length.setUint32(0, end - gone + (notes?.length ?? 0) - 8, true)
-  edits.push({ from: 4, to: 8, by: new Uint8Array(length.buffer) }, { from: end, to: size, by: notes })
+  yield { from: 4, to: 8, by: new Uint8Array(length.buffer) }
   const start = await read(HEADER, 9)
-  if (textOf(start, 0, 4) !== 'VP8X') return edits
+  if (textOf(start, 0, 4) !== 'VP8X') return
   const flags = (start.getUint8(8) & ~(HAS_XMP | HAS_EXIF)) | (notes ? HAS_EXIF : 0)
-  return [...edits, { from: FLAGS, to: FLAGS + 1, by: Uint8Array.of(flags) }]
+  yield { from: FLAGS, to: FLAGS + 1, by: Uint8Array.of(flags) }
 }

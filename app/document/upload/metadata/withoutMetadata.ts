@@ -1,7 +1,7 @@
 import { findInBoxes } from './film'
 import { findInGif } from './gif'
 import { findInJpeg } from './jpeg'
-import { edited, readerOf, textOf, type Edit, type Read } from './pieces'
+import { edited, readerOf, textOf, type Edit, type Edits, type Read } from './pieces'
 import { findInPng, isMovingPng } from './png'
 import { findInTiff } from './tiff'
 import { findInWebp, isMovingWebp } from './webp'
@@ -9,7 +9,7 @@ import { findInWebp, isMovingWebp } from './webp'
 interface Kind {
   /** How its files begin, whatever their names say. */
   start: RegExp
-  find(read: Read, size: number): Promise<Edit[]>
+  find(read: Read, size: number): Edits
   moves?(read: Read, size: number): Promise<boolean>
 }
 
@@ -36,7 +36,14 @@ async function look(file: Blob) {
  */
 export async function withoutMetadata(file: Blob): Promise<Blob> {
   const { read, kind } = await look(file)
-  return kind ? edited(file, await kind.find(read, file.size)) : file
+  if (!kind) return file
+  const edits: Edit[] = []
+  try {
+    for await (const edit of kind.find(read, file.size)) edits.push(edit)
+  } catch (error) {
+    if (!(error instanceof RangeError)) throw error // else the file breaks off, and nobody reads on there
+  }
+  return edited(file, edits)
 }
 
 /** Whether the picture would stand still if it were drawn anew. */
