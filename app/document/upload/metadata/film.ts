@@ -1,5 +1,6 @@
 import { boxesIn, free, type Box } from './boxes'
 import { findInHeif } from './heif'
+import { findInRaw } from './rawBoxes'
 import { blank, textOf, type Edit, type Edits, type Read } from './pieces'
 import { samplesOf } from './samples'
 
@@ -8,7 +9,7 @@ const PARTS = /^(ftyp|styp|mdat|moof|mfra|sidx|ssix|wide|pnot|PICT|jP {2}|jp2[hc
 const PARTS_OF_FILM = /^(mvhd|trak|mvex|iods|cmov|rmra|pssh|ctab)$/
 /** What people see, hear and read. On other tracks cameras note where they were in each moment. */
 const SHOWN = /^(vide|auxv|pict|soun|text|sbtl|subt|clcp|tmcd|hint)$/
-const MUSIC = /^M4[ABP] /
+const [MUSIC, RAW] = [/^M4[ABP] /, 'crx ']
 
 /** Old films begin without a name. */
 const isNamed = ({ type }: Box) => /^(ftyp|jP {2}|JXL )$/.test(type)
@@ -18,7 +19,9 @@ export async function* findInBoxes(read: Read, size: number): Edits {
   const boxes = await boxesIn(read, 0, size)
   const first = boxes[0]
   if (!first || !(isNamed(first) || boxes.some(({ type }) => type === 'moov'))) return
-  if (MUSIC.test(textOf(await read(first.body, 4)))) return
+  const brand = textOf(await read(first.body, 4))
+  if (brand === RAW) return yield* findInRaw(read, boxes)
+  if (MUSIC.test(brand)) return
   for (const box of boxes) {
     if (box.type === 'moov') yield* findInFilm(read, box)
     else if (box.type === 'meta') yield* findInHeif(read, box)

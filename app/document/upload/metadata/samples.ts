@@ -6,7 +6,7 @@ export async function* samplesOf(read: Read, media: Box[]): Edits {
   const partsOf = (box?: Box) => (box ? boxesIn(read, box.body, box.to) : [])
   const information = await partsOf(media.find(({ type }) => type === 'minf'))
   const tables = await partsOf(information.find(({ type }) => type === 'stbl'))
-  const tableOf = (name: string) => {
+  const tableOf = async (name: string) => {
     const table = tables.find(({ type }) => type === name)
     return table && read(table.body, table.to - table.body)
   }

@@ -13,7 +13,9 @@ const picture = (name: string) => new File([readFileSync(new URL(name, FOLDER))]
 
 /** All of them were taken by Erika Muster, with a "Kamerawerk Modell 100", at 48° 8′ 13.75″ north. */
 const SECONDS_NORTH = ['\0\0\0\x37\0\0\0\x04', '\x37\0\0\0\x04\0\0\0']
-const SECRETS = ['Erika', 'Muster', 'Kamerawerk', 'Modell', '2024:05', '48.1', 'GPS', ...SECONDS_NORTH]
+/** Without it no program can develop what its sensor has seen. */
+const CAMERA = ['Kamerawerk', 'Modell']
+const SECRETS = [...CAMERA, 'Erika', 'Muster', '2024:05', '48.1', 'GPS', ...SECONDS_NORTH]
 const secretsIn = (content: Uint8Array) => {
   const bytes = Buffer.from(content).toString('latin1')
   return SECRETS.filter((secret) => bytes.includes(secret))
@@ -32,7 +34,7 @@ test.each(readdirSync(FOLDER))('%s leaves without place, people, camera and time
     responseType: 'arraybuffer',
   })
   expect(data.length).toBeGreaterThan(100)
-  expect(secretsIn(data)).toEqual([])
+  expect(secretsIn(data)).toEqual(name.startsWith('raw') ? CAMERA : [])
 })
 
 test.each(['photo.jpg', 'photo.png', 'photo.webp', 'photo.avif', 'moving.gif'])('%s looks as before', async (name) => {
