@@ -8,6 +8,7 @@ import { appEvents, type AppEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
+import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { DocumentDataService } from './DocumentDataService'
 import { documentLoading } from './documentLoading'
@@ -66,14 +67,18 @@ it('keeps what must be read; the whole list comes when a group opens', async () 
 it('follows changes and deletions, and leaves nothing of the old values', async () => {
   await open('g1')
   const document = find('gd1')!
+  const preview = find('gd3')!.imageUrl!
+  ImageInMemoryCacheService.holdFile(preview, new File(['a'], 'a.png', { type: 'image/png' }))
+  expect(ImageInMemoryCacheService.isInMemoryCache(preview)).toBe(true)
   const details = { name: 'Rules.pdf', meta: { important: false } }
   await act('u1', 'PUT', 'document/v1/group/g1/gallery/gd1', details)
-  await act('u1', 'PUT', 'document/v1/group/g1/gallery/gd2/user/u1', { markedAsTrash: true })
+  await act('u1', 'PUT', 'document/v1/group/g1/gallery/gd3/user/u1', { markedAsTrash: true })
   await service.refreshAllDocuments()
   expect(find('gd1')).toBe(document)
   expect(document).toMatchObject({ filename: 'Rules.pdf', filenameWithoutExtension: 'Rules', important: false })
   expect([document.comment, document.dueDate, document.reminders]).toEqual([undefined, undefined, []])
-  expect(find('gd2')).toBeUndefined()
+  expect(find('gd3')).toBeUndefined()
+  expect(ImageInMemoryCacheService.isInMemoryCache(preview)).toBe(false)
 })
 
 it('a badge brings the new document, also when a load runs that has missed it', async () => {

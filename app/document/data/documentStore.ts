@@ -4,6 +4,7 @@ import { isListOf, isMapOf, storedState } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import type { GroupReference } from '@/shell/caches'
 import type { Id } from '@/shell/records'
+import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { DocumentMetadata, ServerDocument } from './DocumentMetadata'
 import { attachProfiles, enrichDocument } from './documentDisplay'
@@ -139,7 +140,7 @@ function replaceList(groupId: Id, loaded: ServerDocument[], asked: Set<Id>) {
     return known
   })
   for (const [galleryId, document] of before) {
-    if (asked.has(galleryId)) document.fileAlreadyDeleted = true
+    if (asked.has(galleryId)) markGone(document)
     else list.push(document)
   }
   documents[groupId] = list
@@ -147,12 +148,17 @@ function replaceList(groupId: Id, loaded: ServerDocument[], asked: Set<Id>) {
   changed()
 }
 
-/** Whoever shows the record sees that its file is gone. */
+/** Whoever shows the record sees that its file is gone. A preview of it isn't kept either. */
+function markGone(document: DocumentMetadata) {
+  document.fileAlreadyDeleted = true
+  if (document.imageUrl) ImageInMemoryCacheService.forget(document.imageUrl)
+}
+
 function remove(groupId: Id, galleryId: Id) {
   const list = documents[groupId]
   const index = list?.findIndex((document) => document.galleryId === galleryId) ?? -1
   if (index >= 0) {
-    list![index]!.fileAlreadyDeleted = true
+    markGone(list![index]!)
     list!.splice(index, 1)
   }
   changed()
