@@ -7,6 +7,7 @@ import { imageFormatOf } from './document/imageFormat'
 import { drawPng } from './document/png'
 import { formsOf } from './form/forms'
 import type { Call } from './frame/call'
+import { people } from './frame/people'
 import { parseFrame } from './frame/stompFrame'
 import { freeRoom, takeRoom } from './frame/unsent'
 import { wordsIn } from './search/findNewest'
@@ -222,4 +223,21 @@ test('the terminal shows what visitors write without the signs that steer it', a
   const printed = vi.spyOn(console, 'warn').mockReturnValue()
   await server.ask('/service/unbuilt/v1/%1b%5d0;title%07%0aTo%20boss', { token })
   expect(printed.mock.lastCall![0]).toMatch(/^GET \/service\/unbuilt\/v1\/\P{Cc}+To boss\P{Cc}+$/u)
+})
+
+test('nobody fills the lists of all with groups, and those that nobody has used go with their maker', async () => {
+  const tom = await server.signIn('tom')
+  const { groups } = server.tenant()
+  const before = [...groups.keys()]
+  const create = async (n: number) => {
+    const [readerRestriction, ownerRestriction] = [people('u1', 'u2'), people('u4')]
+    return send('POST', 'group/v1', { name: `Group ${n}`, readerRestriction, ownerRestriction }, tom)
+  }
+  let count = 0
+  while ((await create(count)) === 200 && count < 1000) count++
+  expect([count, await create(0)]).toEqual([200, 429])
+  const used = [...groups.keys()].find((id) => !before.includes(id))!
+  expect(await send('POST', `message/v1/group/${used}`, { cmId: 1, content: 'Hello' }, tom)).toBe(200)
+  expect(await send('DELETE', 'user/v1/u4/profile')).toBe(204)
+  expect([...groups.keys()]).toEqual([...before, used])
 })

@@ -15,6 +15,8 @@ const kinds = {
   message: { each: 5, all: 20, status: 429 },
   /** Addresses of which somebody wants to know whether they are taken: people type each, and correct some. */
   lookup: { each: 300, all: 300, status: 429 },
+  /** Groups and chats are in the lists of all who are in them. */
+  newGroup: { each: 200, all: 200, status: 429 },
 } as const
 
 /** An address has so many of each kind. Everybody in an office shares one, and only wrong tries count. */

@@ -31,6 +31,7 @@ import { mayUse, restrictionFrom, rolesFrom, rolesOf, type Roles } from '../fram
 import { createdByClients } from '../frame/sentBefore'
 import { isGroupInUse } from '../frame/switches'
 import { newId, now, touch, type Tenant } from '../frame/tenant'
+import { admitTry } from '../frame/tries'
 import { showCode, registrationOf, remind } from '../user/registrations'
 import { mayInvite } from '../user/users'
 import { invitationsOf } from './invitations'
@@ -89,7 +90,7 @@ groupService.post('/', async (call) => {
   const body = await bodyOf(call)
   const { tenant, me } = signedIn(call)
   if (!isGroupInUse(tenant, { rapid: body.rapid === true })) refuse(400, 'not in use')
-  const group = body.rapid === true ? createChat(tenant, me, body) : createGroup(tenant, me, body)
+  const group = (body.rapid === true ? createChat : createGroup)(call, body)
   return call.json(groupFor(tenant, me, group))
 })
 
@@ -114,7 +115,8 @@ export function emptyGroup(id: Id, createdBy: Id, creationDate = now()): Group {
   }
 }
 
-function createGroup(tenant: Tenant, me: User, body: Record<string, unknown>) {
+function createGroup(call: Call, body: Record<string, unknown>) {
+  const { tenant, me } = signedIn(call)
   if (!mayUse(tenant.properties.createGroupProtection, me)) refuse(400, 'may not create groups')
   const sentBefore = tenant.groups.get(created.find(tenant, me, body.cmId) ?? '')
   if (sentBefore && created.isEdited(tenant, me, body.cmId, sentBefore)) {
@@ -130,6 +132,7 @@ function createGroup(tenant: Tenant, me: User, body: Record<string, unknown>) {
   if (!group.managed && !roles.ownerRestriction.userIds.includes(me.id)) roles.ownerRestriction.userIds.push(me.id)
   if (sentBefore) changeMembers(tenant, group, roles, me)
   else {
+    admitTry(call, 'newGroup')()
     tenant.groups.set(group.id, group)
     noteAct(tenant, me.id, 'privateCreatedCount')
     setFirstMembers(tenant, group, roles, me)
@@ -139,7 +142,8 @@ function createGroup(tenant: Tenant, me: User, body: Record<string, unknown>) {
 }
 
 /** Creates a chat. Two people have one with each other, however often it is asked for. */
-function createChat(tenant: Tenant, me: User, body: Record<string, unknown>) {
+function createChat(call: Call, body: Record<string, unknown>) {
+  const { tenant, me } = signedIn(call)
   if (!mayUse(tenant.properties.createRapidGroupProtection, me)) refuse(400, 'may not start chats')
   const others = restrictionFrom(tenant, me, body.ownerRestriction).userIds.filter((id) => id !== me.id)
   if (!others.length) refuse(404, 'nobody to chat with')
@@ -149,6 +153,7 @@ function createChat(tenant: Tenant, me: User, body: Record<string, unknown>) {
     showAgain(tenant, me.id, existing.id)
     return existing
   }
+  admitTry(call, 'newGroup')()
   const chat = { ...emptyGroup(newId('g'), me.id), rapid: true, options: optionsFrom(body.options) }
   tenant.groups.set(chat.id, chat)
   noteAct(tenant, me.id, 'rapidCreatedCount')

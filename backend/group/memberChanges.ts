@@ -1,9 +1,10 @@
 import type { Id, Restriction } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Group } from '@/group/Group'
+import { messagesOf } from '../chat/messages'
 import { postSystemMessage, type MemberKind } from '../chat/systemMessages'
 import { forgetInFeeds } from '../document/feeds'
-import { dropFilesOfGroup } from '../document/files'
+import { dropFilesOfGroup, filesOfGroup } from '../document/files'
 import { refuse } from '../frame/call'
 import { noteEdit } from '../frame/edits'
 import { inSlices } from '../frame/inSlices'
@@ -72,6 +73,7 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
   noteEdit(group)
   for (const id of promoted) forgetInFeeds(tenant, id, group.id) // owners see more of the documents
   if (added.length || removed.length) changes.tell(tenant, group.id)
+  forgetTop(tenant, 'group', group.id, removed)
   forgetGroup(tenant, group.id, removed)
   // A hundred people who come at once are news for everybody in the group.
   const isThere = () => tenant.groups.has(group.id)
@@ -120,6 +122,18 @@ export function announceRegistered(tenant: Tenant, user: User) {
     }
 }
 
+/** Nobody who means it leaves more groups behind in which nothing was ever written. */
+const MOST_UNUSED = 20
+
+/** Somebody can have filled everybody's list with groups: they go with the account, since no administrator sees them all. */
+function dropUnused(tenant: Tenant, maker: User) {
+  const unused = [...tenant.groups.values()].filter(
+    ({ id, managed, createdBy }) =>
+      createdBy === maker.id && !managed && !messagesOf(tenant, id).length && !filesOfGroup(tenant, id).length,
+  )
+  if (unused.length > MOST_UNUSED) for (const group of unused) trashGroup(tenant, group, maker)
+}
+
 /**
  * Looks after groups whose last owner was deleted or deactivated, which nobody could manage: a member takes over, those
  * with extended rights first. Who was deactivated can come back, and stays an owner.
@@ -135,6 +149,7 @@ export function startGroups(tenant: Tenant) {
     }
   })
   onChangedAccount(tenant, (user) => {
+    if (user.state === 'DELETED') dropUnused(tenant, user)
     for (const group of tenant.groups.values()) {
       const isNamedHere = namedIn(group).includes(user.id)
       if (user.state === 'DELETED') {
@@ -176,7 +191,6 @@ function replaceOwner(tenant: Tenant, group: Group, owner: User) {
 }
 
 function forgetGroup(tenant: Tenant, groupId: Id, removed: Iterable<Id>) {
-  forgetTop(tenant, 'group', groupId, removed)
   for (const userId of removed) {
     forgetInFeeds(tenant, userId, groupId)
     endInvitations(tenant, userId, groupId)
@@ -190,5 +204,6 @@ export function trashGroup(tenant: Tenant, group: Group, by: User) {
   tenant.groups.delete(group.id)
   tenant.messages.delete(group.id)
   dropFilesOfGroup(tenant, group.id)
+  forgetTop(tenant, 'group', group.id)
   forgetGroup(tenant, group.id, members)
 }
