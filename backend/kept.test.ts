@@ -31,6 +31,7 @@ import { issueToken } from './frame/tokens'
 import { historyOf } from './report/history'
 import { subjects } from './subjects'
 import { startTestServer } from './testClient'
+import { registrationOf } from './user/registrations'
 import { settingsOf } from './user/settings'
 import { importsOf, rowsOf } from './user/userImport'
 
@@ -308,6 +309,22 @@ test('invited people can register after a write that failed, and deleted ones ca
     return (await server.ask(`${confirmation}/${data.id}/password`, sent)).status
   }
   expect([await register(deleted.code), await register('ABC123')]).toEqual([404, 204])
+})
+
+test('what a reading call changes is kept before it is confirmed, but files can be read without', async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  const server = await start()
+  const [token, tom] = [await server.signIn('mara'), await server.signIn('tom')]
+  const showCode = () => server.ask('/service/registration/v1/confirmation/code/user/u20', { token })
+  const read = () => server.ask('/service/document/v1/group/g1/gallery/gd3', { token: tom })
+  const other = new Database(database())
+  other.exec('BEGIN IMMEDIATE') // nobody else can write now
+  expect([(await showCode()).status, (await read()).status]).toEqual([503, 200])
+  other.exec('ROLLBACK')
+  expect([(await showCode()).status, (await read()).status]).toEqual([200, 200])
+  const { readers } = registrationOf((await startAfterKill('second')).tenant(), 'u20')!
+  expect(readers).toEqual(new Set(['u1']))
 })
 
 test('who reads never sees what cannot be kept', async () => {

@@ -34,6 +34,15 @@ export const common = {
   ownerRestriction: people('u1', 'u3'),
 }
 
+let strangers = 0
+/** Another one each time: too many tries with the same address would be answered in another way. */
+const stranger = {
+  password: 'A',
+  get username() {
+    return `nobody${++strangers}@demo.example`
+  },
+}
+
 /** A part of the table, with the records and values that its calls name, and the switch that closes them while it is off. */
 const part =
   (values: object = {}, closedBy?: keyof TenantProperties) =>
@@ -315,7 +324,7 @@ export const table = [
     401 ok  ok  ok   GET user/:userId/report/daily`,
 
   // Ways in, which need a password or code
-  ...part({ username: 'nobody@demo.example', password: 'A' }, 'appLoginEnabled')`
+  ...part(stranger, 'appLoginEnabled')`
     401 401 401 401  POST authentication/login
     404 404 404 404  POST user/newpassword`,
   ...part({}, 'outboundAuthenticationLoginEnabled')`

@@ -1,8 +1,9 @@
 import { Hono } from 'hono'
-import { bodyOf, refuse, textOf, type CallEnv } from '../frame/call'
+import { bodyOf, refuse, textOf, type Call, type CallEnv } from '../frame/call'
 import { isHere } from '../frame/rights'
 import { ownRecords } from '../frame/tenant'
 import { answerSignedIn, issueToken } from '../frame/tokens'
+import { isTooOften } from '../frame/tries'
 import { canSignIn, findByAddress, findByPhone } from '../user/users'
 import { completeRegistration } from './completeRegistration'
 import { userOfAccessToken } from './idp'
@@ -17,12 +18,20 @@ authenticationService.post('/login', async (call) => {
   const tenant = call.get('tenant')
   if (tenant.otherEnvironment) refuse(403, 'message: [ZAMVEL_API_3100] Unsupported context')
   const body = await bodyOf(call)
-  const user =
-    findByAddress(tenant, textOf(body.username)) ?? findByPhone(tenant, textOf(body.mobilePhoneNumber)) ?? refuse(401)
+  const [username, phone] = [textOf(body.username), textOf(body.mobilePhoneNumber)]
+  const user = findByAddress(tenant, username) ?? findByPhone(tenant, phone)
+  if (!user) return refuseUnknown(call, username || phone)
   await checkPassword(call, user.id, textOf(body.password))
   if (!canSignIn(user)) refuse(401)
   return answerSignedIn(call, tenant, user)
 })
+
+/** Answers as if there were an account with a wrong password, or the tries would tell who has one. */
+async function refuseUnknown(call: Call, address: string) {
+  if (!isTooOften(call, 'signIn'))
+    await checkPassword(call, `unknown ${address.trim().toLowerCase().slice(0, 100)}`, '')
+  return refuse(401, 'wrong name or password')
+}
 
 authenticationService.post('/login/outbound/authentication', async (call) => {
   const tenant = call.get('tenant')

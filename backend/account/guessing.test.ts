@@ -55,6 +55,9 @@ test('who guesses a password keeps neither the owner out nor the others at the s
   const guesses = []
   for (let n = 0; n < 20; n++) guesses.push((await signIn('tom', `guess ${n}`)).status)
   expect(guesses).toEqual([401, 401, 401, 401, ...Array<number>(16).fill(403)])
+  const ofNobody = []
+  for (let n = 0; n < 20; n++) ofNobody.push((await signIn('nobody', `guess ${n}`)).status)
+  expect(ofNobody).toEqual(guesses) // or it would tell who has an account
 
   const { status, wait } = await signIn('tom', PASSWORD)
   expect([status, wait > 0 && wait <= 60]).toEqual([403, true])
@@ -186,4 +189,16 @@ test('after some wrong second factors the invited person gets another code', asy
   }
   expect([...statuses]).toEqual([401, 404])
   expect((await enter(await lastCode(), '4711')).status).toBe(200)
+})
+
+test.each([
+  ['a new password', 'user/v1/newpassword', 'nobody', 404, 'lea', 204],
+  ['a registration', 'registration/v1', 'tom', 409, 'new', 204],
+])('asking for %s tells only so often who has an account', async (_, path, wrong, refused, right, taken) => {
+  const ask = async (name: string, localAddress?: string) =>
+    (await call('POST', path, { username: `${name}@demo.example` }, { localAddress })).status
+  const statuses = []
+  for (let n = 0; n < 301; n++) statuses.push(await ask(wrong))
+  expect([statuses.indexOf(429), new Set(statuses)]).toEqual([300, new Set([refused, 429])])
+  expect([await ask(right), await ask(right, '127.0.0.9')]).toEqual([429, taken])
 })

@@ -52,8 +52,12 @@ export const passwordReset = new Hono<CallEnv>()
 passwordReset.post('/newpassword', async (call) => {
   const tenant = call.get('tenant')
   const { username, mobilePhoneNumber } = await bodyOf(call)
+  const countUnknown = admitTry(call, 'lookup')
   const user = findByAddress(tenant, textOf(username)) ?? findByPhone(tenant, textOf(mobilePhoneNumber))
-  if (!user || !canSignIn(user)) refuse(404, 'not registered')
+  if (!user || !canSignIn(user)) {
+    countUnknown()
+    return refuse(404, 'not registered')
+  }
   const to = (textOf(username) && user.username) || user.mobilePhoneNumber || ''
   const sent = openResets(tenant).find(([, { userId, sentTo }]) => userId === user.id && sentTo === to)
   // Others may have asked all the time: what the last message says holds for the account's owner, too.

@@ -59,9 +59,13 @@ registrationService.post('/', async (call) => {
   if (!known && !tenant.properties.registrationWithEmailAllowed) refuse(400, 'registration only by invitation')
   if (!username && !tenant.properties.smsSelfRegistrationEnabled) refuse(400, 'no registration with a number')
   if (!isAllowedAddress(tenant, username)) refuse(400, 'address not allowed')
+  const countTaken = admitTry(call, 'lookup')
   const taken = username ? findByAddress(tenant, username) : findByPhone(tenant, phone)
   const begun = known ?? unfinishedOf(tenant, username || phone, taken)
-  if (taken && taken.id !== begun?.userId) refuse(409, 'address or number taken')
+  if (taken && taken.id !== begun?.userId) {
+    countTaken()
+    refuse(409, 'address or number taken')
+  }
   const account = begun?.userId ?? (username.toLowerCase() || phone)
   const user = begun ? personOf(tenant, begun) : newcomer()
   const addressOf = () => (username ? user.username : user.mobilePhoneNumber)
@@ -200,10 +204,10 @@ function inviter(call: Call) {
 }
 
 registrationService.get('/confirmation/code/user/:userId', (call) => {
-  const { tenant, me } = inviter(call)
+  const { tenant } = inviter(call)
   const registration = registrationOf(tenant, call.req.param('userId'))
   if (!registration || registration.completed) refuse(404, 'not invited')
-  return call.json({ code: showCode(tenant, me, registration) })
+  return call.json({ code: showCode(call, registration) })
 })
 
 registrationService.post('/appinvitation', async (call) => {
@@ -228,7 +232,7 @@ registrationService.post('/appinvitation', async (call) => {
     tenant.users.set(user.id, user)
     created.note(tenant, me, body.cmId, user.id, user)
   }
-  const code = showCode(tenant, me, sentBefore ?? addRegistration(tenant, user))
+  const code = showCode(call, sentBefore ?? addRegistration(tenant, user))
   return call.json({ userId: user.id, code })
 })
 

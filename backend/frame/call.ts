@@ -18,6 +18,11 @@ export type CallEnv = {
     tenants: Map<string, Tenant>
     /** Gives what a record is to hold of an upload. Ends the call when there is no room for it; absent when nothing is kept. */
     keepUpload?: (bytes: Bytes) => Promise<Bytes | KeptBytes>
+    /**
+     * Said by a reading call that changes something, too. Its answer waits for that to be kept, and is refused without it where it
+     * would be wrong.
+     */
+    alsoChanges?: 'what it tells' | 'who has read it'
   }
 }
 export type Call = Context<CallEnv>

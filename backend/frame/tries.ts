@@ -13,7 +13,7 @@ const kinds = {
   code: { each: 50, all: 1000, status: 429 },
   /** Messages with a code. */
   message: { each: 5, all: 20, status: 429 },
-  /** Addresses of which somebody wants to know whether they are taken: people type each, and correct some. */
+  /** Addresses of which somebody learns whether they are taken: people type each, and correct some. */
   lookup: { each: 300, all: 300, status: 429 },
   /** Groups and chats are in the lists of all who are in them. */
   newGroup: { each: 200, all: 200, status: 429 },
@@ -92,7 +92,7 @@ function waitFor(tenant: Tenant, limits: Limit[][]) {
 }
 
 /** Whether `admitTry` would refuse. */
-export const isTooOften = (call: Call, kind: keyof typeof kinds, account: Id) =>
+export const isTooOften = (call: Call, kind: keyof typeof kinds, account?: Id) =>
   waitFor(call.get('tenant'), limitsFor(call, kind, account)) > 0
 
 /**

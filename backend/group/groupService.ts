@@ -302,7 +302,7 @@ function inviteeOf(call: Call, userId: Id) {
   const { tenant, me, group } = groupOfCall(call)
   if (!mayChangeMembers(tenant, group, me) || !mayInvite(tenant, me)) refuse(400, 'may not invite')
   const user = tenant.users.get(userId)
-  return user && isMember(tenant, group, user) ? { tenant, me, user } : refuse(404, 'no such member')
+  return user && isMember(tenant, group, user) ? { tenant, user } : refuse(404, 'no such member')
 }
 
 groupService.put('/:groupId/invitation/reminder', async (call) => {
@@ -313,9 +313,9 @@ groupService.put('/:groupId/invitation/reminder', async (call) => {
 })
 
 groupService.get('/:groupId/member/:userId/invitation/code', (call) => {
-  const { tenant, me, user } = inviteeOf(call, call.req.param('userId'))
+  const { tenant, user } = inviteeOf(call, call.req.param('userId'))
   const registration = registrationOf(tenant, user.id)
   return registration && !registration.completed
-    ? call.json({ code: showCode(tenant, me, registration) })
+    ? call.json({ code: showCode(call, registration) })
     : refuse(404, 'registered already')
 })

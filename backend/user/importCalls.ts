@@ -29,10 +29,10 @@ const whole = (table: UserImport, records: object[]) => ({
 
 imports.get('/', (call) => call.json([...importsOf(signedInAdmin(call).tenant).values()].map(header)))
 imports.get('/:id', (call) => {
-  const { tenant, me, table } = importCall(call)
+  const { tenant, table } = importCall(call)
   const records = rowsOf(table).map(({ userId = '', foundId: _found, ...row }) => ({
     ...row,
-    code: showListedCode(tenant, me, tenant.users.get(userId)),
+    code: showListedCode(call, tenant.users.get(userId)),
   }))
   return call.json(whole(table, records))
 })

@@ -1,7 +1,7 @@
 import type { Id, Iso, Ms } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { noteAct } from '../frame/acts'
-import { refuse } from '../frame/call'
+import { refuse, signedIn, type Call } from '../frame/call'
 import { onForgotten } from '../frame/forgotten'
 import { send } from '../frame/outbox'
 import { isHere, wouldWin } from '../frame/rights'
@@ -124,18 +124,20 @@ function codeOf(tenant: Tenant, registration: Registration) {
   return registration.code
 }
 
-/** Shows the code to somebody who passes it on. */
-export function showCode(tenant: Tenant, reader: User, registration: Registration) {
+/** Shows the code to the caller, who passes it on. */
+export function showCode(call: Call, registration: Registration) {
+  const { tenant, me: reader } = signedIn(call)
   if (wouldWin(tenant, reader, personOf(tenant, registration))) refuse(400, 'this person has more than you')
   const code = codeOf(tenant, registration)
   registration.readers.add(reader.id)
+  call.set('alsoChanges', 'what it tells')
   return code
 }
 
 /** Shows an administrator the code in a list, if the person hasn't registered yet. */
-export function showListedCode(tenant: Tenant, admin: User, user: User | undefined) {
-  const registration = user?.state === 'INVITED' && registrationOf(tenant, user.id)
-  return registration ? showCode(tenant, admin, registration) : undefined
+export function showListedCode(call: Call, user: User | undefined) {
+  const registration = user?.state === 'INVITED' && registrationOf(call.get('tenant'), user.id)
+  return registration ? showCode(call, registration) : undefined
 }
 
 /**

@@ -25,7 +25,7 @@ search.get('/advanced', (call) => {
 search.get('/import', (call) => {
   const { tenant, me } = signedInAdmin(call)
   const found = filterUsers(tenant, me, presentUsers(tenant), call.req.query())
-  return call.json(exportUsers(tenant, me, sortByName(found)))
+  return call.json(exportUsers(call, sortByName(found)))
 })
 
 search.put('/', async (call) => {

@@ -1,13 +1,14 @@
 import type { User } from '@/user/data/User'
-import { now, type Tenant } from '../frame/tenant'
+import type { Call } from '../frame/call'
+import { now } from '../frame/tenant'
 import { fieldsOf } from './profile'
 import { showListedCode } from './registrations'
 import { plainColumns } from './userImport'
 import { slotOf } from './users'
 
 /** The users as a table of the form that the import reads, with their state beside it. */
-export function exportUsers(tenant: Tenant, me: User, users: User[]) {
-  const customColumns = fieldsOf(tenant).map(({ customFieldId, names, refId }) => ({
+export function exportUsers(call: Call, users: User[]) {
+  const customColumns = fieldsOf(call.get('tenant')).map(({ customFieldId, names, refId }) => ({
     type: 'CUSTOM_FIELD',
     fieldName: names.en ?? Object.values(names)[0] ?? '',
     customFieldId: String(customFieldId),
@@ -25,7 +26,7 @@ export function exportUsers(tenant: Tenant, me: User, users: User[]) {
         user[field] ? [{ fieldId: String(fieldId), value: user[field] }] : [],
       ),
       userState: user.state,
-      userInvitationCode: showListedCode(tenant, me, user),
+      userInvitationCode: showListedCode(call, user),
       userInvitationSent: user.invitationSent,
       userEnabled: user.enabled,
       userRole: user.admin ? 'ADMIN' : user.superior ? 'SUPERIOR' : undefined,

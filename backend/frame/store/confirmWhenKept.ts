@@ -12,11 +12,14 @@ const SIGN_IN = /\/authentication\/v1\/login/
  */
 export const confirmWhenKept = (store: Store) =>
   createMiddleware<CallEnv>(async (call, next) => {
+    const refuseNow = () => refuse(503, 'nothing can be kept')
     if (READS.includes(call.req.method)) {
       await store.settled()
-      return next()
+      await next()
+      const changed = call.get('alsoChanges')
+      if (changed) await store.changed().catch(() => changed === 'who has read it' || refuseNow())
+      return
     }
-    const refuseNow = () => refuse(503, 'nothing can be kept')
     const uploads: Awaited<ReturnType<Store['addUpload']>>[] = []
     call.set('keepUpload', async (bytes) => {
       const upload = await store.addUpload(bytes).catch((error: Error) => {
