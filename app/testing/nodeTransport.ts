@@ -32,7 +32,10 @@ async function send({ method, url, body, signal, responseType, timeout, ...optio
     const request = open(url, { method, headers: { ...Object.fromEntries(given), 'Content-Length': content.length } })
     request.on('response', (response) => {
       const chunks: Buffer[] = []
-      response.on('data', (chunk: Buffer) => chunks.push(chunk))
+      response.on('data', (chunk: Buffer) => {
+        chunks.push(chunk)
+        options.onDownloadProgress?.()
+      })
       response.on('end', () => {
         const data = Buffer.concat(chunks)
         const headers = response.headers as Reply['headers']

@@ -1,3 +1,4 @@
+import { additions } from '@/shell/http/additions'
 import { http } from '@/shell/http/http'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -29,8 +30,12 @@ export type UploadRecord = Partial<
   Pick<DocumentMetadata, 'filename' | 'mimeType' | 'comment' | 'important' | 'dueDate' | 'reminders'>
 > & { message?: boolean; voice?: boolean }
 
-/** What is attached to something counts only once that names it, so that it may come twice. Other documents are there at once. */
-const isAttached = (url: string) => /\/multipart(\/public)?$/.test(url)
+/**
+ * What is attached to something counts only once that names it, and the address of a message has its number: both may come twice.
+ * Other documents are there at once, and again with each copy unless the server knows their number.
+ */
+const mayComeTwice = (url: string, keptAs?: string) =>
+  /\/multipart(\/public)?$|\/cm\/[^/]+\/document$/.test(url) || Boolean(keptAs && additions.areTaken)
 
 const blobOf = async (url: string) => (await http.get<Blob>(url, { responseType: 'blob' })).data
 
@@ -57,7 +62,7 @@ async function post<Answer>(
   try {
     const { data, headers } = await http.post<Answer>(url, form, {
       signal,
-      zvMayRepeat: isPicture || Boolean(keptAs) || isAttached(url),
+      zvMayRepeat: isPicture || mayComeTwice(url, keptAs),
       onUploadProgress: ({ loaded, total }) => onProgress?.(total ? Math.trunc((loaded / total) * 100) : 1),
     })
     return { serverResponse: data || undefined, locationHeader: headers.location as string | undefined }

@@ -9,8 +9,9 @@ import { errorInterceptor } from './errorInterceptor'
 import { FailedResponse } from './FailedResponse'
 import { isNoAnswer } from './isNoAnswer'
 import { readRecord } from './readRecord'
+import { sendUnlessStuck } from './sendUnlessStuck'
 import { timeoutHttpIntercept } from './timeoutHttpIntercept'
-import { transport, type Reply, type Sending } from './transport'
+import type { Reply, Sending } from './transport'
 
 export interface RequestOptions extends Partial<
   Pick<Sending, 'headers' | 'responseType' | 'signal' | 'onUploadProgress'>
@@ -48,7 +49,7 @@ function read(data: unknown, { responseType }: Request) {
 }
 
 async function send(request: Request): Promise<Answer> {
-  const reply = await transport.send(request)
+  const reply = await sendUnlessStuck(request, mayRepeat(request))
   const answer = { ...reply, data: read(reply.data, request), config: request }
   if (reply.status < 200 || reply.status >= 300)
     throw new FailedResponse(reply.status, request, reply.headers, answer.data)
@@ -103,7 +104,8 @@ export const http = {
 }
 
 /** Twice is the same as once for what only reads, says how something is to be, or deletes it. */
-const mayRepeat = ({ method, zvMayRepeat, zvSetsOff }: Request) => (method !== 'POST' || zvMayRepeat) && !zvSetsOff
+const mayRepeat = ({ method, zvMayRepeat, zvSetsOff }: Request) =>
+  (method !== 'POST' || Boolean(zvMayRepeat)) && !zvSetsOff
 
 /** Deletions whose answer was lost: the server can have done them. */
 const unconfirmed = new Set<string>()

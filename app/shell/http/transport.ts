@@ -10,6 +10,7 @@ export interface Sending {
   timeout?: number
   signal?: AbortSignal
   onUploadProgress?: (progress: { loaded: number; total: number }) => void
+  onDownloadProgress?: () => void
 }
 
 export interface Reply {
@@ -44,6 +45,7 @@ function sendByBrowser({ method, url, headers, body, signal, ...options }: Sendi
     for (const [name, value] of Object.entries(headers))
       if (value !== undefined) request.setRequestHeader(name, value.replace(UNFIT, ''))
     if (options.onUploadProgress) request.upload.onprogress = options.onUploadProgress
+    if (options.onDownloadProgress) request.onprogress = options.onDownloadProgress
 
     const end = () => request.abort()
     signal?.addEventListener('abort', end)

@@ -22,6 +22,14 @@ let lastActive = -Infinity
 let lastWindowEvent: 'blur' | 'focus' | undefined
 let resumed: Reactions['resumed'] = () => {}
 
+/** Called when the line or the app is back, before everybody loads anew. */
+const returnCallbacks = new Set<() => void>()
+
+function isBack(reason: 'Resume' | 'Active' | 'Online') {
+  for (const callback of returnCallbacks) callback()
+  resumed(reason)
+}
+
 const isRecent = (time: number) => Date.now() - time < SAME_RETURN
 
 /** In milliseconds: where single calls fail again and again, the others must not make everything load anew each time. */
@@ -32,7 +40,7 @@ let lastReturn = -Infinity
 function lineIsBack() {
   isLineLost = false
   lastReturn = Date.now()
-  resumed('Online')
+  isBack('Online')
 }
 
 /** A line or server can be gone for a moment of which the device doesn't tell: it is back with the next answer. */
@@ -47,7 +55,7 @@ function setLocked(isLocked: boolean) {
   locked = isLocked
   if (locked) return
   lastResume = Date.now()
-  resumed('Resume')
+  isBack('Resume')
 }
 
 /** Listens to what the device shell (it sends its events to the document), the network and the window tell. */
@@ -69,11 +77,11 @@ function start({ browserPausedOrResumed, ...reactions }: Reactions) {
     document.addEventListener('pause', () => void (paused = true))
     document.addEventListener('resume', () => {
       paused = false
-      if (!locked && !isRecent(lastActive)) resumed('Resume')
+      if (!locked && !isRecent(lastActive)) isBack('Resume')
       lastResume = Date.now()
     })
     document.addEventListener('active', () => {
-      if (!locked && !isRecent(lastResume)) resumed('Active')
+      if (!locked && !isRecent(lastResume)) isBack('Active')
       lastActive = Date.now()
     })
   }
@@ -99,4 +107,9 @@ export const lifecycle = {
   isPaused: () => paused || locked,
   setLocked,
   noteAnswer,
+  /** The returned function ends it. */
+  onReturn(callback: () => void) {
+    returnCallbacks.add(callback)
+    return () => returnCallbacks.delete(callback)
+  },
 }

@@ -1,0 +1,103 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { lifecycle } from '../update/lifecycle'
+import { sendUnlessStuck } from './sendUnlessStuck'
+import { transport, type Reply, type Sending } from './transport'
+
+const MB = 1024 * 1024
+
+/** Each try, with the way to answer it. */
+const tries: { sending: Sending; answer: (status: number) => void }[] = []
+const send = transport.send
+lifecycle.start({ resumed: () => {}, browserPausedOrResumed: () => {} })
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  tries.length = 0
+  transport.send = (sending) =>
+    new Promise<Reply>((resolve) => {
+      if (sending.url.includes('/config/')) return resolve({ status: 200, headers: {} }) // whether there is a line
+      const answer = (status: number) => resolve({ status, headers: {} })
+      tries.push({ sending, answer })
+      sending.signal?.addEventListener('abort', () => answer(-1))
+      if (sending.timeout) setTimeout(answer, sending.timeout, -1)
+    })
+})
+afterEach(() => {
+  for (const { answer } of tries) answer(200)
+  transport.send = send
+  vi.useRealTimers()
+})
+
+const upload = { method: 'POST', url: '/image', headers: {}, body: new FormData(), timeout: 1_800_000 }
+const download = { method: 'GET', url: '/file', headers: {}, responseType: 'blob', timeout: 300_000 } as const
+const record = { method: 'GET', url: '/user', headers: {}, timeout: 30_000 }
+const passes = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000)
+const moves = (loaded: number, total = MB) => tries.at(-1)!.sending.onUploadProgress!({ loaded, total })
+
+it.each<[string, Sending, boolean, (() => void) | undefined, number, number]>([
+  // what has come of it, whether it may come twice, and how often it was sent after so many seconds
+  ['an upload that never begins', upload, false, undefined, 19, 1],
+  ['an upload that never begins', upload, false, undefined, 21, 2],
+  ['an upload that stops half way', upload, false, () => moves(MB / 2), 21, 2],
+  ['an upload without an answer', upload, true, () => moves(MB), 21, 1],
+  ['an upload without an answer', upload, true, () => moves(MB), 30, 2],
+  ['an upload without an answer that must not come twice', upload, false, () => moves(MB), 1000, 1],
+  ['a large one that the server looks through', upload, true, () => moves(50 * MB, 50 * MB), 400, 1],
+  ['a file that stops coming', download, true, () => tries[0]!.sending.onDownloadProgress!(), 21, 2],
+  ['a record that takes the server long', record, true, undefined, 29, 1],
+])('%s goes anew when it has stood still for long', async (_what, sending, mayRepeat, happens, seconds, times) => {
+  void sendUnlessStuck(sending, mayRepeat)
+  happens?.()
+  await passes(seconds)
+  expect(tries).toHaveLength(times)
+})
+
+it('goes on for as long as a slow line moves it', async () => {
+  const sent = sendUnlessStuck(upload, true)
+  for (let part = 1; part <= 20; part++) {
+    await passes(15)
+    moves((part * MB) / 20)
+  }
+  tries[0]!.answer(200)
+  expect(await sent).toMatchObject({ status: 200 })
+  expect(tries).toHaveLength(1)
+})
+
+it('has more patience at each try, and none beyond the limit', async () => {
+  const sent = sendUnlessStuck({ ...upload, timeout: 120_000 }, true)
+  for (const [seconds, times] of [
+    [21, 2],
+    [58, 2],
+    [2, 3],
+    [38, 3],
+  ] as const) {
+    await passes(seconds)
+    expect(tries).toHaveLength(times)
+  }
+  await passes(2)
+  expect(await sent).toMatchObject({ status: -1 })
+})
+
+it.each([
+  [upload, 2],
+  [record, 2],
+  [{ ...record, method: 'POST' }, 1],
+])('the line is back: what moves no more of %o has been sent %i times soon', async (sending, times) => {
+  const sent = sendUnlessStuck(sending, sending.method === 'GET')
+  await passes(10)
+  window.dispatchEvent(new Event('online'))
+  await passes(6)
+  expect(tries).toHaveLength(times)
+  await passes(10)
+  tries.at(-1)!.answer(200)
+  expect(await sent).toMatchObject({ status: 200 })
+})
+
+it('ends with its caller, and stays ended', async () => {
+  const caller = new AbortController()
+  const sent = sendUnlessStuck({ ...upload, signal: caller.signal }, true)
+  caller.abort()
+  expect(await sent).toMatchObject({ status: -1 })
+  await passes(100)
+  expect(tries).toHaveLength(1)
+})

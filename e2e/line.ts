@@ -1,0 +1,31 @@
+import { connect, createServer, type AddressInfo, type Socket } from 'node:net'
+
+/** A line between browser and back end that can get worse. */
+export async function startLine(origin: string) {
+  const open = new Set<Socket>()
+  const server = createServer((near) => {
+    const far = connect(Number(new URL(origin).port), '127.0.0.1')
+    near.pipe(far).pipe(near)
+    open.add(near)
+    for (const [end, other] of [
+      [near, far],
+      [far, near],
+    ] as const) {
+      end.on('error', () => other.destroy())
+      end.on('close', () => other.destroy())
+    }
+    near.on('close', () => open.delete(near))
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  return {
+    origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    /** What is connected stays so, and carries nothing more, as after a tunnel; whatever connects from now on has a line. */
+    hang() {
+      for (const near of open) near.unpipe().pause()
+    },
+    async stop() {
+      server.close()
+      for (const near of open) near.destroy()
+    },
+  }
+}
