@@ -213,22 +213,33 @@ it('an anonymous survey names nobody, neither in its figures nor in its table', 
 it('of an anonymous survey nobody is promised more than so few people allow, and leaving tells nothing', async () => {
   const { users } = server.tenant()
   const draft = await start('u3', 't8')
-  const userIds = ['u1', 'u2', 'u3', 'u4', 'u5', 'u10']
+  const userIds = ['u1', 'u2', 'u3', 'u4', 'u5', 'u41', 'u42']
   await step('u3', draft, { actionType: 'FORWARD', restriction: { userIds, userGroupIds: [] } })
   const own = async (userId: string) => {
     const { data } = await flow<FormInstance[]>(userId, 'form/assignment')
     const { sendings, forms } = formsOf(server.tenant())
     return data.find(({ id }) => sendings.get(draft.id)!.formIds.includes(id) && forms.has(id))!
   }
-  const statistic = async () => (await sendings('u3', 't8')).find(({ refId }) => refId.id === draft.id)!.statistic!
-  expect((await own('u4')).reachedCount).toBe(5)
+  const seen = async () => {
+    const { statistic, reachedCount } = (await sendings('u3', 't8')).find(({ refId }) => refId.id === draft.id)!
+    return { statistic, reachedCount }
+  }
+  const written = [{ id: 't8climate', values: [{ rowId: 't8climater1', columnId: 't8climatec3' }] }]
   await step('u5', await own('u5'), { actionType: 'ACCEPT' })
-  const before = await statistic()
-  for (const id of ['u5', 'u10']) users.get(id)!.enabled = false
-  expect((await own('u4')).reachedCount).toBe(4) // an answer is there to stay
-  // Else whoever can lock people out would find out who has answered.
-  expect(await statistic()).toEqual(before)
-  for (const id of ['u5', 'u10']) users.get(id)!.enabled = true
+  await flow('u42', `form/${(await own('u42')).id}`, 'PUT', { items: written })
+  const before = await seen()
+  expect(before.reachedCount).toBe(6)
+  // Else whoever can lock people out, or delete them, would find out who has answered.
+  for (const [index, id] of ['u5', 'u41', 'u42'].entries()) {
+    if (id === 'u42') await call('u1', `user/v1/${id}/profile`, 'DELETE')
+    else users.get(id)!.enabled = false
+    expect(await seen()).toEqual({ ...before, reachedCount: 5 - index })
+  }
+  expect((await own('u4')).reachedCount).toBe(3)
+  const { forms, sendings: sent } = formsOf(server.tenant())
+  const unsent = sent.get(draft.id)!.formIds.filter((id) => forms.get(id)!.flowState === 'L1')
+  expect(JSON.stringify(unsent.map((id) => forms.get(id)))).not.toContain('"values"')
+  for (const id of ['u5', 'u41']) users.get(id)!.enabled = true
 })
 
 it('a table of answers names nobody who was deleted', async () => {

@@ -33,26 +33,26 @@ const isWaitedFor = (tenant: Tenant, form: StoredForm) => {
   return user !== undefined && canSignIn(user)
 }
 
-const isDoneOrWaitedFor = (tenant: Tenant) => (form: StoredForm) => isFinished(form) || isWaitedFor(tenant, form)
-
 /**
  * The forms of a sending that its sender is told of, in figures and files alike. Of anonymous ones all: when somebody who leaves
  * dropped out of them, it would be known that the answers are from the others.
  */
 export function countedIn(tenant: Tenant, sending: Sending) {
   const forms = formsIn(tenant, sending)
-  return isAnonymous(sending.original, 'L1') ? forms : forms.filter(isDoneOrWaitedFor(tenant))
+  return isAnonymous(sending.original, 'L1')
+    ? forms
+    : forms.filter((form) => isFinished(form) || isWaitedFor(tenant, form))
 }
 
 /**
- * Among how many people whoever answers anonymously is hidden: all besides the sender who have answered, or still can. A preview
- * hasn't gone to them yet.
+ * Among how many people whoever answers anonymously is hidden: all besides the sender who can still sign in. Whoever has answered
+ * goes like the others, or locking somebody out would tell it. A preview hasn't gone to them yet.
  */
 export function reachedCountOf(tenant: Tenant, sending: Sending) {
   const { original } = sending
   if (original.preview || !isAnonymous(original, 'L1')) return undefined
   const others = formsIn(tenant, sending).filter((form) => recipientOf(form) !== original.startedBy)
-  return others.filter(isDoneOrWaitedFor(tenant)).length
+  return others.filter((form) => isWaitedFor(tenant, form)).length
 }
 
 function statisticOf(tenant: Tenant, sending: Sending): SendingStatistic {
