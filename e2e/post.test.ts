@@ -118,9 +118,9 @@ test('what got no answer and is sent again is there once', async () => {
   })
   await write(page, 'Once') // a request just after the route begins can slip past it
   await page.keyboard.press('Enter')
-  await page.getByRole('alertdialog').getByRole('button').click()
-  await footer(page).getByRole('button', { name: 'Send' }).click()
-  await comment(page, 'Once').waitFor()
+  await post(page).getByText('Waiting to be sent').waitFor()
+  await comeBack(page)
+  await comment(page, 'Once').getByRole('button', { name: 'Menu: Keller, Tom' }).waitFor()
   const stored = postsOf(app.tenant()).get('c1a25')!.comments
   expect([...stored.values()].filter(({ text }) => text.includes('Once'))).toHaveLength(1)
 })
@@ -156,7 +156,7 @@ test('two people like and comment on a post, and each may change what is theirs'
   await comment(tom, 'For the canteen').waitFor({ state: 'detached' })
 })
 
-test('a like that is refused goes back; a comment that is refused stays written, also after the session has ended', async () => {
+test('a like that is refused goes back; a comment that is refused is there to be changed, and one that ends the session goes out after it', async () => {
   const page = await app.openLink(SHIP)
   const liked = footer(page).getByRole('button', { name: /^Liked?$/ })
   const before = await liked.textContent()
@@ -178,11 +178,9 @@ test('a like that is refused goes back; a comment that is refused stays written,
   await page.locator('main:focus').waitFor() // the field has gone with its screen
   await page.unroute('**/comment')
   await app.signIn(page)
-  await expect.poll(() => field(page).textContent()).toBe('Half a thought')
-  await footer(page).getByRole('button', { name: 'Comment', exact: true }).click() // to write on
-  await field(page).and(page.locator(':focus')).waitFor()
-  await page.keyboard.type(' more')
-  await expect.poll(() => field(page).textContent()).toBe('Half a thought more')
+  const texts = () => [...postsOf(app.tenant()).get('c1a25')!.comments.values()].map(({ text }) => text)
+  await expect.poll(texts).toContain('<p>Half a thought</p>')
+  await write(page, 'Half a thought more')
 
   // Who loses the channel is led home, and can still copy the words.
   channelsOf(app.tenant()).get('c1')!.readerRestriction = { userIds: [], userGroupIds: [] }
@@ -294,7 +292,7 @@ test('a comment with files that is sent without a line goes out when there is on
   await page.context().setOffline(true)
   await pasteFiles(page, ['plan.pdf', 'list.pdf'])
   await page.keyboard.press('Enter')
-  await post(page).getByText('Comment not sent').waitFor()
+  await post(page).getByText('Waiting to be sent').waitFor()
   await page.context().setOffline(false)
   await page.reload()
   const sent = comment(page, 'With the plan').getByRole('button', { name: 'Menu: Keller, Tom' })

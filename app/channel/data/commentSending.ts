@@ -1,12 +1,10 @@
 import { attachedFiles } from '@/document/upload/attachedFiles'
 import { keptFiles } from '@/document/upload/keptFiles'
-import { isPassing } from '@/document/upload/uploadFailures'
 import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { createOutbox } from '@/shell/outbox/createOutbox'
+import type { Waiting } from '@/shell/outbox/waitingItems'
 import type { Id } from '@/shell/records'
-import { isOutdated } from '@/shell/session/isOutdated'
-import { singleFlight } from '@/shell/singleFlight'
-import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { newCmId } from '@/ui/modal/newCmId'
 import { tellArticleIsGone } from './articleGone'
 import { articlePages } from './articlePages'
@@ -16,12 +14,8 @@ import { channelStore } from './channelStore'
 import { comments } from './comments'
 import { unsentComments, type UnsentComment } from './unsentComments'
 
-const waitingIn = (articleId: Id) => unsentComments.of(articleId).filter(({ hasFailed }) => !hasFailed)
-
-/** Sends what waits under a post one by one: everybody reads it in the order in which it was written. */
-const sending = singleFlight(async (isOver, articleId: Id) => {
-  for (let [next] = waitingIn(articleId); next && !isOver(); [next] = waitingIn(articleId)) await send(next, isOver)
-})
+/** The fields for comments on screen: each takes back what the server refuses, unless something else stands there. */
+const fields = new Map<Id, (comment: UnsentComment) => boolean>()
 
 async function placeOf({ channelId, articleId }: UnsentComment) {
   if (!channelStore.find(channelId)) await channelLoading.loadChannels()
@@ -30,68 +24,50 @@ async function placeOf({ channelId, articleId }: UnsentComment) {
   return [channel, articleStore.find(articleId) ?? (await articlePages.loadArticle(channel, articleId))] as const
 }
 
-async function send(comment: UnsentComment, isOver: () => boolean) {
-  const { articleId, channelId, text, cmId } = comment
+async function deliver(comment: UnsentComment, isOver: () => boolean) {
+  const { articleId, channelId } = comment
+  for (const file of comment.files)
+    if (!file.galleryId && !(await attachedFiles.upload(file, { channelId })))
+      comment.files = comment.files.filter((other) => other !== file) // its writer was still asked about it
+  if (isOver() || !unsentComments.has(comment)) return
   try {
-    for (const file of comment.files)
-      if (!file.galleryId && !(await attachedFiles.upload(file, { channelId })))
-        comment.files = comment.files.filter((other) => other !== file) // its writer was still asked about it
-    if (isOver() || !unsentComments.has(comment)) return
-    const galleryIds = comment.files.map(({ galleryId }) => galleryId)
-    const isEmpty = !text && !galleryIds.length
-    const sent = !isEmpty && (await comments.createArticleComment(...(await placeOf(comment)), text, galleryIds, cmId))
-    remove(comment)
-    if (sent) appEvents.send('channel:comment-sent', { articleId, comment: sent })
+    await create(comment)
   } catch (error) {
-    fail(comment, error, isOver)
+    const { endsSession, isPassing, notFound } = ServerErrorService
+    if (endsSession(error) || isPassing(error) || isOver()) throw error
+    if (!fields.get(articleId)?.(comment)) {
+      if (notFound(error)) tellArticleIsGone()
+      throw error
+    }
   }
-}
-
-function fail(comment: UnsentComment, error: unknown, isOver: () => boolean) {
-  const endsSession = ServerErrorService.endsSession(error)
-  if (isOver() && !endsSession) return
-  const { hasEndedSession } = comment
-  // What ends the next session as well has the fault itself, such as words that a firewall refuses.
-  const isCutOff = endsSession ? !hasEndedSession : isPassing(error)
-  unsentComments.change(comment, { hasFailed: true, isCutOff, hasEndedSession: hasEndedSession || endsSession })
-  if (!ServerErrorService.notFound(error)) return
-  unsentComments.forget(comment)
-  tellArticleIsGone()
-}
-
-function remove(comment: UnsentComment) {
-  unsentComments.remove(comment)
   void keptFiles.dropForgotten()
 }
 
-function sendAgain(comment: UnsentComment) {
-  unsentComments.change(comment, { hasFailed: undefined, isCutOff: undefined })
-  void sending.joinNext(comment.articleId)
+async function create(comment: UnsentComment) {
+  const { articleId, text, files, cmId } = comment
+  const galleryIds = files.map(({ galleryId }) => galleryId)
+  if (!text && !galleryIds.length) return
+  /** What only needs a line follows by itself, and nobody hears of it on another screen. */
+  const tells = (error: unknown) => fields.has(articleId) && !ServerErrorService.isPassing(error)
+  const sent = await comments.createArticleComment(...(await placeOf(comment)), text, galleryIds, cmId, tells)
+  appEvents.send('channel:comment-sent', { articleId, comment: sent })
 }
 
-/** Goes on with what the last run or session had no time for, and with what has found no server. */
-function goOn() {
-  for (const comment of unsentComments.all()) {
-    if (isOutdated(comment.createdAt)) unsentComments.change(comment, { hasFailed: true })
-    else if (comment.isCutOff || !comment.hasFailed) sendAgain(comment)
-  }
-}
+const outbox = createOutbox(unsentComments, deliver)
 
-/** Comments whose files are still on their way: they follow by themselves, whatever their writer does meanwhile. */
+/** Sends what people say about posts, whatever they do meanwhile. */
 export const commentSending = {
-  start() {
-    const restore = () => unsentComments.restore(goOn)
-    ZvUpdateService.afterStartup('unsent-comments', restore)
-    ZvUpdateService.onSignInAndSignOut('unsent-comments', restore, unsentComments.clear)
-    ZvUpdateService.onResumeOrOnline('unsent-comments', goOn)
-  },
-  send(comment: Pick<UnsentComment, 'channelId' | 'articleId' | 'text' | 'files'>, cmId = newCmId()) {
-    unsentComments.add({ ...comment, cmId, createdAt: new Date().toISOString() })
-    void sending.joinNext(comment.articleId)
-  },
-  sendAgain,
+  start: outbox.start,
+  send: (comment: Omit<UnsentComment, keyof Waiting>, cmId = newCmId()) => void outbox.send({ ...comment, cmId }),
+  sendAgain: (comment: UnsentComment) => void outbox.sendAgain(comment),
   delete(comment: UnsentComment) {
     comment.files.forEach(attachedFiles.cancel)
-    remove(comment)
+    unsentComments.remove(comment)
+    void keptFiles.dropForgotten()
+  },
+  /** The returned function ends it. */
+  takeBackAt(articleId: Id, takeBack: (comment: UnsentComment) => boolean) {
+    fields.set(articleId, takeBack)
+    return () => void (fields.get(articleId) === takeBack && fields.delete(articleId))
   },
 }

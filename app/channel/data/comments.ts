@@ -48,12 +48,17 @@ async function tellIfImpossible(error: unknown, { channelId, id }: Article) {
   return true
 }
 
-async function send<T>(article: Article, request: Promise<T>, failure: PopupUnder<'channel.notification'>) {
+async function send<T>(
+  article: Article,
+  request: Promise<T>,
+  failure: PopupUnder<'channel.notification'>,
+  tells = (_error: unknown) => true,
+) {
   const isOver = watchSession()
   try {
     return await sameSession(request)
   } catch (error) {
-    if (isOver() || (await tellIfImpossible(error, article))) throw error
+    if (isOver() || !tells(error) || (await tellIfImpossible(error, article))) throw error
     reportFailure(error, `ChannelCacheService: ${failure}`, { tell: failureKeys(failure) })
     throw error
   }
@@ -102,17 +107,18 @@ async function loadArticleComments(
   }
 }
 
-/** `cmId` is the draft's number: sent again after a lost answer, it stays one comment. */
+/** `cmId` is the draft's number: sent again after a lost answer, it stays one comment. `tells` says of which failures the writer hears. */
 async function createArticleComment(
   { channel }: ChannelWrapper,
   wrapper: ArticleWrapper,
   text: string,
   documentEmbeddedGalleryIds: Id[],
   cmId?: string,
+  tells?: (error: unknown) => boolean,
 ) {
   const create = ContentDataService.createArticleComment
   const request = create(channel.id, wrapper.article.id, text, documentEmbeddedGalleryIds, cmId)
-  const comment = await send(wrapper.article, request, 'save_post_comment_error')
+  const comment = await send(wrapper.article, request, 'save_post_comment_error', tells)
   wrapper.article.notificationActive = true // who has written hears of answers
   count(wrapper, 1)
   return initCommentWrapper(channel.id, comment)

@@ -52,9 +52,7 @@ const causes: Record<number, TextOf> = {
   413: (part) => `common.notification.${part}.error.file_too_large`,
 }
 
-/** There was no line, or no server behind it that works now. */
-export const isPassing = (error: unknown) =>
-  ServerErrorService.unanswered(error) || [503, 521].includes(ServerErrorService.getStatusCode(error) ?? 0)
+export const { isPassing } = ServerErrorService
 
 export const isKnownCause = (status: number) => status in causes
 

@@ -69,6 +69,9 @@ function getDetailValue(response: Failure, key: string): unknown {
 const changedSince = (response: Failure) =>
   getStatusCode(response) === 409 ? getDetailValue(response, 'lastModified') : undefined
 
+/** The line broke, or a server on the way gave up waiting: what was asked for can have happened all the same. */
+const unanswered = hasStatus(-1, 0, 502, 504)
+
 const isViolated = (response: Failure, key: string, value: unknown) =>
   value !== undefined && getDetailValue(response, key) === value
 
@@ -81,8 +84,9 @@ export const ServerErrorService = {
   isViolated,
   requestTimeout: hasStatus(-1),
   probablyOffline: hasStatus(0),
-  /** The line broke, or a server on the way gave up waiting: what was asked for can have happened all the same. */
-  unanswered: hasStatus(-1, 0, 502, 504),
+  unanswered,
+  /** There was no line, or no server behind it that works now. */
+  isPassing: (response: Failure) => unanswered(response) || hasStatus(503, 521)(response),
   badRequest: hasStatus(400),
   unauthorized: hasStatus(401),
   notFound: hasStatus(404),

@@ -1,0 +1,74 @@
+import { flushPromises } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { later } from '@/testing/later'
+import { UNSENT_COMMENTS } from '../storage/keys'
+import { zvStorage } from '../storage/zvStorage'
+import { createOutbox } from './createOutbox'
+import { createWaitingItems, type Waiting } from './waitingItems'
+
+interface Word extends Waiting {
+  place: string
+  text: string
+}
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+/** An outbox whose requests the test answers. */
+function open() {
+  const items = createWaitingItems<Word>({
+    key: UNSENT_COMMENTS,
+    isWhole: ({ place }) => place,
+    placeOf: ({ place }) => place,
+  })
+  const requests: ReturnType<typeof later<string>>[] = []
+  const taken: string[] = []
+  const outbox = createOutbox(items, async ({ cmId, text }) => {
+    await requests[requests.push(later<string>()) - 1]!.promise
+    taken.push(`${cmId} ${text}`)
+  })
+  const write = (cmId: string, text = '') => {
+    vi.advanceTimersByTime(1)
+    return outbox.send({ cmId, place: 'p', text })
+  }
+  async function answer(status?: number) {
+    const request = requests.at(-1)!
+    if (status === undefined) request.resolve('')
+    else request.reject({ status })
+    await flushPromises()
+  }
+  const stored = () => Object.keys(zvStorage.p).filter((key) => key.startsWith(UNSENT_COMMENTS))
+  return { items, write, answer, stored, taken }
+}
+
+test.each([
+  { status: 0, state: { isCutOff: true }, taken: ['a ', 'b '], left: [] },
+  { status: 503, state: { isCutOff: true }, taken: ['a ', 'b '], left: [] },
+  { status: 400, state: { hasFailed: true }, taken: ['b '], left: ['a'] },
+])('after status $status the later words keep their place', async ({ status, state, taken, left }) => {
+  const { items, write, answer, stored, ...server } = open()
+  const first = write('a').then(
+    () => undefined,
+    (error: unknown) => error,
+  )
+  void write('b')
+  expect(stored()).toHaveLength(2)
+  await answer(status)
+  expect(items.find('a')).toMatchObject(state)
+  await vi.advanceTimersByTimeAsync(2000)
+  await answer()
+  await answer()
+  expect([server.taken, items.all().map(({ cmId }) => cmId), stored().length]).toEqual([taken, left, left.length])
+  expect(await first).toEqual(left.length ? { status } : undefined)
+  items.all().slice().forEach(items.remove)
+})
+
+test('what is written anew while it is on its way goes out after it, and counts', async () => {
+  const { items, write, answer, taken } = open()
+  void write('a', 'yes')
+  void write('a', 'no')
+  await answer()
+  expect(items.all()).toHaveLength(1)
+  await answer()
+  expect([taken, items.all()]).toEqual([['a yes', 'a no'], []])
+})

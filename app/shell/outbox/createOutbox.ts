@@ -1,0 +1,97 @@
+import { toRaw } from 'vue'
+import { ServerErrorService } from '../http/ServerErrorService'
+import type { Id } from '../records'
+import { isOutdated } from '../session/isOutdated'
+import { sameSession } from '../session/sameSession'
+import { singleFlight } from '../singleFlight'
+import { ZvUpdateService } from '../update/ZvUpdateService'
+import type { Waiting, WaitingItems } from './waitingItems'
+
+/** In milliseconds: so long nobody asks a server again that hasn't answered, each time longer. */
+const PAUSES = [2000, 5000, 10_000, 30_000, 60_000]
+
+interface Outcome<Answer> {
+  resolve(answer: Answer): void
+  reject(error: unknown): void
+}
+
+/**
+ * For what people write: it stands there at once, and follows by itself when there is a line, in order, once, also over a
+ * restart, whatever its writer does meanwhile. `deliver` can be called again after a lost answer: nothing may come of that twice.
+ */
+export function createOutbox<Item extends Waiting, Answer>(
+  items: WaitingItems<Item>,
+  deliver: (item: Item, isOver: () => boolean) => Promise<Answer>,
+) {
+  const outcomes = new WeakMap<Item, Outcome<Answer>>()
+  let failures = 0
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const nextIn = (place: Id) => items.of(place).find(({ hasFailed }) => !hasFailed)
+  const sending = singleFlight(async (isOver, place: Id) => {
+    for (let next = nextIn(place); next && !isOver(); next = nextIn(place)) if (!(await attempt(next, isOver))) return // those behind it keep their place
+  })
+
+  /** Resolves to whether the next one can follow. */
+  async function attempt(item: Item, isOver: () => boolean) {
+    try {
+      const answer = await sameSession(deliver(item, isOver))
+      failures = 0
+      if (items.has(item)) items.remove(item)
+      outcomes.get(toRaw(item))?.resolve(answer)
+      return true
+    } catch (error) {
+      return fail(item, error, isOver)
+    }
+  }
+
+  function fail(item: Item, error: unknown, isOver: () => boolean) {
+    const endsSession = ServerErrorService.endsSession(error)
+    if (isOver() && !endsSession) return false
+    const { hasEndedSession } = item
+    // What ends the next session as well has the fault itself, such as words that a firewall refuses.
+    const isCutOff = endsSession ? !hasEndedSession : ServerErrorService.isPassing(error)
+    items.change(item, { hasFailed: !isCutOff, isCutOff, hasEndedSession: hasEndedSession || endsSession })
+    if (isCutOff) timer ??= setTimeout(tryAgain, PAUSES[Math.min(failures++, PAUSES.length - 1)])
+    else outcomes.get(toRaw(item))?.reject(error)
+    return !isCutOff
+  }
+
+  function tryAgain() {
+    timer = undefined
+    if (ZvUpdateService.isOnline()) goOn() // else the line tells when it is back
+  }
+
+  /** Goes on with what the last run or session had no time for, and with what has found no server. */
+  function goOn() {
+    for (const item of items.all()) {
+      if (isOutdated(item.createdAt)) items.change(item, { hasFailed: true, isCutOff: false })
+      else if (item.isCutOff && item.hasFailed) items.change(item, { hasFailed: false }) // as earlier versions have stored it
+      if (!item.hasFailed) void sending.joinNext(items.placeOf(item))
+    }
+  }
+
+  /** Resolves when the server has it, however long that takes; fails when the server refuses it, which stays here then. */
+  function follow(item: Item): Promise<Answer> {
+    const outcome = new Promise<Answer>((resolve, reject) => outcomes.set(toRaw(item), { resolve, reject }))
+    outcome.catch(() => undefined) // where it stands, it says so itself
+    void sending.joinNext(items.placeOf(item))
+    return outcome
+  }
+
+  return {
+    start() {
+      const restore = () => items.restore(goOn)
+      ZvUpdateService.afterStartup(items.key, restore)
+      ZvUpdateService.onSignInAndSignOut(items.key, restore, items.clear)
+      ZvUpdateService.onResumeOrOnline(items.key, goOn)
+    },
+    /** What is written is stored when this returns: nobody has to wait for the rest. */
+    send: (item: Omit<Item, keyof Waiting> & Pick<Waiting, 'cmId'>) =>
+      follow(items.add({ ...item, createdAt: new Date().toISOString() } as Item)),
+    sendAgain(item: Item) {
+      items.change(item, { hasFailed: false, isCutOff: false })
+      return follow(item)
+    },
+  }
+}
