@@ -80,15 +80,25 @@ export const forgetUnsent = (tenant: Tenant) =>
       if (gone.has(file.uploadBy) && isNowhere(file)) dropFile(tenant, file.galleryId)
   })
 
-/** The documents that a user sees, wherever they lie. */
-export const documentsOf = (tenant: Tenant, user: User) =>
-  allFiles(tenant).filter(
-    (file) =>
-      isInLists(file) &&
-      !file.markedAsTrash &&
-      mayRead(tenant, user, file) &&
-      (placeOfFile(tenant, file)?.isListed?.(user, file) ?? true),
-  )
+/** When a file was added. Of an anonymous one only the day is known: the minute could tell who it was. */
+const shownUploadAt = (tenant: Tenant, file: StoredFile, isAnonymous: boolean | undefined) =>
+  isAnonymous ? shownDayOf(tenant, file.uploadAt) : file.uploadAt
+
+/**
+ * The documents that a user sees, wherever they lie, newest first. The place of an anonymous one tells no more of its time than it
+ * says itself.
+ */
+export function documentsOf(tenant: Tenant, user: User) {
+  const seen = allFiles(tenant).flatMap((file) => {
+    if (!isInLists(file) || file.markedAsTrash || !mayRead(tenant, user, file)) return []
+    const place = placeOfFile(tenant, file)
+    if (place?.isListed?.(user, file) === false) return []
+    const isAnonymous = place?.isAnonymous?.(user, file)
+    const order = isAnonymous ? file.galleryId : '' // random, as that of others isn't
+    return [{ file, at: shownUploadAt(tenant, file, isAnonymous), order }]
+  })
+  return seen.sort((a, b) => b.at.localeCompare(a.at) || a.order.localeCompare(b.order)).map(({ file }) => file)
+}
 
 const hasRead = ({ reads }: StoredFile, userId: Id) => reads!.some((read) => read.userId === userId)
 
@@ -114,7 +124,7 @@ function readsFor(tenant: Tenant, user: User, file: StoredFile) {
 /** The record of a document as one user gets it; visitors get no names of readers. */
 export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredFile): ServerDocument {
   if (file.markedAsTrash) return onlyThatDeleted<ServerDocument>(file, 'galleryId')
-  const { galleryId, filename, mimeType, uploadBy, uploadAt, markedAsTrash, virusFound, width, height } = file
+  const { galleryId, filename, mimeType, uploadBy, markedAsTrash, virusFound, width, height } = file
   const { important = false, active = true, comment, dueDate, reminders } = file.details ?? {}
   const owner = file.owner ?? { type: '' as const, firstLevelKey: file.groupId! }
   const place = placeOfFile(tenant, file)
@@ -132,7 +142,7 @@ export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredF
     mimeType,
     contentSize: sizeOf(file),
     uploadBy: user && hidesPeople ? 'unknown' : uploadBy,
-    uploadAt: user && hidesPeople ? shownDayOf(tenant, uploadAt) : uploadAt,
+    uploadAt: shownUploadAt(tenant, file, user && hidesPeople),
     comment,
     important,
     active,

@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { afterAll, beforeAll, expect, it, test } from 'vitest'
 import type { FormAction, FormExportData, FormInstance, FormTemplate, MultipleIdValue } from '@/form/data/Form'
+import { changeFile, fileOf } from '../document/files'
 import { userIdsOf } from '../frame/rights'
 import { issueToken } from '../frame/tokens'
 import { raiseGroupBadge } from '../notification/badges'
@@ -317,8 +318,23 @@ it('the ids of anonymous answers come in no order that tells whose they are', as
   const inTurn = forms.toSorted((a, b) => a.id.localeCompare(b.id)).map(({ receivers }) => receivers.L1!.userIds[0])
   expect(inTurn.toSorted()).toEqual(userIds)
   expect(inTurn).not.toEqual(userIds)
-  // Nor do their files tell by it when they were uploaded.
-  expect(await upload('u20', `template/t8/form/${forms[0]!.id}`)).toMatch(/^d[0-9a-f]{32}$/)
+  // Nor do their files tell when they were uploaded, by it or by their place among others.
+  const others = [await upload('u3', 'group/g1/message/gallery/user/u3')]
+  const galleryId = await upload('u20', `template/t8/form/${forms[0]!.id}`)
+  others.push(await upload('u3', 'group/g1/message/gallery/user/u3'))
+  for (const id of others) changeFile(server.tenant(), fileOf(server.tenant(), id)!, { unsent: undefined })
+  expect(galleryId).toMatch(/^d[0-9a-f]{32}$/)
+  const items = [{ ...forms[0]!.items[0]!, type: 'UPLOAD_DOCUMENT' as const, values: [galleryId] }]
+  formsOf(server.tenant()).forms.set(forms[0]!.id, { ...forms[0]!, flowState: 'CONFIRM', items })
+  formsOf(server.tenant()).holders.set(galleryId, new Set([forms[0]!.id]))
+  const { data } = await call<{ galleryId: string; uploadAt: string }[]>('u3', 'content/v1/search/document')
+  expect(data.map((file) => file.galleryId)).toEqual(expect.arrayContaining([...others, galleryId]))
+  expect(data.map(({ uploadAt }) => uploadAt)).toEqual(
+    data
+      .map(({ uploadAt }) => uploadAt)
+      .sort()
+      .reverse(),
+  )
 })
 
 it('a preview only reaches its author, whoever else is on the lists', async () => {

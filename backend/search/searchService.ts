@@ -63,7 +63,7 @@ async function findNews(tenant: Tenant, me: User, find: FindNewest) {
 async function findDocuments(tenant: Tenant, me: User, find: FindNewest) {
   const found = await find(
     documentsOf(tenant, me),
-    ({ uploadAt }) => uploadAt,
+    () => undefined, // they come in their order
     ({ filename, details }) => [filename, details?.comment],
   )
   return found.map((file) => ({ entry: metadataOf(tenant, me, file) }))
