@@ -1,10 +1,12 @@
 import { isPassword } from './account/passwords'
 import type { DemoOptions } from './frame/demoOptions'
 import { startDuties } from './frame/duties'
-import { forgetDeleted } from './frame/forgotten'
+import { forgetDeleted, isKnown } from './frame/forgotten'
+import { isHere } from './frame/rights'
 import type { Tenant } from './frame/tenant'
 import { subjects } from './subjects'
 import { createElsewhere, createHafenwerk, createTellimora } from './tenant/demo/tenants'
+import { tellChangedAccount } from './user/users'
 
 /** The demo organisations by key, with everything that they hold at the start. */
 export function createTenants(options: DemoOptions): Map<string, Tenant> {
@@ -16,6 +18,12 @@ export function createTenants(options: DemoOptions): Map<string, Tenant> {
   return tenants
 }
 
+/** Earlier versions kept all of deleted people, and a server can end while an import deletes or deactivates many. */
+function finishLeaving(tenant: Tenant) {
+  for (const user of tenant.users.values()) if (!isHere(user) && isKnown(user)) tellChangedAccount(tenant, user)
+  forgetDeleted(tenant)
+}
+
 /** Begins what goes on by itself in them. */
 export function startTenants(tenants: Map<string, Tenant>) {
   for (const [key, tenant] of tenants) {
@@ -23,7 +31,7 @@ export function startTenants(tenants: Map<string, Tenant>) {
       start?.(tenant)
       startDemo?.[key]?.(tenant)
     }
-    forgetDeleted(tenant) // earlier versions kept all of them
+    finishLeaving(tenant)
     startDuties(tenant)
   }
 }

@@ -7,6 +7,7 @@ import { drawPng } from './document/png'
 import { subjects } from './subjects'
 import { startTestServer } from './testClient'
 import { importsOf } from './user/userImport'
+import { canSignIn } from './user/users'
 
 /** Stands in all that Tom has and does. */
 const WORD = 'Xyloquent'
@@ -197,3 +198,14 @@ test.each<[string, () => Promise<unknown>]>([
     expect(data).toMatchObject({ lastname: profile.lastname, state: 'INVITED' })
   },
 )
+
+test('when a server has ended while many were deleted or locked out, others take over their groups', async () => {
+  server.tenant().users.get('u3')!.state = 'DELETED'
+  server.tenant().users.get('u2')!.enabled = false
+  await server.stop()
+  await start()
+  const { groups, users } = server.tenant()
+  const ownersOf = (id: string) =>
+    groups.get(id)!.ownerRestriction.userIds.map((userId) => canSignIn(users.get(userId)!))
+  expect([ownersOf('g3'), ownersOf('g9')]).toEqual([[true], [false, true]])
+})

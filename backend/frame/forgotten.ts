@@ -26,13 +26,16 @@ function dropNamed(records: unknown, gone: Gone) {
   } else if (isPlain(records)) for (const part of Object.values(records)) dropNamed(part, gone)
 }
 
+/** False for deleted people of whom only the id is left. */
+export const isKnown = (user: User) => Object.keys(user).length > 2
+
 /**
  * Leaves nothing of deleted people but their ids, under which others find what they wrote. To be called when somebody was
  * deleted; of many who leave together, once.
  */
 export function forgetDeleted(tenant: Tenant) {
   const deleted = [...tenant.users.values()].filter(({ state }) => state === 'DELETED')
-  const known = deleted.filter((user) => Object.keys(user).length > 2)
+  const known = deleted.filter(isKnown)
   if (!known.length) return
   const gone: Gone = new Map(known.map((user) => [user.id, user]))
   followers.tell(tenant, gone)
