@@ -311,7 +311,7 @@ test('who has deleted a picked file before there was a line learns it: a private
   await field(page).click()
   await page.keyboard.type('Here it is')
   await page.keyboard.press('Enter')
-  await lastMessage(page).getByText('Touch to retry').waitFor()
+  await lastMessage(page).getByRole('button', { name: 'Waiting to be sent' }).waitFor()
   rmSync(folder, { recursive: true })
   await page.context().setOffline(false)
   await page.getByRole('alertdialog').getByText('plan.pdf').waitFor()
@@ -364,7 +364,7 @@ test('an important message becomes a PDF file of the chat, also when it is writt
   expect(await page.locator('button:focus').count()).toBe(0) // nothing had the keyboard before
   await lastMessage(page).getByText('Gate 2/3 is closed').waitFor()
   await seeEnd(page)
-  await lastMessage(page).getByText('Touch to retry').waitFor()
+  await lastMessage(page).getByRole('button', { name: 'Waiting to be sent' }).waitFor()
   await page.close()
   await lastMessage(other).getByText('Gate 2/3 is closed').waitFor()
   await other.context().setOffline(false)

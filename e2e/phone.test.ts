@@ -213,11 +213,11 @@ test('photos that are taken without a line go with their messages when it is bac
   await takePhoto()
   await page.locator('.composer .ProseMirror').fill('The crane is back')
   await page.locator('.composer__send').click()
-  await page.getByText('Touch to retry').waitFor()
+  await page.getByRole('button', { name: 'Waiting to be sent' }).waitFor()
   await takePhoto()
 
   await page.reload()
-  await page.getByText('Touch to retry').waitFor()
+  await page.getByRole('button', { name: 'Waiting to be sent' }).waitFor()
   await photos.last().waitFor()
   await waiting.waitFor()
   await photos.last().click()
@@ -229,7 +229,7 @@ test('photos that are taken without a line go with their messages when it is bac
   await expect.poll(() => sent().at(-1)?.content).toContain('The crane is back')
   await page.locator('.composer__send').click()
   await expect.poll(() => sent().length).toBe(before + 2)
-  await page.getByText('Touch to retry').waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Waiting to be sent' }).waitFor({ state: 'detached' })
 })
 
 /** A phone whose camera always takes the same photo. */

@@ -88,7 +88,7 @@ test('people go on talking while the server is killed and started again: every m
   const [tom, mara] = pages
   await kill('SIGKILL')
   await say(tom!, 'tom says 100')
-  await tom!.getByText('Touch to retry').waitFor()
+  await tom!.getByRole('button', { name: 'Waiting to be sent' }).waitFor()
   await start()
   await expect.poll(() => textsOf(mara!, 'tom')).toEqual([...linesOf('tom'), 'tom says 100'])
 })

@@ -259,10 +259,10 @@ test('a message that could not be sent shows in each tab, and leaves once when t
   await write(page, 'The crane is damaged')
   await page.keyboard.press('Enter')
   const message = (tab: Page) => tab.locator('.zv-message', { hasText: 'The crane is damaged' })
-  await message(page).getByText('Touch to retry').waitFor()
+  await message(page).getByRole('button', { name: 'Waiting to be sent' }).waitFor()
   await page.reload() // the start page takes the message over
   await second.goto(page.url())
-  for (const tab of [page, second]) await message(tab).getByText('Touch to retry').waitFor()
+  for (const tab of [page, second]) await message(tab).getByRole('button', { name: 'Waiting to be sent' }).waitFor()
 
   let posts = 0
   browser.on('requestfinished', (request) => void (posts += Number(request.url().endsWith('/message/v1/group/g1'))))

@@ -51,8 +51,10 @@ export interface CachedMessage extends Omit<ChatMessage, 'cmId' | 'quote'>, Mess
   retry?: boolean
   /** It has found no server, and goes out when there is one again. */
   isCutOff?: boolean
-  /** The server doesn't want it: it is sent again only when its writer says so. */
+  /** The server doesn't want it, or its writer has let it wait: it is sent again only when its writer says so. */
   isRefused?: boolean
+  /** Its writer has said that it goes out, however late. */
+  isMeant?: boolean
   /** The session has ended when it was sent. After the sign-in it goes out once more. */
   hasEndedSession?: boolean
   triggeringUserId?: Id

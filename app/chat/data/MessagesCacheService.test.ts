@@ -2,10 +2,13 @@
 import { useBackend } from '@/testing/useBackend'
 import { later } from '@/testing/later'
 import { readFileSync } from 'node:fs'
+import { renderToString } from 'vue/server-renderer'
+import { createSSRApp, h, type VNode } from 'vue'
 import { afterEach, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { addLine, messagesOf, writeMessage } from '../../../backend/chat/messages'
 import { filesOfGroup } from '../../../backend/document/files'
 import { newsOf } from '../../../backend/notification/badges'
+import type { CachedMessage } from './CachedMessage'
 
 const backend = useBackend()
 type Browser = Awaited<ReturnType<typeof openBrowser>>
@@ -38,6 +41,11 @@ async function startChat() {
   const { send } = transport
   await keepFilesIn(database)
   const told = vi.spyOn(NotificationFactory, 'error').mockResolvedValue()
+  const { ZvPopupService } = await import('@/ui/modal/ZvPopupService')
+  const question = later<boolean>()
+  const asked = vi
+    .spyOn(ZvPopupService, 'confirm')
+    .mockReturnValue(Object.assign(question.promise, { close: (isWanted = false) => question.resolve(isWanted) }))
   groups.start()
   messages.start()
   const { computed } = await import('vue')
@@ -80,6 +88,8 @@ async function startChat() {
     socket,
     loading,
     told,
+    asked,
+    answer: question.resolve,
     list,
     texts,
     open: openChat,
@@ -379,23 +389,48 @@ it('what was waiting when the page closed goes out by itself, and a tap takes al
   expect(lastOf('g1', 2)).toEqual(['failed 1', 'failed 2'])
 })
 
-it('what was waiting for days goes out only when its writer says so', async () => {
+it.each([
+  ['goes out in its order', true],
+  ['stays in its chats', false],
+])('what has waited for hours is asked about once, for all chats, and %s', async (_, isWanted) => {
   const mara = await open('mara', 'g1')
-  const asked = await backend.hold('POST /service/message/v1/group/g1')
-  for (const text of ['On its way', 'See you at four today']) void mara.messages.sendTextMessage(text)
-  await asked.asked()
+  const before = new Map(['g1', 'g2', 'g6'].map((groupId) => [groupId, onServer(groupId).length]))
+  const arrived = () => [...before].map(([groupId, count]) => kindsOf(onServer(groupId).slice(count)))
+  mara.loseLine()
+  const write = (text: string, groupId = 'g1') =>
+    mara.messages.sendTextMessage(text, undefined, [], mara.groups.getGroupWrapper(groupId))
+  await Promise.all([
+    write('I am at the door'),
+    write('Nobody?'),
+    write('Any news?', 'g2'),
+    write('Half an hour', 'g6'),
+  ])
   const closed = mara.stored()
   mara.close()
-  const waiting = Object.values(closed as Record<string, { message?: { content: string; creationDate: number } }>)
-  waiting.find(({ message }) => message?.content === 'See you at four today')!.message!.creationDate -=
-    2 * 24 * 3600_000
+  const ages: Record<string, number> = { 'I am at the door': 3, 'Any news?': 50, 'Half an hour': 0.5 }
+  for (const { message } of Object.values(closed as Record<string, { message?: CachedMessage }>))
+    if (message?.content) message.creationDate -= (ages[message.content] ?? 0) * 3600_000
 
   const again = await open('mara', 'g1', closed)
-  await until(() => unsent(again).length === 1)
-  const [old] = find(again, 'g1', 'See you at four today')
-  expect([old!.state?.state, countOnServer('g1', old!.content)]).toEqual(['error', 0])
-  await again.messages.retrySendMessage(old!)
-  expect(countOnServer('g1', old!.content)).toBe(1)
+  await until(() => again.asked.mock.calls.length && arrived()[2]!.length)
+  expect(arrived()).toEqual([[], [], ['Half an hour']])
+  const body = again.asked.mock.calls[0]![1] as () => VNode[]
+  const question = await renderToString(createSSRApp({ render: () => h('div', body()) }))
+  expect(question).toMatch(/Project Harbour.*door.*Nobody.*Any news/s)
+  again.answer(isWanted)
+  if (isWanted) await until(() => !unsent(again).length)
+  else await until(() => find(again, 'g1', 'Nobody?').at(-1)?.isRefused)
+  again.messages.goOn()
+  await again.messages.sendTextMessage('Here I am')
+  expect(arrived()).toEqual([
+    [...(isWanted ? ['I am at the door', 'Nobody?'] : []), 'Here I am'],
+    isWanted ? ['Any news?'] : [],
+    ['Half an hour'],
+  ])
+  expect(again.asked).toHaveBeenCalledTimes(1)
+  if (isWanted) return
+  await again.messages.retrySendMessage(find(again, 'g1', 'Nobody?').at(-1)!)
+  expect(arrived()[0]).toEqual(['Here I am', 'Nobody?'])
 })
 
 it('what has found no server goes out after a restart, though no chat becomes live', async () => {
@@ -571,12 +606,12 @@ it('texts wait for a recording that stands before them, but not for minutes', as
   const { UploadService } = await import('@/document/upload/UploadService')
   const slow = later<object>()
   const upload = vi.spyOn(UploadService, 'uploadDocumentOnBrowser').mockReturnValue(slow.promise)
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout'] })
   void record()
   const sent = mara.messages.sendTextMessage('Can you hear me?')
-  await vi.advanceTimersByTimeAsync(15_000)
+  await vi.advanceTimersByTimeAsync(170_000)
   expect(countOnServer('g1', 'Can you hear me?')).toBe(0)
-  await vi.advanceTimersByTimeAsync(10_000)
+  await vi.advanceTimersByTimeAsync(20_000)
   vi.useRealTimers()
   await sent
   await mara.messages.sendTextMessage('Hello?')
@@ -584,6 +619,28 @@ it('texts wait for a recording that stands before them, but not for minutes', as
   expect([upload.mock.calls.length, unsent(mara).length]).toEqual([1, 1])
   slow.resolve({})
   await until(() => !unsent(mara).length)
+})
+
+it.each([
+  ['waits for a photo that comes within a minute or two', 40, 0],
+  ['does not wait for a film of half an hour', 2, 1],
+])('what is written behind files %s', async (_, percent, count) => {
+  const mara = await open('mara', 'g1')
+  const { UploadService } = await import('@/document/upload/UploadService')
+  const slow = later<never>()
+  vi.spyOn(UploadService, 'uploadDocumentOnBrowser').mockImplementation((_url, _file, _record, options) => {
+    setTimeout(() => options?.onProgress?.(percent), 15_000)
+    return slow.promise
+  })
+  const attached = { galleryId: '', keptAs: mara.files.keep(new File(['x'], 'x.pdf')) }
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  void mara.messages.sendTextMessage('', undefined, [attached])
+  const create = vi.spyOn(mara.data, 'create')
+  void mara.messages.sendTextMessage('That is the broken one')
+  await vi.advanceTimersByTimeAsync(30_000)
+  vi.useRealTimers()
+  expect(create).toHaveBeenCalledTimes(count)
+  slow.reject(new Error('enough'))
 })
 
 it('an attached file whose line hangs does not hold up those in other chats', async () => {

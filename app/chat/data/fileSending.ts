@@ -3,6 +3,7 @@ import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { attachedFiles } from '@/document/upload/attachedFiles'
 import { keptFiles } from '@/document/upload/keptFiles'
 import { UploadService } from '@/document/upload/UploadService'
+import { UnfitFile } from '@/document/upload/uploadFailures'
 import type { Id } from '@/shell/records'
 import { BaseUrl } from '@/shell/config'
 import type { CachedMessage, MessageDocument } from './CachedMessage'
@@ -30,7 +31,7 @@ export async function uploadMessage(message: CachedMessage, groupId: Id, isOver:
   const file = await fileOf(message)
   if (typeof file === 'string') await UploadService.uploadDocumentOnDevice(url, file, record, options)
   else if (file) await UploadService.uploadDocumentOnBrowser(url, file, record, options)
-  else throw new Error('The file of the message is gone')
+  else throw new UnfitFile('The file of the message is gone')
   if (isOver() || !isUnconfirmed(message)) return
   // The server's id comes with the echo, after a restart with the next load.
   unsentMessages.remove(message)

@@ -15,6 +15,16 @@ export const isConfirmed = (message: { id: Id }) => !isUnconfirmed(message)
 
 /** The message is on its way, or will be. */
 export const isWaiting = ({ state }: CachedMessage) => state?.state === 'sending'
+export const hasFailed = ({ state }: CachedMessage) => state?.state === 'error'
+
+/** Only a line is missing. It stays so for its readers while the app tries again. */
+export const waitsForLine = (message: CachedMessage) =>
+  isUnconfirmed(message) && Boolean(message.isCutOff) && [-1, 1].includes(message.state?.key ?? 0)
+
+/** After so many milliseconds words can have lost their sense, such as "I'm at the door": their writer is asked first. */
+const ASKS_AFTER = 2 * 60 * 60_000
+export const isLate = ({ creationDate, isMeant }: Pick<CachedMessage, 'creationDate' | 'isMeant'>) =>
+  !isMeant && Date.now() - creationDate > ASKS_AFTER
 
 /** The files that a message doesn't name yet, so that nobody else would see them. They were attached without a line. */
 export function filesToSend({

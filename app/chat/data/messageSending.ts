@@ -18,7 +18,9 @@ import { canBeSentAgain, embeddedIds } from './fileSending'
 import { messageLoading } from './messageLoading'
 import { messageStore } from './messageStore'
 import { ownMessages } from './ownMessages'
-import { failedIn, sendWaiting, stillMeantIn, wait } from './orderedSending'
+import { lateMessages } from './lateMessages'
+import { failedIn, sendWaiting, stillMeantIn, wait, want } from './orderedSending'
+import { patience } from './patience'
 import { unsentMessages } from './unsentMessages'
 
 function activeGroup(): GroupWrapper {
@@ -136,7 +138,7 @@ async function retrySendMessage(wanted: CachedMessage) {
   if (!groupId) return
   const failed = failedIn(groupId)
   const before = failed.slice(0, failed.indexOf(message)).filter(({ isRefused }) => !isRefused)
-  for (const each of [...before, message]) wait(each)
+  for (const each of [...before, message]) want(each)
   await sendWaiting(groupId)
 }
 
@@ -151,8 +153,12 @@ function goOn() {
     const failed = stillMeantIn(groupId).filter(unsentMessages.isOwn)
     if (hasLine && failed.some(({ isCutOff }) => isCutOff)) failed.forEach(wait)
     if (!unsentMessages.of(groupId).some(isWaiting)) continue
-    void Promise.resolve(hasLine && messageLoading.upToDate(groupId)).then(() => sendWaiting(groupId))
+    void Promise.resolve(hasLine && messageLoading.upToDate(groupId)).then(() => {
+      if (messageStore.status(groupId) === 'messages_loading_error') patience.renew(unsentMessages.of(groupId))
+      return sendWaiting(groupId)
+    })
   }
+  if (hasLine) void lateMessages.ask()
 }
 
 /** Sends what the user writes. */

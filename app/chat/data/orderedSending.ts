@@ -8,19 +8,18 @@ import type { ChatMessage } from '@/group/Group'
 import { tellIfClosed } from '@/group/mayWrite'
 import type { CachedMessage } from './CachedMessage'
 import { uploadAttached, uploadMessage } from './fileSending'
-import { filesToSend, isUnconfirmed, isWaiting, needsUpload } from './messageRules'
+import { filesToSend, hasFailed, isLate, isUnconfirmed, isWaiting, needsUpload, waitsForLine } from './messageRules'
 import { live } from './messageStore'
 import { isCutOff, isRefusal, ownMessages } from './ownMessages'
+import { patience, pause } from './patience'
 import { unsentMessages } from './unsentMessages'
 
 const RESEND_AFTER = 1000
-/** So long, in milliseconds, the later messages wait for an upload, and for one that the server keeps failing on. */
+/** So long, in milliseconds, the later messages wait for those that another tab is sending. */
 const PATIENCE = 20_000
 
-/** A message that failed so lately goes out before the next one, or when the server is back; the user decides about older ones. */
+/** On what failed so lately the server is tried again, before the next message or when it is back; the user decides about older ones. */
 const STILL_MEANT = 10 * 60_000
-
-const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
 const uploads = singleFlight(async (isOver, message: CachedMessage, groupId: Id) => {
   const upload = () => (message.messageType === 'TEXT' ? uploadAttached : uploadMessage)(message, groupId, isOver)
@@ -38,13 +37,13 @@ const uploads = singleFlight(async (isOver, message: CachedMessage, groupId: Id)
 
 /** Ends with the upload, or when the later messages have waited long enough for it. */
 const waits = singleFlight((_isOver, message: CachedMessage, groupId: Id) =>
-  Promise.race([uploads.join(message, groupId), pause(PATIENCE)]),
+  Promise.race([uploads.join(message, groupId), patience.end(message)]),
 )
-const isLate = (message: CachedMessage) => uploads.isRunning(message) && !waits.isRunning(message)
+const isOvertaken = (message: CachedMessage) => uploads.isRunning(message) && !waits.isRunning(message)
 
 /** What waits in a chat and is to arrive in this order. */
 const waitingIn = (groupId: Id) =>
-  unsentMessages.of(groupId).filter((message) => isWaiting(message) && !isLate(message))
+  unsentMessages.of(groupId).filter((message) => isWaiting(message) && !isOvertaken(message))
 
 /**
  * Sends the waiting messages of a chat one by one: everybody reads them in the order in which they were written. So each waits
@@ -52,16 +51,35 @@ const waitingIn = (groupId: Id) =>
  */
 const sending = singleFlight(async (isOver, groupId: Id) => {
   for (let [next] = waitingIn(groupId); next && !isOver(); [next] = waitingIn(groupId)) {
-    const patience = unsentMessages.olderElsewhereSince(groupId, next) + PATIENCE - Date.now()
-    if (patience > 0) await Promise.race([unsentMessages.nextChange(), pause(patience)])
+    const wait = unsentMessages.olderElsewhereSince(groupId, next) + PATIENCE - Date.now()
+    if (wait > 0) await Promise.race([unsentMessages.nextChange(), pause(wait)])
     else await (needsUpload(next) ? waits.join(next, groupId) : post(groupId, next, isOver))
   }
 })
 
-export const failedIn = (groupId: Id) => unsentMessages.of(groupId).filter(({ state }) => state?.state === 'error')
-export const stillMeantIn = (groupId: Id) =>
-  failedIn(groupId).filter(({ creationDate, isRefused }) => !isRefused && creationDate > Date.now() - STILL_MEANT)
+export const failedIn = (groupId: Id) => unsentMessages.of(groupId).filter(hasFailed)
+
+/** What waits for its writer to say whether it still goes out. Younger messages wait with the late ones: all keep their order. */
+export function heldBackIn(groupId: Id) {
+  const cutOff = failedIn(groupId).filter(waitsForLine)
+  return cutOff.some(isLate) ? cutOff : []
+}
+
+/** What goes out again by itself. */
+export function stillMeantIn(groupId: Id) {
+  const heldBack = heldBackIn(groupId)
+  const isRecent = ({ creationDate }: CachedMessage) => creationDate > Date.now() - STILL_MEANT
+  const isMeant = (message: CachedMessage) => !message.isRefused && (message.isCutOff || isRecent(message))
+  return failedIn(groupId).filter((message) => isMeant(message) && !heldBack.includes(message))
+}
+
 export const wait = (message: CachedMessage) => ownMessages.enter(message, 'SENDING')
+
+/** Its writer says that it is to go out, and isn't asked about it any more. */
+export function want(message: CachedMessage) {
+  live(message).isMeant = true
+  wait(message)
+}
 
 /** Sends what waits in a chat. Resolves when the server has taken or refused it all, but for late files. */
 export async function sendWaiting(groupId: Id) {
@@ -86,14 +104,13 @@ async function post(groupId: Id, message: CachedMessage, isOver: () => boolean) 
   }
 }
 
-/** Until when the later messages wait for one that the server fails on. */
-const heldUntil = new WeakMap<CachedMessage, number>()
-
-function patienceWith(message: CachedMessage, error: unknown) {
-  if (needsUpload(message) || isRefusal(error)) return 0 // some lines carry words, and no large file
-  if (isCutOff(error)) return Infinity
-  if (!heldUntil.has(message)) heldUntil.set(message, Date.now() + PATIENCE)
-  return Math.max(0, heldUntil.get(message)! - Date.now())
+/** How long the later messages still wait for one that has failed. */
+function patienceWith(groupId: Id, message: CachedMessage, error: unknown) {
+  if (isRefusal(error) || (needsUpload(message) && !isCutOff(error))) return 0
+  // Some lines carry words, and no large file.
+  if (!isCutOff(error) || (needsUpload(message) && ZvUpdateService.isOnline())) return patience.left(message)
+  patience.renew(unsentMessages.of(groupId))
+  return Infinity
 }
 
 function fail(groupId: Id, message: CachedMessage, error: unknown, isOver: () => boolean) {
@@ -101,10 +118,11 @@ function fail(groupId: Id, message: CachedMessage, error: unknown, isOver: () =>
   // The echo can come although the answer is lost.
   if (isOver() || !isUnconfirmed(message) || message.state?.state === 'deleting') return
   // The messages behind a text would overtake it, unless it may never arrive.
-  const patience = patienceWith(message, error)
-  const failed = patience ? waitingIn(groupId) : [message]
+  const left = patienceWith(groupId, message, error)
+  const failed = left ? waitingIn(groupId) : [message]
   for (const each of failed) ownMessages.fail(each, error)
-  if (patience < Infinity && failed.some((other) => other !== message)) void tryAgain(groupId, patience, isOver)
+  // What was cut off goes on with the line.
+  if (!isCutOff(error) && failed.some((other) => other !== message)) void tryAgain(groupId, left, isOver)
   void tellIfClosed(error, groupId)
 }
 

@@ -40,6 +40,12 @@ function fail(message: CachedMessage, error: unknown) {
   enter(message, 'ERROR')
 }
 
+/** Its writer would rather not send it now. It stays in its chat. */
+function letWait(message: CachedMessage) {
+  Object.assign(live(message), { isCutOff: false, isRefused: true })
+  enter(message, 'ERROR')
+}
+
 /**
  * A message that was on its way when the session ended goes out after the next sign-in. When it ends that one as well, the
  * fault is its own, such as words that a firewall refuses: by itself it would sign its writer out for ever.
@@ -85,6 +91,7 @@ function tellSent(groupId: Id, message: CachedMessage) {
 export const ownMessages = {
   enter,
   fail,
+  letWait,
   endedSession,
   confirm,
   tellSent,

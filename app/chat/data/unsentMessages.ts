@@ -1,14 +1,13 @@
 import { reactive, shallowRef, watch } from 'vue'
 import type { Group } from '@/group/Group'
 import type { Id, Ms } from '@/shell/records'
-import { isOutdated } from '@/shell/session/isOutdated'
 import { openPages } from '@/shell/session/openPages'
 import { UserService } from '@/shell/session/UserService'
 import { UNSENT_MESSAGES as KEY } from '@/shell/storage/keys'
 import { isListOf } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { MessageSendState, type CachedMessage } from './CachedMessage'
-import { isWaiting } from './messageRules'
+import { hasFailed, isLate, isWaiting, waitsForLine } from './messageRules'
 
 interface Unsent {
   groupId: Id
@@ -36,8 +35,8 @@ const unsent = new Map<string, Unsent>()
 /** The other tabs that send messages. */
 const others = new Set<string | undefined>()
 let tell: Reactions = { changed() {}, found() {}, gone() {} }
-/** The chats in which a message of the user could not be sent, by this tab or another. */
-const failedIn = shallowRef<ReadonlySet<Id>>(new Set())
+/** The chats in which a message of the user could not be sent, by this tab or another, or waits for a line. */
+const stuckIn = shallowRef<ReadonlyMap<Id, 'failed' | 'waiting'>>(new Map())
 
 /** How far a file has come is true only of the upload that runs. */
 const copyOf = (entry: Unsent) =>
@@ -48,10 +47,14 @@ const copyOf = (entry: Unsent) =>
 /** Each message is stored by itself: what another tab of the browser writes stays untouched. */
 const stored = () => Object.entries(zvStorage.p).filter(([key]) => key.startsWith(KEY)) as (readonly [string, Unsent])[]
 
-function findFailed() {
-  const userId = UserService.getUserId()
-  const failed = stored().filter(([, { message }]) => message.userId === userId && message.state?.state === 'error')
-  failedIn.value = new Set(failed.map(([, { groupId }]) => groupId))
+function findStuck() {
+  const messages = stored().filter(([, entry]) => isOfUser(entry))
+  const waiting = messages.filter(([, { message }]) => waitsForLine(message))
+  const failed = messages.filter(([, { message }]) => hasFailed(message) && !waitsForLine(message))
+  stuckIn.value = new Map([
+    ...waiting.map(([, { groupId }]) => [groupId, 'waiting'] as const),
+    ...failed.map(([, { groupId }]) => [groupId, 'failed'] as const),
+  ])
 }
 
 /** One that is damaged would hold up the others, and nobody could send or delete it. */
@@ -66,11 +69,10 @@ function restore() {
   for (const key of unsent.keys()) if (!(key in zvStorage.p)) unsent.delete(key)
   for (const page of new Set(stored().map(([, entry]) => entry.page))) follow(page)
   for (const [key] of stored()) showOther(key)
-  findFailed()
+  findStuck()
 }
 
 const isOwn = (key: string) => unsent.has(key) && unsent.get(key)!.page === openPages.own()
-const hasFailed = ({ message }: Unsent) => message.state?.state === 'error'
 const isOfUser = ({ message }: Unsent) => message.userId === UserService.getUserId()
 
 function follow(page?: string) {
@@ -89,12 +91,12 @@ function hear(key: string) {
   const entry = zvStorage.p[key] as Unsent | undefined
   const held = unsent.get(key)
   if (entry?.page) follow(entry.page)
-  if (entry && (held || hasFailed(entry))) showOther(key)
+  if (entry && (held || hasFailed(entry.message))) showOther(key)
   if (!entry && held) {
     unsent.delete(key)
     tell.gone(held.groupId, held.message)
   }
-  findFailed()
+  findStuck()
 }
 
 /** Whoever misses a message in the chat writes it again. */
@@ -109,8 +111,10 @@ function showOther(key: string) {
 function read(key: string, waiting: MessageSendState): Unsent {
   const entry = copyOf(zvStorage.p[key] as Unsent)
   const message = unsent.get(key)?.message ?? entry.message
-  const isUpToUser = hasFailed(entry) || isOutdated(entry.message.creationDate)
-  Object.assign(reactive(message), entry.message, { state: isUpToUser ? MessageSendState.ERROR : waiting })
+  // What was on its way when its tab was closed can be late by now.
+  const isLeft = waiting === MessageSendState.SENDING && !hasFailed(entry.message) && isLate(entry.message)
+  const state = isLeft || hasFailed(entry.message) ? MessageSendState.ERROR : waiting
+  Object.assign(reactive(message), entry.message, { state }, isLeft && { isCutOff: true })
   return { ...entry, message }
 }
 
@@ -126,7 +130,7 @@ function put(key: string, unsentOne: Unsent) {
   const entry = { ...unsentOne, page: openPages.own(), toldAt: Date.now() }
   unsent.set(key, entry)
   zvStorage.set(key, copyOf(entry))
-  findFailed()
+  findStuck()
 }
 
 const keyOf = (groupId: Id, cmId: CachedMessage['cmId']) => `${KEY}${groupId}/${cmId}`
@@ -149,7 +153,7 @@ export const unsentMessages = {
     zvStorage.onWrittenElsewhere(KEY, (rest) => hear(KEY + rest))
   },
   /** This tab reaches the server. What another one couldn't send is up to it, unless that one has just begun again. */
-  takeFailed: () => openPages.inTurn('unsent-messages', () => take(hasFailed)),
+  takeFailed: () => openPages.inTurn('unsent-messages', () => take(({ message }) => hasFailed(message))),
   add,
   changed,
   remove(message: CachedMessage) {
@@ -157,24 +161,26 @@ export const unsentMessages = {
     if (!key) return
     unsent.delete(key)
     zvStorage.set(key, undefined)
-    findFailed()
+    findStuck()
   },
   /** Whether it is up to this tab to send it when there is a server again. */
   isOwn: (message: CachedMessage) => isOwn(find(message)?.[0] ?? ''),
   /** When another tab has last told of an older message that it is sending in the same chat. */
   olderElsewhereSince(groupId: Id, { creationDate }: CachedMessage) {
-    const isSent = (entry: Unsent) => isOfUser(entry) && !hasFailed(entry) && entry.message.creationDate < creationDate
+    const isSent = (entry: Unsent) =>
+      isOfUser(entry) && !hasFailed(entry.message) && entry.message.creationDate < creationDate
     const isElsewhere = ({ page }: Unsent) => page && page !== openPages.own()
     const older = stored().filter(([, entry]) => entry.groupId === groupId && isElsewhere(entry) && isSent(entry))
     return Math.max(...older.map(([, { toldAt = 0 }]) => toldAt))
   },
   /** Resolves when something about these messages has changed, here or in another tab. */
-  nextChange: () => new Promise((resolve) => watch(failedIn, resolve, { once: true })),
+  nextChange: () => new Promise((resolve) => watch(stuckIn, resolve, { once: true })),
   groupOf: (message: CachedMessage) => find(message)?.[1].groupId,
   /** Whether a draft has become a message, here or in another tab. */
   cameFrom: (groupId: Id, cmId: string | undefined, content: string) =>
     (zvStorage.p[keyOf(groupId, cmId)] as Unsent | undefined)?.message.content === content,
-  hasFailedIn: (groupId: Id) => failedIn.value.has(groupId),
+  /** Whether something of the user has failed in a chat, else whether something waits there for a line. */
+  stuckIn: (groupId: Id) => stuckIn.value.get(groupId),
   /** The groups with such messages, and whether each is a chat. */
   groups: () => new Map([...unsent.values()].map(({ groupId, rapid }) => [groupId, rapid])),
   /** In the order in which they were written. */

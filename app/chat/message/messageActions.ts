@@ -9,7 +9,7 @@ import type { GroupWrapper } from '@/group/GroupWrapper'
 import { plainTextOf } from '../composer/draftText'
 import { hasKeys } from '../composer/hasKeys'
 import type { CachedMessage } from '../data/CachedMessage'
-import { isWaiting, needsUpload } from '../data/messageRules'
+import { isWaiting, needsUpload, waitsForLine } from '../data/messageRules'
 import { MessageActionSheetService } from './MessageActionSheetService'
 
 const ALPHABET = 'abcdefghijklmnopqrstuvwxyz'
@@ -61,7 +61,7 @@ export function showMessageActionSheet(
 ) {
   const { messageType, state } = message
   // What is there in a moment can't be held back. What waits for its files can, as what has failed.
-  const isStillHere = state?.key === -1 || (isWaiting(message) && needsUpload(message))
+  const isStillHere = state?.key === -1 || waitsForLine(message) || (isWaiting(message) && needsUpload(message))
   if (isPlaying(message) || (state?.key === 1 && !isStillHere)) return
   // A tablet is as wide as a desk's screen, but has no mouse that shows the button.
   if (!event && ZvScreenDimensionsService.getScreenDimensions().isDesktop && hasKeys())

@@ -21,14 +21,17 @@ export const UPLOADED = 99
 export const progressText = (percent = 0) =>
   percent < UPLOADED ? `${t('messages.hintlabel.uploading')} ${percent} %` : t('common.label.process')
 
-/** How far several have come together; nothing when none is on its way. */
-export function progressOfAll(files: DocumentMetadata[] = []) {
-  if (!files.some(({ uploadInProgress }) => uploadInProgress)) return undefined
+/** How far several have come together. */
+export function percentOfAll(files: DocumentMetadata[] = []) {
   const percents = files.map(({ galleryId, uploadProgressInPercent = 0 }) =>
     galleryId ? 100 : uploadProgressInPercent,
   )
-  return progressText(Math.trunc(percents.reduce((sum, percent) => sum + percent) / files.length))
+  return Math.trunc(percents.reduce((sum, percent) => sum + percent, 0) / (files.length || 1))
 }
+
+/** The same as a text; nothing when none is on its way. */
+export const progressOfAll = (files: DocumentMetadata[] = []) =>
+  files.some(({ uploadInProgress }) => uploadInProgress) ? progressText(percentOfAll(files)) : undefined
 
 /** "2 hours ago", later the day and time. */
 export function uploadTimeText(date: Iso, now: number, relativeHours = RELATIVE_HOURS) {
