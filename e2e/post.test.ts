@@ -286,13 +286,19 @@ test('a comment with files that ends its session goes out after the next sign-in
   await expect.poll(() => sent().map(({ documentEmbeddedGalleryIds: files }) => files.length)).toEqual([2])
 })
 
-test('a comment with files that is sent without a line goes out when there is one, also after a reload', async () => {
+test('a like and a comment with files that are made without a line go out when there is one, also after a reload', async () => {
   const page = await app.openLink(SHIP)
+  const isLiked = () => postsOf(app.tenant()).get('c1a25')!.likes.has('u4')
+  const before = isLiked()
   await write(page, 'With the plan')
   await page.context().setOffline(true)
+  await footer(page)
+    .getByRole('button', { name: /^Liked?$/ })
+    .click()
   await pasteFiles(page, ['plan.pdf', 'list.pdf'])
   await page.keyboard.press('Enter')
   await post(page).getByText('Waiting to be sent').waitFor()
+  expect(await page.getByRole('alertdialog').count()).toBe(0)
   await page.context().setOffline(false)
   await page.reload()
   const sent = comment(page, 'With the plan').getByRole('button', { name: 'Menu: Keller, Tom' })
@@ -307,6 +313,7 @@ test('a comment with files that is sent without a line goes out when there is on
     .toBe(1)
   await comment(page, 'With the plan').getByText('plan', { exact: true }).waitFor()
   await comment(page, 'With the plan').getByText('list', { exact: true }).waitFor()
+  expect(isLiked()).toBe(!before)
   expect(await comment(page, 'With the plan').count()).toBe(1)
 })
 

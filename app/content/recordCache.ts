@@ -135,21 +135,25 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     return held ? recordOf(held) : answer.record
   }
 
-  const favorites = createSavedMarks()
+  function showFavorite(favorite: boolean, id: Id) {
+    store.order.note(id)
+    const held = store.find(id)
+    if (held) recordOf(held).favorite = favorite
+    store.changed()
+  }
+  const favorites = createSavedMarks({
+    name,
+    send: (favorite: boolean, id: Id) => ask(calls.markAsFavorite(id, favorite)),
+    take,
+    show: showFavorite,
+  })
 
   /** Makes a record a favourite, or takes it off. The screens show it at once; it goes back when the server refuses. */
   async function markAsFavorite(wrapper: Wrapper) {
     const { id, favorite: isOn } = recordOf(wrapper)
     const isOver = watchSession()
-    const show = (favorite: boolean) => {
-      store.order.note(id)
-      const held = store.find(id)
-      if (held) recordOf(held).favorite = favorite
-      store.changed()
-    }
-    const send = (favorite: boolean) => ask(calls.markAsFavorite(id, favorite))
     try {
-      await favorites.toggle(id, { isOn, show, send, take })
+      await favorites.toggle(id, isOn, (favorite) => showFavorite(favorite, id))
     } catch (error) {
       if (!isOver()) report(error, 'marking a favourite')
     }
@@ -198,6 +202,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     if (isStarted) return
     isStarted = true
     const isRestored = store.restore()
+    favorites.start()
     const task = `${name}_load_${name}`
     ZvUpdateService.onStartup(name, () =>
       isRestored ? ZvUpdateService.callWithDelayAndLowPrio(task, FIRST_REFRESH, reload) : reload(),

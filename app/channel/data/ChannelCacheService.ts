@@ -19,12 +19,12 @@ import { createChannelWrapper } from './channelDerivation'
 import './channelEvents'
 import { channelLifecycle } from './channelLifecycle'
 import { channelLoading } from './channelLoading'
-import { channelOperations } from './channelOperations'
+import { channelOperations, startChannelMarks } from './channelOperations'
 import { channelTypeOf, colorsOfChannel, containsLimitedContent, mayWrite, setChannelType } from './channelRules'
 import { channelStore } from './channelStore'
 import { comments } from './comments'
 import { ContentDataService } from './ContentDataService'
-import { reactions } from './reactions'
+import { reactions, startReactions } from './reactions'
 
 const REACH_HOLDS = 6 * 60_000
 /** Who can read the posts of a channel, once it is known, and when that was asked. */
@@ -74,6 +74,8 @@ const getBadgeCountSum = () => channelStore.list().reduce((sum, { badges }) => s
 
 function start() {
   channelLifecycle.start()
+  startChannelMarks()
+  startReactions()
   caches.ChannelCacheService = ChannelCacheService
 }
 

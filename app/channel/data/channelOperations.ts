@@ -102,19 +102,27 @@ async function deleteChannel({ channel: { id } }: ChannelWrapper) {
   removeChannel(id)
 }
 
-const favorites = createSavedMarks()
+const favorites = createSavedMarks({
+  name: 'channel',
+  send: (favorite: boolean, id: Id) => ContentDataService.markChannelAsFavorite(id, favorite),
+  take: (channel) => mergeChannel(channel),
+  show(favorite, id) {
+    const held = channelStore.find(id)
+    if (held) showFavorite(held, favorite)
+  },
+})
+
+function showFavorite({ channel }: ChannelWrapper, favorite: boolean) {
+  channelStore.order.note(channel.id)
+  channel.favorite = favorite
+  channelStore.changed()
+}
 
 /** Makes a channel a favourite, or takes it off. The screens show it at once; it goes back when the server refuses. */
 async function markChannelAsFavorite(wrapper: ChannelWrapper) {
   const { id, favorite: isOn } = wrapper.channel
-  const show = (favorite: boolean) => {
-    channelStore.order.note(id)
-    wrapper.channel.favorite = favorite
-    channelStore.changed()
-  }
-  const send = (favorite: boolean) => ContentDataService.markChannelAsFavorite(id, favorite)
   try {
-    await favorites.toggle(id, { isOn, show, send, take: mergeChannel })
+    await favorites.toggle(id, isOn, (favorite) => showFavorite(wrapper, favorite))
   } catch (error) {
     reportFailure(error, 'ChannelCacheService: Error marking channel as favorite', { tell: true })
   }
@@ -137,6 +145,8 @@ const loadChannelsForAdminRealm = () =>
     sameSession(ContentDataService.loadChannelsForAdminRealm()),
     'ChannelCacheService: Error loading the channels of the organisation',
   )
+
+export const startChannelMarks = favorites.start
 
 export const channelOperations = {
   createChannel,

@@ -25,21 +25,12 @@ async function placeOf({ channelId, articleId }: UnsentComment) {
 }
 
 async function deliver(comment: UnsentComment, isOver: () => boolean) {
-  const { articleId, channelId } = comment
+  const { channelId } = comment
   for (const file of comment.files)
     if (!file.galleryId && !(await attachedFiles.upload(file, { channelId })))
       comment.files = comment.files.filter((other) => other !== file) // its writer was still asked about it
   if (isOver() || !unsentComments.has(comment)) return
-  try {
-    await create(comment)
-  } catch (error) {
-    const { endsSession, isPassing, notFound } = ServerErrorService
-    if (endsSession(error) || isPassing(error) || isOver()) throw error
-    if (!fields.get(articleId)?.(comment)) {
-      if (notFound(error)) tellArticleIsGone()
-      throw error
-    }
-  }
+  await create(comment)
   void keptFiles.dropForgotten()
 }
 
@@ -53,7 +44,16 @@ async function create(comment: UnsentComment) {
   appEvents.send('channel:comment-sent', { articleId, comment: sent })
 }
 
-const outbox = createOutbox(unsentComments, deliver)
+function refused(comment: UnsentComment, error: unknown) {
+  const isSent = comment.files.every(({ galleryId }) => galleryId) // else it is a file that can't be sent
+  if (isSent && fields.get(comment.articleId)?.(comment)) unsentComments.remove(comment)
+  else if (ServerErrorService.notFound(error)) {
+    unsentComments.forget(comment)
+    tellArticleIsGone()
+  }
+}
+
+const outbox = createOutbox(unsentComments, deliver, { refused })
 
 /** Sends what people say about posts, whatever they do meanwhile. */
 export const commentSending = {

@@ -17,34 +17,53 @@ import { ContentDataService } from './ContentDataService'
 import { newestPosts } from './newestPosts'
 
 /** Shows the user's like on a record, or takes it off. */
-function show(record: Article | Comment, liked: boolean, userId: Id) {
+function show(find: () => Article | Comment, liked: boolean) {
+  const record = find()
+  const userId = UserService.getUserId()!
   const others = (record.userReactionTypesDetails?.LIKE ?? []).filter((like) => like.userId !== userId)
   record.userReactionTypes = liked ? ['LIKE'] : []
   record.userReactionTypesDetails = { LIKE: liked ? [...others, { userId }] : others }
+  channelStore.changed()
 }
 
-const ownLikes = createSavedMarks()
+type Place = [channelId: Id, articleId: Id, commentId?: Id]
+
+const ownLikes = createSavedMarks({
+  name: 'like',
+  async send(liked: boolean, place: string) {
+    const [channelId, articleId, commentId] = JSON.parse(place) as Place
+    const { setArticleReaction, setCommentReaction } = ContentDataService
+    if (commentId) return { comment: await setCommentReaction(channelId, articleId, commentId, 'LIKE', liked) }
+    return { article: await setArticleReaction(channelId, articleId, 'LIKE', liked) }
+  },
+  take({ article, comment }) {
+    if (comment) return takeComment.get(comment.commentId)?.(comment)
+    const channelWrapper = channelStore.find(article.channelId)
+    if (channelWrapper) fileArticle(channelWrapper, article)
+    void newestPosts.refresh()
+  },
+  show(liked, place) {
+    const [, articleId, commentId] = JSON.parse(place) as Place
+    const wrapper = !commentId && articleStore.find(articleId)
+    if (wrapper) show(() => wrapper.article, liked)
+  },
+})
+/** What shows the comments that were liked in this run. */
+const takeComment = new Map<Id, (answer: Comment) => void>()
 
 /**
  * Shows the like at once, and takes it back when the server refuses. `record` gives the one that is shown by then: an
  * answer to something else can have replaced it.
  */
-async function toggle<T extends Article | Comment>(
-  id: Id,
-  record: () => T,
-  send: (liked: boolean) => Promise<T>,
-  take: (answer: T) => void,
+async function toggle(
+  place: Place,
+  record: () => Article | Comment,
   failure: PopupUnder<'channel.notification'>,
   isImpossible: (error: unknown) => Promise<boolean>,
 ) {
-  const userId = UserService.getUserId()
-  if (!userId) return
-  const showLike = (liked: boolean) => {
-    show(record(), liked, userId)
-    channelStore.changed()
-  }
+  if (!UserService.getUserId()) return
   try {
-    await ownLikes.toggle(id, { isOn: likes(record()), show: showLike, send, take })
+    await ownLikes.toggle(JSON.stringify(place), likes(record()), (liked) => show(record, liked))
   } catch (error) {
     if (await isImpossible(error)) return
     reportFailure(error, 'ChannelCacheService: Error setting a reaction', { tell: failureKeys(failure) })
@@ -63,31 +82,26 @@ const toggleArticleReaction = (channelWrapper: ChannelWrapper, wrapper: ArticleW
   const { id } = wrapper.article
   articleStore.order.note(id) // a list that is on its way doesn't know the like yet
   return toggle(
-    id,
+    [channelWrapper.channel.id, id],
     () => wrapper.article,
-    (liked) => ContentDataService.setArticleReaction(channelWrapper.channel.id, id, 'LIKE', liked),
-    (answer) => {
-      fileArticle(channelWrapper, answer)
-      void newestPosts.refresh()
-    },
     'set_post_reaction_error',
     async (error) => dropIfGone(error, channelWrapper, id) || tellIfClosed(error, channelWrapper, id),
   )
 }
 
 function toggleCommentReaction(channelWrapper: ChannelWrapper, { article }: ArticleWrapper, wrapper: CommentWrapper) {
-  const { channel } = channelWrapper
   const { commentId } = wrapper.comment
+  takeComment.set(commentId, (answer) => (wrapper.comment = answer))
   return toggle(
-    commentId,
+    [channelWrapper.channel.id, article.id, commentId],
     () => wrapper.comment,
-    (liked) => ContentDataService.setCommentReaction(channel.id, article.id, commentId, 'LIKE', liked),
-    (answer) => (wrapper.comment = answer),
     'set_post_comment_reaction_error',
     async (error) =>
       (await dropIfGoneWithComment(error, channelWrapper, article.id)) ||
       tellIfClosed(error, channelWrapper, article.id),
   )
 }
+
+export const startReactions = ownLikes.start
 
 export const reactions = { toggleArticleReaction, toggleCommentReaction }

@@ -10,7 +10,7 @@ import { formDialogs } from './formDialogs'
 import { formInstances } from './formInstances'
 import { formSteps } from './formSteps'
 import { formTemplateEditing } from './formTemplateEditing'
-import { formTemplates } from './formTemplates'
+import { formTemplates, startFormMarks } from './formTemplates'
 import { formTemplateStore, wrapTemplate } from './formTemplateStore'
 import { formTemplateUpdates } from './formTemplateUpdates'
 import { formWrappers } from './formWrappers'
@@ -34,6 +34,7 @@ function getStateMessage(
 function start() {
   formAssignments.restore()
   formTemplateUpdates.start()
+  startFormMarks()
   answerOthers()
 }
 

@@ -38,20 +38,25 @@ async function findFormTemplateWrapper(templateId: Id): Promise<FormTemplateWrap
   return formTemplateStore.find(templateId)
 }
 
-const favorites = createSavedMarks()
+function showFavorite(favorite: boolean, id: Id) {
+  const held = formTemplateStore.find(id)
+  if (held) held.formTemplate.favorite = favorite
+  formTemplateStore.changed()
+}
+
+const favorites = createSavedMarks({
+  name: 'form',
+  send: (favorite: boolean, id: Id) => FormDataService.markFormTemplateAsFavorite(id, favorite),
+  take: formTemplateStore.merge,
+  show: showFavorite,
+})
 
 /** Makes a template a favourite, or takes it off. The screens show it at once; it goes back when the server refuses. */
 async function markFormTemplateAsFavorite({ formTemplate }: FormTemplateWrapper) {
   const { id, favorite: isOn } = formTemplate
   const isOver = watchSession()
-  const show = (favorite: boolean) => {
-    const held = formTemplateStore.find(id)
-    if (held) held.formTemplate.favorite = favorite
-    formTemplateStore.changed()
-  }
-  const send = (favorite: boolean) => FormDataService.markFormTemplateAsFavorite(id, favorite)
   try {
-    await favorites.toggle(id, { isOn, show, send, take: formTemplateStore.merge })
+    await favorites.toggle(id, isOn, (favorite) => showFavorite(favorite, id))
     if (loads.isRunning()) void refresh().catch(() => undefined) // its answer can be older; a failure is reported there
   } catch (error) {
     if (isOver()) return
@@ -85,6 +90,8 @@ function refresh() {
   dropOthers()
   return loads.joinNext()
 }
+
+export const startFormMarks = favorites.start
 
 export const formTemplates = {
   refresh,

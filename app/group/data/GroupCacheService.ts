@@ -21,7 +21,7 @@ import {
   initRestrictions,
   rapidGroupMaxCountInfos,
 } from './groupRules'
-import { groupMarks } from './groupMarks'
+import { groupMarks, startGroupMarks } from './groupMarks'
 import { groupOperations } from './groupOperations'
 import { groupStore } from './groupStore'
 import { newestEntries } from './newestEntries'
@@ -61,6 +61,7 @@ const loadAllGroupMembers = ({ group }: GroupWrapper) =>
 
 function start() {
   startGroups()
+  startGroupMarks()
   caches.GroupCacheService = GroupCacheService
 }
 

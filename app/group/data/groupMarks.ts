@@ -1,3 +1,4 @@
+import type { Id } from '@/shell/records'
 import { createSavedMarks } from '@/shell/savedMarks'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -7,25 +8,31 @@ import { mergeGroup } from './groupDerivation'
 import { groupLoading } from './groupLoading'
 import { groupStore } from './groupStore'
 
-const favorites = createSavedMarks()
+const favorites = createSavedMarks({
+  name: 'group',
+  async send(favorite: boolean, id: Id) {
+    const begun = Date.now()
+    return { begun, group: await GroupDataService.markGroupAsFavorite(id, favorite) }
+  },
+  take: ({ begun, group }) => mergeGroup(group, { doNotAdd: true, begun }),
+  show(favorite, id) {
+    const held = groupStore.find(id)
+    if (held) show(held, favorite)
+  },
+})
+
+function show({ group }: GroupWrapper, favorite: boolean) {
+  groupStore.noteChange(group.id)
+  group.favorite = favorite
+  groupStore.changed()
+}
 
 /** Makes a group a favourite, or takes it off. The screens show it at once; it goes back when the server refuses. */
 async function markGroupAsFavorite(wrapper: GroupWrapper) {
   const { id, favorite: isOn } = wrapper.group
   const isOver = watchSession()
-  const begun = Date.now()
-  const show = (favorite: boolean) => {
-    groupStore.noteChange(id)
-    wrapper.group.favorite = favorite
-    groupStore.changed()
-  }
   try {
-    await favorites.toggle(id, {
-      isOn,
-      show,
-      send: (favorite) => GroupDataService.markGroupAsFavorite(id, favorite),
-      take: (group) => mergeGroup(group, { doNotAdd: true, begun }),
-    })
+    await favorites.toggle(id, isOn, (favorite) => show(wrapper, favorite))
     return wrapper
   } catch (error) {
     if (isOver()) throw error
@@ -46,5 +53,7 @@ async function hideGroup(wrapper: GroupWrapper) {
     throw error
   }
 }
+
+export const startGroupMarks = favorites.start
 
 export const groupMarks = { markGroupAsFavorite, hideGroup }

@@ -10,6 +10,13 @@ import type { Waiting, WaitingItems } from './waitingItems'
 /** In milliseconds: so long nobody asks a server again that hasn't answered, each time longer. */
 const PAUSES = [2000, 5000, 10_000, 30_000, 60_000]
 
+interface Options<Item> {
+  /** The server doesn't want it. It stays here, unless this takes it away. */
+  refused?(item: Item, error: unknown): void
+  /** It keeps its sense, however late it goes out. */
+  isLasting?: boolean
+}
+
 interface Outcome<Answer> {
   resolve(answer: Answer): void
   reject(error: unknown): void
@@ -22,6 +29,7 @@ interface Outcome<Answer> {
 export function createOutbox<Item extends Waiting, Answer>(
   items: WaitingItems<Item>,
   deliver: (item: Item, isOver: () => boolean) => Promise<Answer>,
+  { refused, isLasting = false }: Options<Item> = {},
 ) {
   const outcomes = new WeakMap<Item, Outcome<Answer>>()
   let failures = 0
@@ -52,9 +60,13 @@ export function createOutbox<Item extends Waiting, Answer>(
     // What ends the next session as well has the fault itself, such as words that a firewall refuses.
     const isCutOff = endsSession ? !hasEndedSession : ServerErrorService.isPassing(error)
     items.change(item, { hasFailed: !isCutOff, isCutOff, hasEndedSession: hasEndedSession || endsSession })
-    if (isCutOff) timer ??= setTimeout(tryAgain, PAUSES[Math.min(failures++, PAUSES.length - 1)])
-    else outcomes.get(toRaw(item))?.reject(error)
-    return !isCutOff
+    if (isCutOff) {
+      timer ??= setTimeout(tryAgain, PAUSES[Math.min(failures++, PAUSES.length - 1)])
+      return false
+    }
+    if (items.has(item)) refused?.(item, error)
+    outcomes.get(toRaw(item))?.reject(error)
+    return true
   }
 
   function tryAgain() {
@@ -65,7 +77,7 @@ export function createOutbox<Item extends Waiting, Answer>(
   /** Goes on with what the last run or session had no time for, and with what has found no server. */
   function goOn() {
     for (const item of items.all()) {
-      if (isOutdated(item.createdAt)) items.change(item, { hasFailed: true, isCutOff: false })
+      if (!isLasting && isOutdated(item.createdAt)) items.change(item, { hasFailed: true, isCutOff: false })
       else if (item.isCutOff && item.hasFailed) items.change(item, { hasFailed: false }) // as earlier versions have stored it
       if (!item.hasFailed) void sending.joinNext(items.placeOf(item))
     }

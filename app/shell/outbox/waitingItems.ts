@@ -1,7 +1,7 @@
 import { reactive, toRaw } from 'vue'
 import type { Id, Iso } from '../records'
 import { openPages } from '../session/openPages'
-import type { LOSSES } from '../storage/keys'
+import type { LOSSES, UNSENT_MARKS } from '../storage/keys'
 import { isListOf } from '../storage/storedState'
 import { zvStorage } from '../storage/zvStorage'
 
@@ -22,7 +22,7 @@ export interface Waiting {
 
 interface Kind<Item> {
   /** How its keys begin. */
-  key: keyof typeof LOSSES
+  key: keyof typeof LOSSES | `${typeof UNSENT_MARKS}${string}`
   /** Whether a stored item can be read. */
   isWhole(item: Item): unknown
   /** Where it belongs: what is written in one place goes out in this order. */
@@ -59,7 +59,7 @@ export function createWaitingItems<Item extends Waiting>({ key: beginning, isWho
   const has = ({ cmId, createdAt }: Waiting) => find(cmId)?.createdAt === createdAt
 
   /** Notes what has become of an item, also when its session has ended meanwhile. */
-  function change(item: Item, state: Partial<Waiting>) {
+  function change(item: Item, state: Partial<Waiting> | Partial<Omit<Item, keyof Waiting>>) {
     const held = find(item.cmId) ?? item
     if (held.createdAt !== item.createdAt) return
     Object.assign(held, state)

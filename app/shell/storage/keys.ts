@@ -46,6 +46,9 @@ export const UNSENT_MESSAGES = 'unsentMessages/'
 
 export const UNSENT_COMMENTS = 'unsentComments/'
 
+/** Stars and likes. */
+export const UNSENT_MARKS = 'unsentMarks/'
+
 /** How the keys begin of what nobody could bring back, with what it is. */
 export const LOSSES = {
   [UNSENT_MESSAGES]: 'messages',
@@ -59,5 +62,5 @@ export const LOSSES = {
 export const PHOTO_UNDER_WAY = 'photoUnderWay'
 
 /** How the keys begin of what a user has written and the server may not have yet. */
-const WRITTEN = ['writtenBy', 'writtenIn', 'writtenElsewhere', PHOTO_UNDER_WAY, ...Object.keys(LOSSES)]
+const WRITTEN = ['writtenBy', 'writtenIn', 'writtenElsewhere', PHOTO_UNDER_WAY, UNSENT_MARKS, ...Object.keys(LOSSES)]
 export const isWritten = (key: string) => WRITTEN.some((beginning) => key.startsWith(beginning))
