@@ -323,6 +323,10 @@ export const table = [
     401 ok  ok  ok   PUT user/:userId/report/daily
     401 ok  ok  ok   GET user/:userId/report/daily`,
 
+  // The way out
+  ...part()`
+    ok  ok  ok  ok   POST authentication/logout`,
+
   // Ways in, which need a password or code
   ...part(stranger, 'appLoginEnabled')`
     401 401 401 401  POST authentication/login

@@ -65,6 +65,19 @@ test('only a valid token of this organisation opens a call', async () => {
   expect((await server.ask(me, { token: await server.signIn('tom') })).status).toBe(200)
 })
 
+test('who signs out ends all tokens of that sign-in, and no other; what is under way arrives', async () => {
+  const statusOf = async (token: string) => (await server.ask('/service/user/v1/u4', { token })).status
+  const [first, elsewhere] = [await server.signIn('tom'), await server.signIn('tom')]
+  await server.ask('/test/token', { method: 'POST', body: { userId: 'u4', action: 'refresh' } })
+  const renewed = (await server.ask('/service/user/v1/u4', { token: first })).token!
+  await server.ask('/service/authentication/v1/logout', { method: 'POST', token: renewed })
+  const tokens = [first, renewed, elsewhere]
+  expect(await Promise.all(tokens.map(statusOf))).toEqual([200, 200, 200])
+  await server.ask('/test/clock', { method: 'POST', body: { minutes: 1 } })
+  expect(await Promise.all(tokens.map(statusOf))).toEqual([401, 401, 200])
+  await server.ask('/test/reset', { method: 'POST' })
+})
+
 test('a missing right is 400, an unknown record 404, and errors can be read from other origins', async () => {
   const token = await server.signIn('tom')
   const refused = await server.ask('/service/user/v1/u3/admin', { method: 'PUT', body: { enabled: true }, token })

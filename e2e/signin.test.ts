@@ -45,13 +45,18 @@ test('a browser keeps the pictures and the address for whoever comes back, and n
   await app.signIn(page)
   const groups = page.locator('[data-ready=home] li img')
   await groups.first().waitFor()
-  const kept = () => page.evaluate(async () => (await caches.keys()).length)
-  await expect.poll(kept).toBe(1)
+  const kept = () =>
+    page.evaluate(async () => {
+      const stores = await Promise.all((await caches.keys()).map((name) => caches.open(name)))
+      return (await Promise.all(stores.map((store) => store.keys()))).flat().map(({ url }) => url)
+    })
+  await expect.poll(kept).not.toEqual([])
+  const before = await kept()
   const asked: string[] = []
   page.on('request', (request) => asked.push(request.url()))
   await page.reload()
   await groups.first().waitFor()
-  expect(asked.filter((url) => /image\/.*last_modified=\d/.test(url))).toEqual([])
+  expect(asked.filter((url) => before.includes(url))).toEqual([])
 
   const openDialog = async () => {
     await app.showWaysIn(page)
@@ -69,7 +74,7 @@ test('a browser keeps the pictures and the address for whoever comes back, and n
   await page.waitForURL(/dashboard/)
 
   await app.signOut(page)
-  await expect.poll(kept).toBe(0)
+  await expect.poll(kept).toEqual([])
   await openDialog()
   await rendered(page)
   expect(await address(page).inputValue()).toBe('')

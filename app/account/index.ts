@@ -1,3 +1,4 @@
+import { AuthDataService } from '@/shell/session/AuthDataService'
 import type { Subject } from '@/shell/Subject'
 import { ActiveDirectoryService } from './company/ActiveDirectoryService'
 import { dialogs } from './dialogs'
@@ -14,5 +15,5 @@ export const account: Subject = {
     show_legal_notice: legalText,
   },
   dialogs,
-  services: [ActiveDirectoryService, lossesThroughSignIn],
+  services: [AuthDataService, ActiveDirectoryService, lossesThroughSignIn],
 }

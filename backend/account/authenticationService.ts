@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import { bodyOf, refuse, textOf, type Call, type CallEnv } from '../frame/call'
 import { isHere } from '../frame/rights'
 import { ownRecords } from '../frame/tenant'
-import { answerSignedIn, issueToken } from '../frame/tokens'
+import { answerSignedIn, issueToken, signOut } from '../frame/tokens'
 import { isTooOften } from '../frame/tries'
 import { canSignIn, findByAddress, findByPhone } from '../user/users'
 import { completeRegistration } from './completeRegistration'
@@ -43,4 +43,9 @@ authenticationService.post('/login/outbound/authentication', async (call) => {
   const firstLogin = !signIns.has(user.id)
   signIns.add(user.id)
   return call.json({ token: issueToken(tenant, user), firstLogin })
+})
+
+authenticationService.post('/logout', (call) => {
+  signOut(call.get('tenant'), call.req.header('X-AUTH-TOKEN'))
+  return call.body(null, 204)
 })

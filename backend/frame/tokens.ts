@@ -5,12 +5,15 @@ import type { User } from '@/user/data/User'
 import { noteAct } from './acts'
 import type { Call } from './call'
 import { claimsOf, isHere, type Claims } from './rights'
+import { LargeMap } from './store/large'
 import { now, ownRecords, type Tenant } from './tenant'
 
 const DAY = 24 * 3600 * 1000
 const LIFETIME = 60 * DAY
 /** Tokens that are older than this are replaced with the next answer, so that nobody who uses the app is signed out. */
 const RENEWAL = 7 * DAY
+/** What was sent just before the sign-out still arrives. */
+const UNDER_WAY = 10_000
 
 interface Payload {
   /** The claims, as JSON of its own. */
@@ -18,6 +21,8 @@ interface Payload {
   tenant: string
   issuedAt: number
   serial: number
+  /** The serial of the token with which the user has signed in; absent in that one. */
+  session?: number
 }
 
 /** How one tenant signs its tokens, and what tests have changed about them. */
@@ -26,6 +31,8 @@ const issuerOf = ownRecords('tokens', () => ({
   lastSerial: 0,
   /** Tokens up to this serial have ended, by user. */
   endedUpTo: new Map<Id, number>(),
+  /** When users have signed out, by the sessions that this has ended. */
+  signedOut: new LargeMap<number>(),
   /** The one of them that goes on, by user. */
   spared: new Map<Id, number>(),
   /** Tokens up to this serial are replaced with the next answer. */
@@ -60,13 +67,14 @@ function nextSerial(tenant: Tenant) {
   return (issuer.lastSerial = Math.max(now(), issuer.lastSerial + 1))
 }
 
-/** A new token with what the user may do now. */
-export function issueToken(tenant: Tenant, user: User) {
+/** A new token with what the user may do now, for a session that goes on with it or a new one. */
+export function issueToken(tenant: Tenant, user: User, session?: number) {
   const payload: Payload = {
     user: claimsText(tenant, user),
     tenant: tenant.properties.tenantKey,
     issuedAt: now(),
     serial: nextSerial(tenant),
+    session,
   }
   const text = `${head}.${encode(payload)}`
   return `${text}.${sign(tenant, text).toString('base64url')}`
@@ -99,6 +107,8 @@ const isSame = (given: Buffer, expected: Buffer) => given.length === expected.le
 export interface Session {
   user: User
   serial: number
+  /** What all tokens of one sign-in have in common. */
+  id: number
   /** The token that the next answer must bring when this one has become outdated. */
   renewed(): string | undefined
 }
@@ -112,17 +122,20 @@ export function sessionReader(tenant: Tenant, token: string | undefined): () => 
   if (!isSame(Buffer.from(signature, 'base64url'), sign(tenant, `${head}.${body}`))) return () => undefined
   const payload = JSON.parse(Buffer.from(body, 'base64url').toString()) as Payload
   const { id } = JSON.parse(payload.user) as Claims
+  const session = payload.session ?? payload.serial
   return () => {
     const user = tenant.users.get(id)
     if (!isHere(user)) return undefined
     if (payload.tenant !== tenant.properties.tenantKey || now() > payload.issuedAt + LIFETIME) return undefined
-    const { endedUpTo, spared } = issuerOf(tenant)
+    const { endedUpTo, spared, signedOut } = issuerOf(tenant)
+    if (now() > (signedOut.get(String(session)) ?? Infinity) + UNDER_WAY) return undefined
     if (payload.serial <= (endedUpTo.get(id) ?? 0) && payload.serial !== spared.get(id)) return undefined
     const outdated = () =>
       payload.user !== claimsText(tenant, user) ||
       now() > payload.issuedAt + RENEWAL ||
       payload.serial <= (issuerOf(tenant).renewUpTo.get(id) ?? 0)
-    return { user, serial: payload.serial, renewed: () => (outdated() ? issueToken(tenant, user) : undefined) }
+    const renewed = () => (outdated() ? issueToken(tenant, user, session) : undefined)
+    return { user, serial: payload.serial, id: session, renewed }
   }
 }
 export const readToken = (tenant: Tenant, token: string | undefined) => sessionReader(tenant, token)()
@@ -134,6 +147,14 @@ export function endTokens(tenant: Tenant, userId: Id, but?: string) {
   endedUpTo.set(userId, nextSerial(tenant))
   if (session?.user.id === userId) spared.set(userId, session.serial)
   else spared.delete(userId)
+}
+
+/** Ends one session, whoever holds which of its tokens. */
+export function signOut(tenant: Tenant, token: string | undefined) {
+  const session = readToken(tenant, token)
+  const { signedOut } = issuerOf(tenant)
+  for (const [id, time] of signedOut) if (now() > time + LIFETIME + UNDER_WAY) signedOut.delete(id)
+  if (session && !signedOut.has(String(session.id))) signedOut.set(String(session.id), now())
 }
 
 /** Makes the next answer bring a new token, with other claims than the records say if some are given. */

@@ -28,7 +28,7 @@ test.each([
   async (browserLanguage, expected, chosen?, ofUser?) => {
     vi.resetModules()
     localStorage.clear()
-    if (ofUser) localStorage.setItem('zv.currentUserWrapper', JSON.stringify({ user: { language: ofUser } }))
+    if (ofUser) localStorage.setItem('zv.userLanguage', JSON.stringify(ofUser))
     if (chosen) ZvLanguageService.keepForVisitors(chosen)
     vi.spyOn(navigator, 'language', 'get').mockReturnValue(browserLanguage)
     const fresh = (await import('./ZvLanguageService')).ZvLanguageService

@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { appEvents } from '../events'
 import { zvRemoteLogger } from '../remoteLogger'
+import { USER_LANGUAGE } from '../storage/keys'
 import { localStore, PREFIX } from '../storage/localStore'
 import { dayjs } from './dates'
 import { loadTables, useTables } from './texts'
@@ -15,18 +16,9 @@ const CHOSEN = 'visitorLanguage'
 /** Stands in the storage only for a moment, in which the other windows hear of it. */
 const CHOSEN_NOW = 'languageChosenNow'
 
-/** The signed-in user's language in the last run: else each start would show another one until the server answers. */
-function languageOfUser() {
-  try {
-    const wrapper = JSON.parse(localStore.read('currentUserWrapper') ?? '{}') as { user?: { language?: string } } | null
-    return wrapper?.user?.language
-  } catch {
-    return undefined // damaged: the server has it, too
-  }
-}
-
+/** A signed-in user's is that of the last run: else each start would show another one until the server answers. */
 const preferredLanguage = () =>
-  /^"?de\b/i.test(languageOfUser() ?? localStore.read(CHOSEN) ?? navigator.language) ? 'de' : 'en'
+  /^"?de\b/i.test(localStore.read(USER_LANGUAGE) ?? localStore.read(CHOSEN) ?? navigator.language) ? 'de' : 'en'
 
 const getLanguage = () => current.value ?? preferredLanguage()
 

@@ -1,5 +1,7 @@
 import { BASE_CONFIG, BaseUrl } from '../config'
+import { rootEvents } from '../events'
 import { http } from '../http/http'
+import { succeeds } from '../succeeds'
 
 /** The user is signed in when this resolves and the answer brought a token: ask `UserService.signedIn()`. */
 function signIn(
@@ -20,4 +22,11 @@ async function signInWithOauthAccessToken(token: string) {
   return response.data
 }
 
-export const AuthDataService = { signIn, signInWithOauthAccessToken }
+/** A copy of the token that somebody has found opens nothing any more. */
+const signOut = () => succeeds(http.post(`${BaseUrl.authentication}logout`, undefined, { zvMayRepeat: true }))
+
+export const AuthDataService = {
+  start: () => void rootEvents.on('user:leaves', () => void signOut()),
+  signIn,
+  signInWithOauthAccessToken,
+}

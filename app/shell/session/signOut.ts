@@ -11,19 +11,20 @@ import { writtenWords } from './writtenWords'
 
 /**
  * The ways in which a session ends, and what waits for the same user's next sign-in: unsent words, the place in the app, and
- * the sessions in other organisations. Who doesn't expect the end is told of it. Where two ways meet, the lower one counts.
+ * the sessions in other organisations. Who doesn't expect the end is told of it. Where users sign out by themselves, the server
+ * ends the token, too. Where two ways meet, the lower one counts.
  */
 const WAYS = {
   /** The server has ended the session, or its token can't be read. */
-  expired: { keepsWords: true, keepsPlace: true, keepsOthers: true, isExpected: false },
+  expired: { keepsWords: true, keepsPlace: true, keepsOthers: true, isExpected: false, endsToken: false },
   /** Another tab has ended it. That one deletes the words if the user wants it, but can't reach the sessions in our memory. */
-  endedElsewhere: { keepsWords: true, keepsPlace: true, keepsOthers: false, isExpected: false },
+  endedElsewhere: { keepsWords: true, keepsPlace: true, keepsOthers: false, isExpected: false, endsToken: false },
   /** The user wants to sign in anew, and to go on then. */
-  paused: { keepsWords: true, keepsPlace: true, keepsOthers: false, isExpected: true },
+  paused: { keepsWords: true, keepsPlace: true, keepsOthers: false, isExpected: true, endsToken: true },
   /** The user wants to leave. */
-  left: { keepsWords: false, keepsPlace: false, keepsOthers: false, isExpected: true },
-  /** Something goes on here for which nobody may be signed in, often for the same person. */
-  replaced: { keepsWords: true, keepsPlace: false, keepsOthers: false, isExpected: true },
+  left: { keepsWords: false, keepsPlace: false, keepsOthers: false, isExpected: true, endsToken: true },
+  /** Something goes on here for which nobody may be signed in, often for the same person, who can come back with the token. */
+  replaced: { keepsWords: true, keepsPlace: false, keepsOthers: false, isExpected: true, endsToken: false },
 }
 type Way = keyof typeof WAYS
 
@@ -70,14 +71,15 @@ export async function signOutAndStay() {
 /** The signed-out start screen that this leads to tells the caches to empty themselves. */
 export async function leave(wanted: Way) {
   const way = ending?.way ?? wanted
-  const { keepsWords, keepsPlace, keepsOthers, isExpected } = WAYS[way]
+  const { keepsWords, keepsPlace, keepsOthers, isExpected, endsToken } = WAYS[way]
   const userId = getUserId()
   appEvents.send('close-all-modals', { automaticSignOut: true }) // what lies over the page is the user's own
   if (!keepsWords) writtenWords.forget()
   // A phone is its user's own.
-  if (!keepsWords && !zvHelper.isNativeShellPresent()) ZvLocalSettings.setLastUsedUseremail(undefined)
+  if (!keepsWords && !zvHelper.isNativeShellPresent()) ZvLocalSettings.forgetLastUsedUseremail()
   if (!keepsOthers) zvStorage.set(SWITCH_TOKENS, undefined)
   if (keepsPlace && userId && writtenWords.areKept()) rootEvents.send('user:session-ended', { userId, isExpected })
+  if (endsToken && signedIn()) rootEvents.send('user:leaves', undefined)
   pageTitle.titleBadgeCount = 0
   await forgetUser()
   // Only in the tab in which the user leaves: when several open the company's page at once, the session there doesn't end.

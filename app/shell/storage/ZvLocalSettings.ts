@@ -1,4 +1,5 @@
 import { zvRemoteLogger } from '../remoteLogger'
+import { succeeds } from '../succeeds'
 import { ZvNonvolatileStorage } from './ZvNonvolatileStorage'
 
 const set =
@@ -33,8 +34,8 @@ export const ZvLocalSettings = {
   setLastUsedTenantKey: set<string>('lastUsedTenantKey'),
   getLastUsedTenantKey: get<string>('lastUsedTenantKey'),
   /** E-mail address or phone number. Browsers keep removed entries of local storage in their files for weeks. */
-  setLastUsedUseremail: (value: string | undefined) =>
-    ZvNonvolatileStorage.setItemOnlyNonVolatile('lastUsedUseremail', value),
+  setLastUsedUseremail: (value: string) => ZvNonvolatileStorage.setItemOnlyNonVolatile('lastUsedUseremail', value),
+  forgetLastUsedUseremail: () => void succeeds(ZvNonvolatileStorage.removeItem('lastUsedUseremail')),
   getLastUsedUseremail: get<string>('lastUsedUseremail'),
   setFeatureIntroWalkthroughAlreadySeen: set<boolean>('featureIntroWalkthroughAlreadySeen'),
   getFeatureIntroWalkthroughAlreadySeen: get<boolean>('featureIntroWalkthroughAlreadySeen'),

@@ -6,10 +6,11 @@ export const SWITCH_TOKENS = 'switchTenantTokens'
 export const SECRETS = new Set([TOKEN, SWITCH_TOKENS])
 
 /**
- * Large records that the server has too. They lie in the database, since local storage ends at 5 MB, and make room when
- * space runs out.
+ * Records that the server has too. They lie in the database, since local storage ends at 5 MB and browsers keep for weeks
+ * what was deleted there, and make room when space runs out.
  */
 const cacheKeys = [
+  'currentUserWrapper',
   'userWrapperMap',
   'cachedGroupWrappers',
   'groupsMetaData',
@@ -57,6 +58,9 @@ export const LOSSES = {
   'writtenForm/': 'changes',
   'unfinishedUpload/': 'files',
 } as const
+
+/** The signed-in user's language, which the start needs before the database has answered. */
+export const USER_LANGUAGE = 'userLanguage'
 
 /** Where the photo goes that a user is taking. */
 export const PHOTO_UNDER_WAY = 'photoUnderWay'

@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type BrowserContext, type Page } from 'playwright-core'
@@ -178,6 +178,39 @@ test('what a user has written or sent is as it was after the whole browser was k
     'unsentMessages/g1/2': 'waiting',
   })
   await third.context.close()
+  await rm(folder, { recursive: true })
+})
+
+test('after the sign-out nothing of what was stored for the user stands in the files of the browser', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'profile-'))
+  const filesWith = async (word: string) => {
+    const names = await readdir(folder, { recursive: true, withFileTypes: true })
+    // The browser tidies up meanwhile.
+    const paths = names.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name))
+    const contents = await Promise.all(paths.map((path) => readFile(path, 'latin1').catch(() => '')))
+    return paths.filter((_, index) => contents[index]!.includes(word))
+  }
+  const context = await chromium.launchPersistentContext(folder, { executablePath: findChromium() })
+  await site.serve(context)
+  const page = await open(context)
+  await run(page, `ZvNonvolatileStorage.setItem('auth_token', 'a.b.c'), zvStorage.set('linkMetaData', ['Colleague'])`)
+  await run(page, `ZvNonvolatileStorage.setItemOnlyNonVolatile('user-directory-cache', 'Colleagues')`)
+  await run(page, `ZvNonvolatileStorage.setItem('appTheme', 'DARK')`)
+  await expect.poll(() => run(page, IN_DATABASE)).toMatch(/(?=.*"Colleagues").*\[.*Colleague/)
+  expect(await filesWith('Colleague')).not.toEqual([])
+
+  await run(page, `ZvNonvolatileStorage.removeItem('auth_token'), zvStorage.forgetCaches()`)
+  await run(page, `ZvNonvolatileStorage.setItemOnlyNonVolatile('user-directory-cache', undefined)`)
+  await run(page, `ZvNonvolatileStorage.cleanUp()`)
+  await expect.poll(() => filesWith('Colleague')).toEqual([])
+  expect(await run(page, IN_DATABASE)).toContain('DARK')
+
+  await run(page, `ZvNonvolatileStorage.setItem('auth_token', 'd.e.f')`)
+  await stored(page, 'auth_token')
+  await page.reload()
+  await started(page, 2)
+  expect(await run(page, `zvStorage.p.auth_token`)).toBe('d.e.f')
+  await context.close()
   await rm(folder, { recursive: true })
 })
 

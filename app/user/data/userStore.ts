@@ -2,6 +2,7 @@ import { reactive, shallowReactive, toRaw } from 'vue'
 import { createAnswerOrder } from '@/shell/answerOrder'
 import { appEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
+import { USER_LANGUAGE } from '@/shell/storage/keys'
 import { isMapOf, storedState } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import type { Id } from '@/shell/records'
@@ -48,6 +49,7 @@ function restore() {
   wrappers.clear()
   for (const [id, wrapper] of Object.entries(kept.users)) wrappers.set(id, wrapper)
   wrappers.set(current.user.id, current)
+  noteLanguage()
 }
 
 function clear() {
@@ -59,6 +61,14 @@ function clear() {
   distrust()
   Object.assign(kept, { users: reactive({}), current: undefined })
   stored.reset(kept)
+  noteLanguage()
+}
+
+const noteLanguage = () => zvStorage.set(USER_LANGUAGE, kept.current?.user.language)
+
+function currentChanged() {
+  stored.changed('current')
+  noteLanguage()
 }
 
 /** Takes the next answers for news, also when the users haven't changed since. */
@@ -108,7 +118,7 @@ function noteChange(wrapper: UserWrapper) {
 function changed(wrapper: UserWrapper) {
   Object.assign(wrapper.smallProfile, smallProfileOf(toRaw(wrapper.user)))
   const { id } = wrapper.user
-  if (id === kept.current?.user.id) stored.changed('current')
+  if (id === kept.current?.user.id) currentChanged()
   else if (kept.users[id]) stored.changed('users')
 }
 
@@ -136,6 +146,7 @@ function drop(id: Id) {
 function setCurrent(user: User, asked?: number) {
   kept.current = update(user, asked, true)
   zvStorage.set(CURRENT, kept.current)
+  noteLanguage()
   return kept.current
 }
 
@@ -143,7 +154,7 @@ function setCurrent(user: User, asked?: number) {
 function translate(language: string) {
   if (kept.current) {
     kept.current.user.language = language
-    stored.changed('current')
+    currentChanged()
   }
   for (const wrapper of wrappers.values()) if (wrapper.smallProfile.deleted) changed(wrapper)
 }
