@@ -37,6 +37,10 @@ test.each(readdirSync(FOLDER))('%s leaves without place, people, camera and time
   expect(secretsIn(data)).toEqual(name.startsWith('raw') ? CAMERA : [])
 })
 
+test('a layered picture keeps its layers', async () => {
+  expect(await (await withoutMetadata(picture('scan.tif'))).text()).toContain('Background-Layer')
+})
+
 test.each(['photo.jpg', 'photo.png', 'photo.webp', 'photo.avif', 'moving.gif'])('%s looks as before', async (name) => {
   const { page } = await site.open()
   const type = `image/${name.split('.')[1]!.replace('jpg', 'jpeg')}`
