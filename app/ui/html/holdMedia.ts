@@ -73,11 +73,9 @@ function show(medium: Medium, button: HTMLElement) {
     shown.focus({ preventScroll: true })
   }
   if (!isPicture(shown)) return put()
-  button.querySelector('b')!.textContent = t('common.text.loading')
+  const label = button.querySelector('b')!
+  label.textContent = t('common.text.loading')
   shown.addEventListener('load', put, { once: true })
-  const leaveEmpty = () => {
-    shown.removeAttribute('src')
-    put()
-  }
-  shown.addEventListener('error', leaveEmpty, { once: true })
+  // The host can be out of reach for the moment.
+  shown.addEventListener('error', () => (label.textContent = t('common.button.show_picture')), { once: true })
 }

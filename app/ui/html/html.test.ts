@@ -231,6 +231,21 @@ test('what other hosts have is a link; in posts it shows when somebody wants it,
   expect(await links()).toEqual(plain)
 })
 
+test('a picture that its host doesn’t give keeps its place, and can be asked for again', async () => {
+  await page.route(/\.example\//, (route) => route.abort())
+  const html = '<p>a <img src="https://one.example/1.png" alt="Quay"></p>'
+  const place = page.locator('#app [role=button], #app img')
+  await page.evaluate((value) => window.show({ html: value, offersOutsideMedia: true }), html)
+  for (let times = 0; times < 2; times++) {
+    await Promise.all([page.waitForEvent('requestfailed'), place.click()])
+    await place.getByText('common.button.show_picture').waitFor()
+  }
+  // Where the text is drawn anew, it is asked for at once.
+  await page.evaluate((value) => window.show({ html: `${value}b`, offersOutsideMedia: true }), html)
+  await page.locator('#app img:not([src])').waitFor({ state: 'attached' })
+  expect((await place.boundingBox())!.height).toBeGreaterThan(50)
+})
+
 test('long and deeply nested texts show quickly', async () => {
   const length = 100_000
   const texts = {
