@@ -102,6 +102,9 @@ test('an administrator is told of a taken address, also when an older answer com
   expect(userOf('u3').username).toBe('lea.brandt@demo.example')
 })
 
+/** What a browser keeps for other forms, and for whoever uses it next. */
+const remembered = (page: Page) => dialog(page).locator('input[autocomplete]:not([autocomplete=off])').count()
+
 test('an administrator corrects a surname without filling in what an import has left out; people are asked themselves', async () => {
   const left = { firstname: undefined, custom2: undefined, custom4: 'ext. 12' }
   Object.assign(userOf('u4'), left)
@@ -110,6 +113,7 @@ test('an administrator corrects a surname without filling in what an import has 
   await field(page, 'inputUserSurName').fill('')
   await saveButton(page).click()
   await dialog(page).getByText('Surname must be 2 characters at least.').waitFor()
+  expect(await remembered(page)).toBe(0)
   await field(page, 'inputUserSurName').fill('Brandis')
   await saveButton(page).click()
   await isClosed(page)
@@ -118,6 +122,7 @@ test('an administrator corrects a surname without filling in what an import has 
   const own = await app.openLink('/user-profile?userId=u4', { as: 'tom' })
   await press(own, 'Edit Profile')
   await saveButton(own).click()
+  expect(await remembered(own)).toBeGreaterThan(1)
   await dialog(own).getByText('Given name must be 2 characters at least.').waitFor()
 })
 

@@ -89,6 +89,7 @@ export function useEditProfileController(wrapper: UserWrapper, closeModal: Close
     editor: { save: submit, cancel: editor.cancel },
     profile,
     before,
+    isOwn,
     takenFieldId,
     emailState: emailCheck.state,
     phoneState: phoneCheck.state,

@@ -7,6 +7,8 @@ export interface ControlProps {
   label: string
   required: boolean
   disable: boolean
+  /** Browsers may fill in what they know of their user. */
+  isOwn: boolean
   /** The value is as it was, and may stay so. */
   isLeft: boolean
   /** Somebody else has the value. */
