@@ -70,6 +70,7 @@ export const MapCacheService = {
   start() {
     mapCache.start()
     appEvents.on('app-config:edit-location', editLocation)
+    appEvents.on('user:gone', mapCache.reload) // maps show where people are
     caches.MapCacheService = { clearCache }
   },
   clearCache,

@@ -153,7 +153,8 @@ it('keeps what was changed when a list comes that was asked for before', async (
   expect(inList(await late, 'u12')).toBeUndefined()
 })
 
-it('gives the stored directory first, and nothing of it to the next user', async () => {
+/** What is stored for longer than this run, by its keys. */
+function watchLasting() {
   const lasting = new Map<string, unknown>()
   vi.spyOn(ZvNonvolatileStorage, 'setItemOnlyNonVolatile').mockImplementation((...entry) => void lasting.set(...entry))
   vi.spyOn(ZvNonvolatileStorage, 'getItemNonVolatile').mockImplementation(async (key) => lasting.get(key) as never)
@@ -162,6 +163,11 @@ it('gives the stored directory first, and nothing of it to the next user', async
     lasting.delete(key)
     return removeItem(key)
   })
+  return lasting
+}
+
+it('gives the stored directory first, and nothing of it to the next user', async () => {
+  const lasting = watchLasting()
   await signIn('mara')
   await directory()
   await backend.cause('fail', { status: 500, match: 'search/advanced' })
@@ -177,6 +183,18 @@ it('gives the stored directory first, and nothing of it to the next user', async
   expect(await late).toBe('refused')
   expect([...lasting.values()].filter(Boolean)).toEqual([])
   await expect(UserCacheService.getAllCachedUsers()).rejects.toThrow('No users are stored')
+})
+
+it('keeps nothing of somebody who was deleted elsewhere', async () => {
+  UserCacheService.start()
+  const lasting = watchLasting()
+  await signIn('mara')
+  const { user, smallProfile } = inList(await directory(), 'u13')
+  const isStored = () => [...lasting.values()].some((value) => String(value).includes(user.lastname!))
+  await vi.waitFor(() => expect(isStored()).toBe(true))
+  await backend.cause('act', { userId: 'u1', action: 'call', method: 'DELETE', path: 'user/v1/u13/profile' })
+  expect(await UserCacheService.getUser('u13', true)).toMatchObject({ user: { id: 'u13', state: 'DELETED' } })
+  expect([smallProfile.userDisplayName, smallProfile.userSortName, isStored()]).toEqual(['Deleted user', '', false])
 })
 
 it('shows those who are missing from a restriction as deleted, also beside user groups', async () => {

@@ -1,4 +1,4 @@
-import { rootEvents } from '@/shell/events'
+import { appEvents, rootEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { upperLayers } from '@/shell/upperLayers'
@@ -10,7 +10,7 @@ import { getUser } from './getUser'
 import { generateUserDisplayName } from './smallProfile'
 import { userAdministration } from './userAdministration'
 import { UserDataService } from './UserDataService'
-import { forgetDirectory, userDirectory } from './userDirectory'
+import { forgetDirectory, forgetOldDirectory, userDirectory } from './userDirectory'
 import { forgetUserGroups, userGroups } from './userGroups'
 import { userLoading } from './userLoading'
 import { userProfiles } from './userProfiles'
@@ -25,19 +25,29 @@ function start() {
   currentUser.start()
   ZvUpdateService.onStartup('users', loadFirst)
   ZvUpdateService.onInterval('users', refresh, REFRESH_INTERVAL)
+  ZvUpdateService.onResumeOrOnline('users', catchUp)
+  refreshedAt = Date.now()
   ZvUpdateService.onSignInAndSignOut('users', undefined, clearCache)
   ZvUpdateService.onChangedLanguage('users', userStore.translate)
   ZvUpdateService.onUserRoleChanged('users', loadForRole)
   rootEvents.on('update:members-changed', ({ userId }) => loadIfInvited(userId))
+  appEvents.on('user:gone', forgetDirectory)
   caches.UserCacheService = { clearCache }
   upperLayers.userDisplayName = userDisplayName
 }
 
+let refreshedAt = 0
+
 /** Loads the changes of all users. An administrator can have changed the signed-in one too, or the same user elsewhere. */
 function refresh() {
+  refreshedAt = Date.now()
+  forgetOldDirectory()
   void userLoading.refreshAllUsers()
   currentUser.getCurrentUser(true).catch(() => undefined) // has been logged
 }
+
+/** Nothing was refreshed while a phone slept or had no line. */
+const catchUp = () => void (Date.now() - refreshedAt >= REFRESH_INTERVAL && refresh())
 
 /** A group hears at once of somebody who has registered now: the own picture and profile come with that. */
 function loadIfInvited(id: Id) {

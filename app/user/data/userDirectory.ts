@@ -2,6 +2,7 @@ import { toRaw } from 'vue'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { toTextInSlices } from '@/shell/storage/serialise'
 import { ZvNonvolatileStorage } from '@/shell/storage/ZvNonvolatileStorage'
+import { zvStorage } from '@/shell/storage/zvStorage'
 import type { Id, Restriction } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
 import { canSignIn, smallProfileOf } from './smallProfile'
@@ -10,6 +11,9 @@ import { UserDataService } from './UserDataService'
 import { userStore } from './userStore'
 
 const STORED_RESULT = 'user-directory-cache'
+/** Until when the stored list is kept: nobody hears that people were deleted who stand only there. */
+const STORED_UNTIL = 'userDirectoryStoredUntil'
+const WEEK = 7 * 24 * 3600_000
 
 /** All users of the directory, as the server last sent them. */
 let allUsers: UserSearchResult | undefined
@@ -67,6 +71,7 @@ async function store(result: UserSearchResult) {
   const users = result.allUsersFromServer.map((wrapper) => ({ user: toRaw(toRaw(wrapper).user) }))
   const text = await toTextInSlices(users)
   if (allUsers !== result) return // a newer list, or nobody is signed in any more
+  keepForAWeek()
   const { fullCount } = result
   const whole = `{"allUsersFromServer":${text},"fullCount":${fullCount}}`
   if (whole === storedText) return
@@ -132,4 +137,13 @@ export const userDirectory = {
 export function forgetDirectory() {
   allUsers = storedText = undefined
   ZvNonvolatileStorage.removeItem(STORED_RESULT).catch(() => undefined) // logged by the storage
+}
+
+const keepForAWeek = () => zvStorage.set(STORED_UNTIL, Date.now() + WEEK)
+
+/** To be called now and then. */
+export function forgetOldDirectory() {
+  if (Date.now() < Number(zvStorage.p[STORED_UNTIL] ?? 0)) return
+  forgetDirectory()
+  keepForAWeek()
 }

@@ -6,6 +6,7 @@ import { router } from '@/shell/router'
 import { authToken } from '@/shell/session/testToken'
 import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useRoleHolders } from '../roles/useRoleHolders'
 import type { User, UserWrapper } from './User'
 import { UserCacheService } from './UserCacheService'
@@ -166,4 +167,17 @@ it.each([
   ['rizuzarid', 'dummy_rizuzarid'],
 ] as const)('knows that %s is no person', async (id, expected) => {
   expect(await UserCacheService.getUser(id)).toBe(expected)
+})
+
+it('a phone that has slept for long hears at its return who is gone', async () => {
+  const back = vi.spyOn(ZvUpdateService, 'onResumeOrOnline')
+  UserCacheService.start()
+  const comeBack = () => back.mock.lastCall![1]('Resume')
+  await userLoading.loadUsers(['u1', 'u2'])
+  server.delete('u1')
+  comeBack()
+  expect(sizes()).toEqual([2])
+  vi.setSystemTime(Date.now() + 3600_000)
+  comeBack()
+  await vi.waitFor(() => expect(UserCacheService.isUserInCache('u1')).toBe(false))
 })

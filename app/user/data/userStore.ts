@@ -13,6 +13,8 @@ declare module '@/shell/events' {
   interface AppEvents {
     /** Users who were shown already have changed. */
     'user:updated': undefined
+    /** Somebody is known to have been deleted: what is kept of them elsewhere goes, too. */
+    'user:gone': undefined
   }
 }
 
@@ -114,8 +116,17 @@ function noteChange(wrapper: UserWrapper) {
   changed(wrapper)
 }
 
+/** The device keeps nothing of deleted people but who was it. */
+function forgetIfDeleted(wrapper: UserWrapper) {
+  const { id, state } = wrapper.user
+  if (state !== 'DELETED' || wrapper.smallProfile.deleted) return
+  wrapper.user = { id, state } as User
+  appEvents.send('user:gone')
+}
+
 /** What is shown of a user follows the record. */
 function changed(wrapper: UserWrapper) {
+  forgetIfDeleted(wrapper)
   Object.assign(wrapper.smallProfile, smallProfileOf(toRaw(wrapper.user)))
   const { id } = wrapper.user
   if (id === kept.current?.user.id) currentChanged()
