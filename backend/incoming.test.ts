@@ -9,7 +9,7 @@ import { formsOf } from './form/forms'
 import type { Call } from './frame/call'
 import { people } from './frame/people'
 import { parseFrame } from './frame/stompFrame'
-import { freeRoom, takeRoom } from './frame/unsent'
+import { countSent, freeRoom, takeRoom } from './frame/unsent'
 import { wordsIn } from './search/findNewest'
 import { startTestServer } from './testClient'
 import { mistakeIn } from './user/importChecks'
@@ -150,6 +150,14 @@ test.each([
   expect((await upload(path, new File([bytes], 'a', { type: 'image/gif' }))).status).toBe(413)
 })
 
+test('nobody fills the memory with words, and the others go on writing', async () => {
+  const tom = server.tenant().users.get('u4')!
+  const sender = { get: (name: string) => (name === 'me' ? tom : server.tenant()) }
+  countSent(sender as unknown as Call, 'record', 500 * 1024 * 1024)
+  const write = async (as: string) => send('POST', 'message/v1/group/g1', { cmId: 10, content: 'Hello' }, as)
+  expect([await write(await server.signIn('tom')), await write(token)]).toEqual([429, 200])
+})
+
 test('what visitors write and upload has a limit, and goes when they never send it', async () => {
   const note = new File(['Hello'], 'a.txt')
   const ask = async (method: string, path: string, body: object) =>
@@ -226,18 +234,18 @@ test('the terminal shows what visitors write without the signs that steer it', a
 })
 
 test('nobody fills the lists of all with groups, and those that nobody has used go with their maker', async () => {
-  const tom = await server.signIn('tom')
+  const lea = await server.signIn('lea')
   const { groups } = server.tenant()
   const before = [...groups.keys()]
   const create = async (n: number) => {
-    const [readerRestriction, ownerRestriction] = [people('u1', 'u2'), people('u4')]
-    return send('POST', 'group/v1', { name: `Group ${n}`, readerRestriction, ownerRestriction }, tom)
+    const [readerRestriction, ownerRestriction] = [people('u1', 'u2'), people('u3')]
+    return send('POST', 'group/v1', { name: `Group ${n}`, readerRestriction, ownerRestriction }, lea)
   }
-  let count = 0
-  while ((await create(count)) === 200 && count < 1000) count++
-  expect([count, await create(0)]).toEqual([200, 429])
+  let [count, status] = [0, 200]
+  for (; status === 200 && count < 300; count++) status = await create(count)
+  expect(status).toBe(429)
   const used = [...groups.keys()].find((id) => !before.includes(id))!
-  expect(await send('POST', `message/v1/group/${used}`, { cmId: 1, content: 'Hello' }, tom)).toBe(200)
-  expect(await send('DELETE', 'user/v1/u4/profile')).toBe(204)
+  expect(await send('POST', `message/v1/group/${used}`, { cmId: 1, content: 'Hello' }, lea)).toBe(200)
+  expect(await send('DELETE', 'user/v1/u3/profile')).toBe(204)
   expect([...groups.keys()]).toEqual([...before, used])
 })

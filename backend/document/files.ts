@@ -7,7 +7,7 @@ import { createdByClients } from '../frame/sentBefore'
 import { LargeMap } from '../frame/store/large'
 import { sentForm, type Part } from '../frame/sentForm'
 import { now, ownRecords, type Tenant } from '../frame/tenant'
-import { countUpload, freeRoom, isForgotten } from '../frame/unsent'
+import { countSent, freeRoom, isForgotten } from '../frame/unsent'
 import { momentFrom } from '../frame/wallClock'
 import { remindersIn } from '../notification/reminders'
 import type { Bytes, Content } from './content'
@@ -178,7 +178,7 @@ export async function readUpload(call: Call): Promise<Upload> {
   if (filename === undefined || !bytes.length) refuse(400, 'invalid file')
   const { width = 0, height = 0, mimeType = OTHER } = imageFormatOf(bytes) ?? {}
   if (width * height > MOST_PIXELS) refuse(413, 'too many pixels')
-  countUpload(call, bytes.length)
+  countSent(call, 'upload', bytes.length)
   const content = (await call.get('keepUpload')?.(bytes)) ?? bytes
   return {
     filename: decoded(filename),

@@ -4,6 +4,7 @@ import { limitsOf, LONGEST_ADDRESS } from './limits'
 import { closedBy } from './switches'
 import { sessionReader } from './tokens'
 import { roomFor } from './underWay'
+import { countSent } from './unsent'
 
 /** Calls that work without a signed-in user, as "METHOD service/path". An invalid token is ignored there. */
 const openCalls = [
@@ -97,6 +98,9 @@ export const access = createMiddleware<CallEnv>(async (c, next) => {
   admit()
   await takeBody(c, async () => {
     admit()
+    const { byteLength } = await c.req.arrayBuffer()
+    const isFile = limitsOf(nameOf(c)).records === 0
+    if (byteLength && !isFile) countSent(c, 'record', byteLength)
     await next()
     // Browsers keep pictures: two organisations can have the same ids, and most are for nobody who has signed out.
     const { headers } = c.res

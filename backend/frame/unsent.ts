@@ -16,8 +16,11 @@ const KEPT = 4 * DAY
 /** Those of members can lie in a draft, or on a phone without a line. */
 const KEPT_FOR_MEMBERS = 60 * DAY
 
-/** What one member, or all visitors at one address, can upload in a day. */
-const OF_DAY = { member: 3000 * MB, visitors: 1000 * MB }
+/** What one member, or all visitors at one address, can send in a day. Uploads lie on the disk, all else in memory, too. */
+const OF_DAY = {
+  upload: { member: 3000 * MB, visitors: 1000 * MB, status: 409 },
+  record: { member: 500 * MB, visitors: 200 * MB, status: 429 },
+} as const
 
 /** By the id of the form or file. */
 const roomOf = ownParts(() => new Map<Id, { sender: string; bytes: number }>())
@@ -39,14 +42,15 @@ export const freeRoom = (tenant: Tenant, id: Id) => void roomOf(tenant).delete(i
 export const isForgotten = (begunAt: string, isMembers = false) =>
   Date.parse(begunAt) < now() - (isMembers ? KEPT_FOR_MEMBERS : KEPT)
 
-const uploadsOf = ownParts(() => ({ day: 0, bytes: new Map<string, number>() }))
+const sentOf = ownParts(() => ({ day: 0, bytes: new Map<string, number>() }))
 
-/** Counts an upload, or refuses it when its sender has had enough for a day: all share one disk. */
-export function countUpload(call: Call, bytes: number) {
-  const [uploads, me, day] = [uploadsOf(call.get('tenant')), call.get('me'), Math.floor(now() / DAY)]
-  if (uploads.day !== day) Object.assign(uploads, { day, bytes: new Map() })
-  const sender = me?.id ?? senderOf(call)
-  const sum = (uploads.bytes.get(sender) ?? 0) + bytes
-  if (sum > (me ? OF_DAY.member : OF_DAY.visitors)) refuse(409, 'enough for today')
-  uploads.bytes.set(sender, sum)
+/** Counts what somebody sends, or refuses it when that is enough for a day: all share one disk and memory. */
+export function countSent(call: Call, kind: keyof typeof OF_DAY, bytes: number) {
+  const [sent, me, day] = [sentOf(call.get('tenant')), call.get('me'), Math.floor(now() / DAY)]
+  if (sent.day !== day) Object.assign(sent, { day, bytes: new Map() })
+  const sender = `${kind} ${me?.id ?? senderOf(call)}`
+  const sum = (sent.bytes.get(sender) ?? 0) + bytes
+  const { member, visitors, status } = OF_DAY[kind]
+  if (sum > (me ? member : visitors)) refuse(status, 'enough for today')
+  sent.bytes.set(sender, sum)
 }
