@@ -116,17 +116,11 @@ async function putIfAbsent(record: DatabaseRecord): Promise<DatabaseRecord> {
 
 /**
  * Removes a record so that nothing of it stays in the browser's files, nor of what was removed before. What is left comes
- * back, and all requests from now on wait for it. Without that record there is nothing to do.
+ * back, and all requests from now on wait for it.
  */
-function erase(key: string) {
-  opening = open().then(async (database) => {
-    try {
-      return (await database.getKey('items', key)) ? await renew(database, key) : database
-    } catch {
-      return openItems()
-    }
-  })
-  return opening
+async function erase(key: string) {
+  opening = open().then((database) => renew(database, key).catch(openItems))
+  await opening
 }
 
 async function renew(database: IDBPDatabase, without: string) {

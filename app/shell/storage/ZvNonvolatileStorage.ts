@@ -4,7 +4,7 @@ import { zvRemoteLogger } from '../remoteLogger'
 import { durableLayers, inDatabase, type DurableLayer } from './durableLayers'
 import { SECRETS, TOKEN } from './keys'
 import { PREFIX } from './localStore'
-import { throwKeyAway } from './secrets'
+import { hasKey, throwKeyAway } from './secrets'
 import { zvStorage } from './zvStorage'
 
 /**
@@ -88,10 +88,17 @@ function removeItem(key: string): Promise<void> {
   return inNativeStore ?? Promise.resolve()
 }
 
+/** Key in the map: a clean-up has begun. The page can close before its end. */
+const CLEANING = 'cleaningUp'
+
 /** Leaves no trace of the last user in the browser's files. Waits for what is being removed, and for the end of all sessions. */
 const cleanUp = () =>
   inDatabase(async () => {
-    if (![...SECRETS].some((key) => key in zvStorage.p)) await throwKeyAway()
+    const isDue = CLEANING in zvStorage.p || (await hasKey())
+    if (!isDue || [...SECRETS].some((key) => key in zvStorage.p)) return
+    zvStorage.set(CLEANING, true)
+    await throwKeyAway()
+    zvStorage.set(CLEANING, undefined)
   }).catch(() => undefined) // tried again when the start screen opens
 
 /** The browser can lose local storage and keep the rest. With the token found there the app starts again, signed in. */

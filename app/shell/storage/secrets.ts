@@ -19,6 +19,8 @@ async function secretKey() {
   return (await Database.putIfAbsent({ key: KEY, value: created })).value as CryptoKey
 }
 
+export const hasKey = async () => Boolean(await Database.get(KEY))
+
 /** When nothing secret is stored any more. Then nobody can read what the browser's files still hold of it. */
 export const throwKeyAway = () => Database.erase(KEY)
 
