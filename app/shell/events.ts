@@ -36,9 +36,9 @@ export interface AppEvents {
 export interface RootEvents {
   'zv-startup-completed': undefined
   'user:signin': undefined
-  /** What the user was writing waits; the start screen comes next. `isExpected`: the user has asked for it. */
   /** The user signs out; the token is still there. */
   'user:leaves': undefined
+  /** What the user was writing waits; the start screen comes next. `isExpected`: the user has asked for it. */
   'user:session-ended': { userId: string; isExpected: boolean }
   'update:event-new': EventNotice
   'update:event-updated': EventNotice
