@@ -1,6 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { findEvent } from '../backend/event/events'
 import { useApp } from './support'
 
 const app = useApp()
@@ -58,4 +59,35 @@ test('nobody has a ticket for a canceled event, or reads a message that was not 
   expect((await sent).postDataJSON()).toEqual({ notify: false })
   await tom.getByRole('dialog').getByText('Canceled').waitFor()
   await expect.poll(() => ticket(tom).count()).toBe(0)
+})
+
+test('an answer without a line shows at once and follows by itself, also after a restart; one that is refused then says so', async () => {
+  const page = await openTour('tom')
+  const event = page.getByRole('dialog')
+  const saved = () => Object.values(findEvent(app.tenant(), 'e4')!.answers.get('u4')!).join()
+  await ticket(page).waitFor()
+  const loseLine = () => page.context().setOffline(true)
+  await answer(page, 'No', loseLine)
+  await event.getByText('You are not going').waitFor()
+  await event.getByText('Waiting to be sent').waitFor()
+  expect(saved()).toContain('JOIN')
+  await page.context().setOffline(false)
+  await page.reload()
+  await expect.poll(saved).toContain('DECLINE')
+
+  await page.getByRole('button', { name: 'Harbour tour by boat' }).click()
+  await event.getByText('You are not going').waitFor()
+  await answer(page, 'No', async (dialog) => {
+    await dialog.getByRole('textbox').fill('On holiday')
+    await loseLine()
+  })
+  await event.getByText('Waiting to be sent').waitFor()
+  await app.cause('fail', { status: 400, match: 'userparticipation' })
+  await page.context().setOffline(false)
+  await event.getByText('Answer not saved').waitFor()
+  await event.getByText('You are not going').waitFor()
+  await page.getByRole('button', { name: 'Change' }).click()
+  await page.getByRole('dialog', { name: 'Participation' }).getByRole('button', { name: 'Save' }).click()
+  await expect.poll(saved).toContain('On holiday')
+  await event.getByText('Answer not saved').waitFor({ state: 'detached' })
 })

@@ -1,6 +1,6 @@
 import { createOutbox } from './outbox/createOutbox'
 import { createWaitingItems, type Waiting } from './outbox/waitingItems'
-import type { Id, Ms } from './records'
+import type { Id } from './records'
 import { sameSession } from './session/sameSession'
 import { UNSENT_MARKS } from './storage/keys'
 
@@ -23,13 +23,10 @@ interface Kind<Answer> {
   show(isOn: boolean, id: Id): void
 }
 
-/** So long whoever has pressed is taken to be still there. Later, a refusal is told by the mark alone. */
-const STAYS: Ms = 10_000
-
 /**
  * For marks that people put on records and take off, such as stars and likes. A press shows at once, and is saved when there is
- * a line, also after a restart; when the server refuses, the mark goes back to what it has confirmed, and the press that began
- * the saving fails.
+ * a line, also after a restart; when the server refuses, the mark goes back to what it has confirmed. The press that began
+ * the saving fails when its user is still there.
  */
 export function createSavedMarks<Answer>({ name, send, take, show }: Kind<Answer>) {
   const wishes = createWaitingItems<Wish>({
@@ -70,12 +67,7 @@ export function createSavedMarks<Answer>({ name, send, take, show }: Kind<Answer
       showHere(!isOn)
       const held = wishes.find(id)
       if (held) return wishes.change(held, { isOn: !isOn })
-      const pressed = Date.now()
-      try {
-        await outbox.send({ cmId: id, isOn: !isOn, saved: isOn })
-      } catch (error) {
-        if (Date.now() - pressed < STAYS) throw error
-      }
+      await outbox.send({ cmId: id, isOn: !isOn, saved: isOn })
     },
   }
 }

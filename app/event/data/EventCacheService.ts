@@ -10,6 +10,7 @@ import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { answerSending } from './answerSending'
 import { eventCalendar } from './eventCalendar'
 import { eventChanges } from './eventChanges'
 import { nameOfEvent, showDetails, showHeldEvent } from './eventDetails'
@@ -111,6 +112,7 @@ function start() {
     eventStore.forgetGroup(groupId)
     eventChanges.announce([groupId])
   })
+  answerSending.start()
   pastEvents.start()
   namedEvents.start()
 }

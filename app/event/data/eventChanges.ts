@@ -7,6 +7,7 @@ import { eventCalendar } from './eventCalendar'
 import { refreshDocumentInfos } from './eventDocuments'
 import { EventService } from './EventService'
 import { eventStore } from './eventStore'
+import { addUnsentAnswer } from './unsentAnswers'
 
 /** A record with what is derived from it, as a new object. */
 function initEventComplete(event: Event): EventWrapper {
@@ -32,6 +33,7 @@ function merge(record: Event, asked: number, isOwnChange = false): EventWrapper 
   // What is still on its way can have been answered before a change of our own.
   eventStore.order.note(id, isOwnChange ? undefined : asked)
   eventStore.deleted.delete(id) // a group can have taken the user back, and a draft can have been published
+  addUnsentAnswer(record)
   if (!held) {
     const wrapper = initEventComplete(record)
     eventStore.place(wrapper)
@@ -102,6 +104,15 @@ function mergeOne(record: Event, asked: number, isOwnChange = false) {
   return wrapper
 }
 
+/** Shows what the user has just answered. */
+function showAnswer(groupId: Id, eventId: Id) {
+  const held = eventStore.find(groupId, eventId)
+  if (!held) return
+  addUnsentAnswer(held.event)
+  EventService.initEventWrapper(held)
+  announce([groupId])
+}
+
 /** To be called when the picture for which the event has waited is there, or won't come. */
 function imageSettled(groupId: Id, eventId: Id) {
   const held = eventStore.find(groupId, eventId)
@@ -131,6 +142,7 @@ export const eventChanges = {
   mergeAll,
   replaceList,
   announce,
+  showAnswer,
   imageSettled,
   removeFromCachedList,
   getEventInfos,

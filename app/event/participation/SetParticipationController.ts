@@ -1,4 +1,3 @@
-import { is } from 'quasar'
 import { h, reactive } from 'vue'
 import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
@@ -8,12 +7,14 @@ import type { Editor } from '@/ui/modal/useEditor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { tellSentLater } from '@/ui/modal/tellSentLater'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { priceOf, showAmount } from '../data/currencies'
+import { answerSending, EventChanged, termsOf } from '../data/answerSending'
 import type { EventRecord, EventWrapper, UserParticipation } from '../data/Event'
-import { EventCacheService } from '../data/EventCacheService'
+import { unsentAnswers } from '../data/unsentAnswers'
 import type { ParticipationParameters } from '../dialogs'
 import EventDate from '../EventDate.vue'
 import { saveEventToCalendar } from '../saveToCalendar'
@@ -53,14 +54,6 @@ async function confirmJoining({ event, calendarEntryId }: EventWrapper) {
   return isSure ? choice : undefined
 }
 
-/** What an answer is about: whoever comes on Tuesday hasn't said so of Friday. */
-const termsOf = ({ selectedDate, selectedEnd, selectedLocation, price }: EventRecord) => ({
-  selectedDate,
-  selectedEnd,
-  selectedLocation,
-  price,
-})
-
 /** Shows when and where the event takes place now, and for how much. */
 function tellChange(event: EventRecord) {
   const { selectedDate: start, selectedEnd: end, selectedLocation } = event
@@ -88,27 +81,25 @@ export function useSetParticipationController(
     additionalParticipants: before?.additionalParticipants ?? 0,
   }
 
-  const hasOtherTerms = (now: EventRecord) => !is.deepEqual(termsOf(now), termsOf(seen))
-
   async function save({ participationState, personalNote = '', additionalParticipants }: UserParticipation) {
     const isNew = participationState === 'JOIN' && participationState !== before?.participationState
     const choice = isNew ? await confirmJoining(eventWrapper) : { saveToCalendar: false }
     if (!choice) return undefined
-    /** Sends the answer. Gives nothing when the event has changed since the user has looked. */
-    async function request() {
-      const now = await EventCacheService.load(group, event.id)
-      if (now && hasOtherTerms(now)) return void (seen = now)
-      const { saveUserParticipation } = EventCacheService
-      return saveUserParticipation(group, event.id, participationState, personalNote, additionalParticipants)
-    }
+    const participation = { participationState, personalNote, additionalParticipants }
+    const send = () => answerSending.send(group.id, event.id, { seen: termsOf(seen), participation })
     try {
-      const saved = await withSpinner(request, t('common.notification.save_progress'))
-      if (!saved) return void (await tellChange(seen))
-      if (hasOtherTerms(saved.event)) await tellChange(saved.event) // changed in this very moment
-      NotificationFactory.success(t('common.notification.save_success'))
-      if (choice.saveToCalendar) void saveEventToCalendar(saved, false)
-      return saved
+      const saved = await withSpinner(send, t('common.notification.save_progress'))
+      if (saved && termsOf(saved.event) !== termsOf(seen)) await tellChange(saved.event) // changed in this very moment
+      if (saved) NotificationFactory.success(t('common.notification.save_success'))
+      else tellSentLater()
+      if (choice.saveToCalendar) void saveEventToCalendar(saved ?? eventWrapper, false)
+      return saved ?? eventWrapper
     } catch (error) {
+      if (error instanceof EventChanged) {
+        seen = error.now
+        await tellChange(seen)
+        return undefined
+      }
       await tell(error)
       return undefined
     }
@@ -130,6 +121,7 @@ export function useSetParticipationController(
     })
   }
 
+  const unsaved = unsentAnswers.find(event.id)?.participation
   const { copy, cancel, close, finish } = useWorkingCopy({
     name: 'EventSetParticipationController',
     record,
@@ -139,5 +131,6 @@ export function useSetParticipationController(
       fields: ['participationState', 'personalNote', 'additionalParticipants'],
     },
   })
+  Object.assign(copy, unsaved)
   return { copy, cancel, save: () => finish(save) } satisfies Editor & { copy: UserParticipation }
 }

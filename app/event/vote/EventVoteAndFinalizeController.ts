@@ -8,14 +8,17 @@ import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
+import { tellSentLater } from '@/ui/modal/tellSentLater'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { VisibleUser } from '@/user/data/userDirectory'
 import { openProfile } from '@/user/openProfile'
+import { answerSending, choicesIn, EventChanged } from '../data/answerSending'
 import type { Event, EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { EventService } from '../data/EventService'
+import { unsentAnswers } from '../data/unsentAnswers'
 import { confirmPast } from '../edit/confirmPast'
 import { useNotice } from '../edit/useNotice'
 import { ZvEditEventService } from '../edit/ZvEditEventService'
@@ -61,7 +64,10 @@ export function useEventVoteAndFinalizeController(
     locations.choices[onlyLocation] ??= true
     if (isFinalizeEventMode) locations.selectedId = onlyLocation
   }
-  if (mode.value === 'vote') keepVotes(event.value.id, { dates, locations })
+  if (mode.value === 'vote') {
+    keepVotes(event.value.id, { dates, locations })
+    for (const ballot of [dates, locations]) ballot.change(unsentAnswers.find(event.value.id)?.votes)
+  }
 
   const members = shallowRef<{ me: VisibleUser; others: VisibleUser[] }>()
 
@@ -109,25 +115,15 @@ export function useEventVoteAndFinalizeController(
   const mayStillClose = async () =>
     (await GroupCacheService.getOrLoadGroupWrapper(group.id, true))?.isCurrentUserGroupOwner
 
-  async function save(what: 'save_vote' | 'close_poll', request: () => Promise<EventWrapper>) {
-    let now: Event | undefined
-    /**
-     * Saves the votes. Gives nothing when the options have changed: one that the user hasn't seen would get a no, and a
-     * moved date a yes.
-     */
-    async function saveAsSeen() {
-      now = await EventCacheService.load(group, event.value.id)
-      if (now && hasOtherOptions(event.value, now)) return undefined
-      dates.takeNews(optionsOf(now?.possibleEventDates))
-      locations.takeNews(optionsOf(now?.possibleLocations))
-      return request()
-    }
+  async function save(what: 'save_vote' | 'close_poll', request: () => Promise<EventWrapper | undefined>) {
     try {
-      const saved = await withSpinner(saveAsSeen, t('common.notification.save_progress'))
-      if (!saved) return tell('options_changed', now)
+      const saved = await withSpinner(request, t('common.notification.save_progress'))
       closeModal(saved)
-      NotificationFactory.success(t('common.notification.save_success'))
+      if (saved) NotificationFactory.success(t('common.notification.save_success'))
+      else tellSentLater()
     } catch (error) {
+      // An option that the user hasn't seen would get a no, and a moved date a yes.
+      if (error instanceof EventChanged) return tell('options_changed', error.now)
       const found = await askForNews(group, event.value, error)
       if (found && !(isFinalizeEventMode && found.news === 'time_is_over')) return tell(found.news, found.now)
       if (isFinalizeEventMode && (await tellIfImpossible(error, mayStillClose, NOTHING_WRITTEN))) return
@@ -145,7 +141,8 @@ export function useEventVoteAndFinalizeController(
       isAdvised = true
       return dates.hasChoices ? ask('vote_also_for_locations', 'LOCATIONS') : ask('vote_also_for_dates', 'DATES')
     }
-    await save('save_vote', () => EventCacheService.vote(group, event.value.id, dates.getVotes(), locations.getVotes()))
+    const votes = { ...dates.getChanges(), ...locations.getChanges() }
+    await save('save_vote', () => answerSending.send(group.id, event.value.id, { seen: choicesIn(event.value), votes }))
   }
 
   const written = useNotice(() => `${event.value.id}/choice`)
@@ -162,9 +159,11 @@ export function useEventVoteAndFinalizeController(
       written,
     )
     if (!notice) return
-    await save('close_poll', () =>
-      EventCacheService.finalize(group, event.value.id, dateId, locationId, notice.notify, notice.message ?? ''),
-    )
+    await save('close_poll', async () => {
+      const now = await EventCacheService.load(group, event.value.id)
+      if (now && hasOtherOptions(event.value, now)) throw new EventChanged(now)
+      return EventCacheService.finalize(group, event.value.id, dateId, locationId, notice.notify, notice.message ?? '')
+    })
   }
 
   return {

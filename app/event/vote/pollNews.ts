@@ -1,22 +1,13 @@
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
-import { createRealDate, isAllDay, isSameDay } from '@/ui/date-choice/serverDates'
+import { isSameDay } from '@/ui/date-choice/serverDates'
+import { choicesIn } from '../data/answerSending'
 import type { Event } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { EventService } from '../data/EventService'
 
 /** What has happened to a poll while somebody had it on screen. */
 export type PollNews = 'options_changed' | 'time_is_over' | 'poll_closed' | 'poll_over' | 'poll_gone'
-
-/** The options as people vote on them: a moved date keeps its id, but a vote for it would say something else. */
-const choicesIn = ({ possibleEventDates, possibleLocations }: Event) =>
-  [
-    ...possibleEventDates.map(({ id, date, end }) => [id, +createRealDate(date), isAllDay(date), +createRealDate(end)]),
-    ...possibleLocations.map(({ id, location }) => [id, location]),
-  ]
-    .map((choice) => choice.join())
-    .toSorted()
-    .join('\n')
 
 export const hasOtherOptions = (shown: Event, now: Event) => now.state === 'VOTE' && choicesIn(now) !== choicesIn(shown)
 

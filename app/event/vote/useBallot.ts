@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import type { Id } from '@/shell/records'
-import { countYes, findLeaders, savedChoices, voteOf, type VoteOption } from './votes'
+import { countYes, findLeaders, savedChoices, voteOf, type Choices, type VoteOption } from './votes'
 
 const FEW_OPTIONS = 5
 const FEW_MEMBERS = 10
@@ -9,7 +9,7 @@ const FEW_MEMBERS = 10
 export function useBallot(read: () => VoteOption[], userId: Id) {
   const options = computed(read)
   /** The user's votes as the server had them last. */
-  let saved = savedChoices(options.value, userId)
+  const saved = savedChoices(options.value, userId)
   const choices = reactive({ ...saved })
   /** What was tapped here holds, also when it is as it was before: a save can have arrived although its answer was lost. */
   const tapped = new Set<Id>()
@@ -37,16 +37,16 @@ export function useBallot(read: () => VoteOption[], userId: Id) {
       for (const id of ids) delete choices[id]
       if (ids.includes(picked.value ?? '')) picked.value = undefined
     },
-    /** Takes over the votes that the user has given on another device meanwhile, but for those that were changed here. */
-    takeNews(newest: VoteOption[]) {
-      const now = savedChoices(newest, userId)
-      for (const id of Object.keys(now)) if (!tapped.has(id) && choices[id] === saved[id]) choices[id] = now[id]!
-      saved = now
-    },
     countOf: (option: VoteOption) => countYes(option, choices),
     /** Somebody's vote; the user's own is the one on screen. */
     voteOf: (option: VoteOption, voterId: Id) => (voterId === userId ? choices[option.id] : voteOf(option, voterId)),
-    getVotes: () => options.value.filter(({ id }) => choices[id]).map(({ id }) => ({ id })),
+    /** What was changed here: of the rest, the votes count that the user can have given on another device meanwhile. */
+    getChanges: (): Choices =>
+      Object.fromEntries(Object.entries(choices).filter(([id, isYes]) => tapped.has(id) || saved[id] !== isYes)),
+    /** Brings back what the server didn't take. */
+    change(written: Choices = {}) {
+      for (const { id } of options.value) if (id in written) choices[id] = written[id]!
+    },
     /** Shows everybody's votes in small tables: large ones begin with the user's own alone. */
     showOthersIfFew(memberCount: number) {
       showsOthers.value = options.value.length <= FEW_OPTIONS && memberCount <= FEW_MEMBERS

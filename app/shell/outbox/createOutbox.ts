@@ -18,9 +18,12 @@ interface Options<Item> {
 }
 
 interface Outcome<Answer> {
-  resolve(answer: Answer): void
+  resolve(answer?: Answer): void
   reject(error: unknown): void
 }
+
+/** In milliseconds: so long people wait for an answer, and no longer. */
+const PATIENCE = 3000
 
 /**
  * For what people write: it stands there at once, and follows by itself when there is a line, in order, once, also over a
@@ -61,6 +64,7 @@ export function createOutbox<Item extends Waiting, Answer>(
     const isCutOff = endsSession ? !hasEndedSession : ServerErrorService.isPassing(error)
     items.change(item, { hasFailed: !isCutOff, isCutOff, hasEndedSession: hasEndedSession || endsSession })
     if (isCutOff) {
+      outcomes.get(toRaw(item))?.resolve()
       timer ??= setTimeout(tryAgain, PAUSES[Math.min(failures++, PAUSES.length - 1)])
       return false
     }
@@ -83,9 +87,15 @@ export function createOutbox<Item extends Waiting, Answer>(
     }
   }
 
-  /** Resolves when the server has it, however long that takes; fails when the server refuses it, which stays here then. */
-  function follow(item: Item): Promise<Answer> {
-    const outcome = new Promise<Answer>((resolve, reject) => outcomes.set(toRaw(item), { resolve, reject }))
+  /**
+   * Resolves with nothing when it takes longer than people wait: it follows by itself then. Fails when the server refuses it
+   * before; it stays here then.
+   */
+  function follow(item: Item): Promise<Answer | undefined> {
+    const outcome = new Promise<Answer | undefined>((resolve, reject) => {
+      outcomes.set(toRaw(item), { resolve, reject })
+      setTimeout(resolve, PATIENCE, undefined)
+    })
     outcome.catch(() => undefined) // where it stands, it says so itself
     void sending.joinNext(items.placeOf(item))
     return outcome

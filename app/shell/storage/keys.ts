@@ -47,6 +47,9 @@ export const UNSENT_MESSAGES = 'unsentMessages/'
 
 export const UNSENT_COMMENTS = 'unsentComments/'
 
+/** Answers to events, and votes. */
+export const UNSENT_ANSWERS = 'unsentAnswers/'
+
 /** Stars and likes. */
 export const UNSENT_MARKS = 'unsentMarks/'
 
@@ -54,6 +57,7 @@ export const UNSENT_MARKS = 'unsentMarks/'
 export const LOSSES = {
   [UNSENT_MESSAGES]: 'messages',
   [UNSENT_COMMENTS]: 'comments',
+  [UNSENT_ANSWERS]: 'answers',
   'newMessage/': 'drafts',
   'writtenForm/': 'changes',
   'unfinishedUpload/': 'files',

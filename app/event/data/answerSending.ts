@@ -1,0 +1,79 @@
+import { createOutbox } from '@/shell/outbox/createOutbox'
+import type { Id } from '@/shell/records'
+import { createRealDate, isAllDay } from '@/ui/date-choice/serverDates'
+import type { Event, EventRecord, PossibleEventDate, PossibleLocation } from './Event'
+import { eventChanges } from './eventChanges'
+import { EventDataService } from './EventDataService'
+import { eventLoading } from './eventLoading'
+import { eventOperations } from './eventOperations'
+import { eventStore } from './eventStore'
+import { unsentAnswers, type UnsentAnswer } from './unsentAnswers'
+
+/** What an answer is about: whoever comes on Tuesday hasn't said so of Friday. */
+export const termsOf = ({ selectedDate, selectedEnd, selectedLocation, price }: EventRecord) =>
+  JSON.stringify({ selectedDate, selectedEnd, selectedLocation, price })
+
+/** The options as people vote on them: a moved date keeps its id, but a vote for it would say something else. */
+export const choicesIn = ({ possibleEventDates, possibleLocations }: Event) =>
+  [
+    ...possibleEventDates.map(({ id, date, end }) => [id, +createRealDate(date), isAllDay(date), +createRealDate(end)]),
+    ...possibleLocations.map(({ id, location }) => [id, location]),
+  ]
+    .map((choice) => choice.join())
+    .toSorted()
+    .join('\n')
+
+/** Others have changed the event since the user has looked: the answer would say something else. */
+export class EventChanged extends Error {
+  constructor(readonly now: Event) {
+    super('The event has changed')
+  }
+}
+
+const supported = (options: (PossibleEventDate | PossibleLocation)[]) =>
+  options.flatMap(({ id, currentUserHasPositivelyVoted }) => (id && currentUserHasPositivelyVoted ? [{ id }] : []))
+
+async function deliver({ cmId: eventId, groupId, seen, participation, votes = {} }: UnsentAnswer) {
+  const group = { id: groupId }
+  const now = (await eventLoading.load(groupId, eventId))?.event
+  if (participation) {
+    if (now && termsOf(now) !== seen) throw new EventChanged(now)
+    const { participationState, personalNote = '', additionalParticipants } = participation
+    const save = eventOperations.saveUserParticipation
+    return save(group, eventId, participationState, personalNote, additionalParticipants)
+  }
+  if (now?.state === 'VOTE' && choicesIn(now) !== seen) throw new EventChanged(now)
+  // The votes are in the record already, beside those that the user has given on another device.
+  return eventOperations.vote(
+    group,
+    eventId,
+    supported(now?.possibleEventDates ?? []),
+    supported(now?.possibleLocations ?? []),
+  )
+}
+
+/** Shows again what the server has. */
+async function takeBack({ cmId: eventId, groupId }: UnsentAnswer) {
+  const asked = eventStore.order.ask()
+  const record = await EventDataService.load(groupId, eventId).catch(() => undefined) // the lists follow it
+  if (record) eventChanges.mergeOne(record, asked, true)
+}
+
+const outbox = createOutbox(unsentAnswers, deliver, { refused: (answer) => void takeBack(answer) })
+
+/** Sends what users say to events, one answer to each. */
+export const answerSending = {
+  start: outbox.start,
+  /** Resolves with nothing when it takes longer: the event shows the answer already, and it follows by itself. */
+  async send(groupId: Id, eventId: Id, answer: Pick<UnsentAnswer, 'seen' | 'participation' | 'votes'>) {
+    const sending = outbox.send({ cmId: eventId, groupId, ...answer })
+    eventChanges.showAnswer(groupId, eventId)
+    try {
+      return await sending
+    } catch (error) {
+      const held = unsentAnswers.find(eventId)
+      if (held) unsentAnswers.remove(held) // its form is still open
+      throw error
+    }
+  },
+}
