@@ -33,7 +33,7 @@ export class EventChanged extends Error {
 const supported = (options: (PossibleEventDate | PossibleLocation)[]) =>
   options.flatMap(({ id, currentUserHasPositivelyVoted }) => (id && currentUserHasPositivelyVoted ? [{ id }] : []))
 
-async function deliver({ cmId: eventId, groupId, seen, participation, votes = {} }: UnsentAnswer) {
+async function deliver({ cmId: eventId, groupId, seen, participation }: UnsentAnswer) {
   const group = { id: groupId }
   const now = (await eventLoading.load(groupId, eventId))?.event
   if (participation) {

@@ -7,7 +7,6 @@ import type { Editor } from '@/ui/modal/useEditor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import { tellSentLater } from '@/ui/modal/tellSentLater'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -91,7 +90,6 @@ export function useSetParticipationController(
       const saved = await withSpinner(send, t('common.notification.save_progress'))
       if (saved && termsOf(saved.event) !== termsOf(seen)) await tellChange(saved.event) // changed in this very moment
       if (saved) NotificationFactory.success(t('common.notification.save_success'))
-      else tellSentLater()
       if (choice.saveToCalendar) void saveEventToCalendar(saved ?? eventWrapper, false)
       return saved ?? eventWrapper
     } catch (error) {

@@ -8,7 +8,6 @@ import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
-import { tellSentLater } from '@/ui/modal/tellSentLater'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -120,7 +119,6 @@ export function useEventVoteAndFinalizeController(
       const saved = await withSpinner(request, t('common.notification.save_progress'))
       closeModal(saved)
       if (saved) NotificationFactory.success(t('common.notification.save_success'))
-      else tellSentLater()
     } catch (error) {
       // An option that the user hasn't seen would get a no, and a moved date a yes.
       if (error instanceof EventChanged) return tell('options_changed', error.now)
