@@ -8,6 +8,7 @@ import { appEvents, type AppEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
+import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { DocumentDataService } from './DocumentDataService'
@@ -62,6 +63,17 @@ it('keeps what must be read; the whole list comes when a group opens', async () 
   expect(find('gd4')!.streamingDocumentUrl).toBe(`${BaseUrl.document}group/g1/gallery/gd4/stream?size=410`)
   await vi.waitFor(() => expect(find('gd3')!.smallProfile?.userDisplayName).toBe('Weiß, Nina'))
   expect(zvStorage.p.cachedDocumentMap).toMatchObject({ g1: { length: 6 } })
+})
+
+it('lets go of the portraits of deleted people', () => {
+  const [gone, other] = ['u5', 'u55'].map((id) => ImageUrlService.profileAvatar(id, '2026-01-01T00:00:00Z')) as [
+    string,
+    string,
+  ]
+  for (const url of [gone, other])
+    ImageInMemoryCacheService.holdFile(url, new File(['a'], 'a.png', { type: 'image/png' }))
+  appEvents.send('user:gone', { userId: 'u5' })
+  expect([gone, other].map(ImageInMemoryCacheService.isInMemoryCache)).toEqual([false, true])
 })
 
 it('follows changes and deletions, and leaves nothing of the old values', async () => {

@@ -11,6 +11,7 @@ import { documentStore } from './documentStore'
 import { groupDocuments } from './groupDocuments'
 import { openFileInBrowser, saveFileInBrowser, warnAboutAdBlockerIfActive } from './openInBrowser'
 import { openFileInDevice } from './openInDevice'
+import { ZvFileCacheService } from './ZvFileCacheService'
 
 const FIRST_REFRESH = 8000
 const INTERVAL = 100_000
@@ -39,6 +40,7 @@ function start() {
   ZvUpdateService.onInterval('document', refreshSoon, INTERVAL)
 
   appEvents.on('badges:documents:new', (badge) => void documentLoading.documentAnnounced(badge))
+  appEvents.on('user:gone', ({ userId }) => void ZvFileCacheService.clearProfileCache(userId))
   appEvents.on('group:clearcache', ({ groupId }) => documentStore.forgetGroup(groupId))
   caches.ZvDocumentCacheService = ZvDocumentCacheService
 }

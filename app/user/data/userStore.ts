@@ -14,7 +14,7 @@ declare module '@/shell/events' {
     /** Users who were shown already have changed. */
     'user:updated': undefined
     /** Somebody is known to have been deleted: what is kept of them elsewhere goes, too. */
-    'user:gone': undefined
+    'user:gone': { userId: Id }
   }
 }
 
@@ -121,7 +121,7 @@ function forgetIfDeleted(wrapper: UserWrapper) {
   const { id, state } = wrapper.user
   if (state !== 'DELETED' || wrapper.smallProfile.deleted) return
   wrapper.user = { id, state } as User
-  appEvents.send('user:gone')
+  appEvents.send('user:gone', { userId: id })
 }
 
 /** What is shown of a user follows the record. */
