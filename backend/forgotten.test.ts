@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { drawPng } from './document/png'
 import { subjects } from './subjects'
 import { startTestServer } from './testClient'
-import { importsOf } from './user/userImport'
+import { importsOf, rowsOf } from './user/userImport'
 import { canSignIn } from './user/users'
 
 /** Stands in all that Tom has and does. */
@@ -59,15 +59,19 @@ const profile = {
   custom7: `{"displayName":"${WORD} Street","latitude":53.5,"longitude":10}`,
 }
 
-async function importTom(action = '') {
-  const cells = [profile.firstname, profile.lastname, profile.username.toUpperCase(), '01555 0987654', action]
+async function draftWith(firstname: string, lastname: string, action = '') {
+  const cells = [firstname, lastname, profile.username.toUpperCase(), '01555 0987654', action]
   const types = ['FIRSTNAME', 'LASTNAME', 'LOGIN_EMAIL_ADDRESS', 'LOGIN_MOBILE_PHONE_NUMBER', 'ACTION']
   const table = {
     filename: 'People.csv',
     definitions: types.map((type, fieldId) => ({ fieldId, fieldName: type, type })),
     records: [{ data: cells.map((value, fieldId) => ({ fieldId: String(fieldId), value })) }],
   }
-  const { id } = await call('mara', 'POST', 'user/v1/import', table)
+  return (await call('mara', 'POST', 'user/v1/import', table)).id as string
+}
+
+async function importTom(action?: string) {
+  const id = await draftWith(profile.firstname, profile.lastname, action)
   await call('mara', 'PUT', `user/v1/import/${id}/process`, { action: 'RUN' })
   vi.advanceTimersByTime(5000)
   await vi.waitFor(() => expect(importsOf(server.tenant()).get(id)!.state).toMatch('DONE'))
@@ -78,6 +82,7 @@ async function useAll() {
   await call('mara', 'PUT', 'user/v1/u4/profile', profile)
   await upload('tom', 'image/v1/user/u4', 'Me.png', 'image/png')
   await importTom()
+  await draftWith('', profile.lastname)
   await call('tom', 'PUT', 'user/v1/u4/devicetoken', {
     deviceId: `${WORD}-phone`,
     tokenId: `${WORD}-push`,
@@ -160,6 +165,9 @@ const staying = [
 function seeOnlyId() {
   const { users, ...data } = server.tenant()
   expect(users.get('u4')).toEqual({ id: 'u4', state: 'DELETED' })
+  expect(
+    [...importsOf(server.tenant()).values()].flatMap(rowsOf).filter((row) => wordOfTom.test(JSON.stringify(row))),
+  ).toEqual([])
   const places = [...placesOf('u4', data)]
   expect(places.filter((place) => !staying.some((known) => known.test(place)))).toEqual([])
 }
@@ -198,6 +206,13 @@ test.each<[string, () => Promise<unknown>]>([
     expect(data).toMatchObject({ lastname: profile.lastname, state: 'INVITED' })
   },
 )
+
+test('an import that is still to run brings no deleted person back, but who is to get their address', async () => {
+  await call('mara', 'PUT', 'user/v1/u4/profile', profile)
+  const drafts = [await draftWith(profile.firstname, profile.lastname), await draftWith('Ben', 'Successor')]
+  await call('mara', 'DELETE', 'user/v1/u4/profile')
+  expect(drafts.map((id) => rowsOf(importsOf(server.tenant()).get(id)!).length)).toEqual([0, 1])
+})
 
 test('when a server has ended while many were deleted or locked out, others take over their groups', async () => {
   server.tenant().users.get('u3')!.state = 'DELETED'

@@ -1,6 +1,6 @@
 import type { User } from '@/user/data/User'
 import { onForgotten, type Gone } from '../frame/forgotten'
-import type { Tenant } from '../frame/tenant'
+import { touch, type Tenant } from '../frame/tenant'
 import { fieldsOf } from './profile'
 import { fileOfRows, importsOf, plainColumns, rowsOf, type ImportRow, type UserImport } from './userImport'
 import { displayName, slotOf, type Slot } from './users'
@@ -34,8 +34,29 @@ function readerOf({ definitions }: UserImport, keys: Slot[]) {
   }
 }
 
+type Marks = ReadonlyMap<string, Readonly<User>>
+
+/**
+ * Takes deleted people out of an import that hasn't begun: it would bring them back. A row with another name stays: somebody
+ * else is to get their address or number.
+ */
+function forgetInDraft(table: UserImport, marks: Marks, keys: Slot[]) {
+  const valuesOf = readerOf(table, keys)
+  const isTheirs = (row: ImportRow) => {
+    const { firstname, lastname, ...address } = valuesOf(row)
+    const person = marksOf(address, keys).flatMap((mark) => marks.get(mark) ?? [])[0]
+    const isNamed = (name = '', own = '') => !name || name.trim().toLowerCase() === own.trim().toLowerCase()
+    return person && isNamed(firstname, person.firstname) && isNamed(lastname, person.lastname)
+  }
+  const rows = rowsOf(table)
+  const others = rows.filter((row) => !isTheirs(row))
+  if (others.length === rows.length) return
+  Object.assign(table, { sent: fileOfRows(others), counts: { ...table.counts, countTotal: others.length } })
+  touch(table)
+}
+
 /** Empties the rows of deleted people, but for those that are still to be worked on: these can bring somebody anew. */
-function forgetIn(table: UserImport, gone: Gone, marks: Set<string>, keys: Slot[]) {
+function forgetIn(table: UserImport, gone: Gone, marks: Marks, keys: Slot[]) {
   const isRunning = table.state.startsWith('RUN')
   const valuesOf = readerOf(table, keys)
   const rows = rowsOf(table)
@@ -57,6 +78,10 @@ function forgetIn(table: UserImport, gone: Gone, marks: Set<string>, keys: Slot[
 export const forgetRows = (tenant: Tenant) =>
   onForgotten(tenant, (gone) => {
     const keys = fieldsOf(tenant).flatMap(({ unique, customFieldId }) => (unique ? slotOf(customFieldId) : []))
-    const marks = new Set([...gone.values()].flatMap((user: Readonly<User>) => marksOf(user, keys)))
-    for (const table of importsOf(tenant).values()) if (table.state !== 'DRAFT') forgetIn(table, gone, marks, keys)
+    const marks: Marks = new Map(
+      [...gone.values()].flatMap((user) => marksOf(user, keys).map((mark) => [mark, user] as const)),
+    )
+    for (const table of importsOf(tenant).values())
+      if (table.state === 'DRAFT') forgetInDraft(table, marks, keys)
+      else forgetIn(table, gone, marks, keys)
   })
