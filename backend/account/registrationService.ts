@@ -224,6 +224,7 @@ registrationService.post('/appinvitation', async (call) => {
     language: textOf(body.language) || me.language,
   }
   if (!sentBefore || !created.isEdited(tenant, me, body.cmId, user)) {
+    admitTry(call, 'lookup')() // it tells whether an address is taken
     writeProfile(tenant, user, { ...body, username: textOf(body.username) || textOf(body.email) }, me)
     if (body.superior === true && (me.admin || me.superior)) user.superior = true
     if (!user.lastname) refuse(400, 'a last name is needed')

@@ -68,15 +68,16 @@ export function conflictOf(tenant: Tenant, user: User, sent: Record<string, unkn
  */
 export function writeProfile(tenant: Tenant, user: User, sent: Record<string, unknown>, writer: User) {
   const written = fieldsMeant(tenant, sent).filter((field) => mayWrite(writer, field))
-  const conflict = conflictOf(tenant, user, sent, written)
+  // Who can't change an address isn't told either whether another one is taken.
+  const ignored = mayWriteAddresses(writer, user) ? {} : { username: '', mobilePhoneNumber: '' }
+  const conflict = conflictOf(tenant, user, { ...sent, ...ignored }, written)
   if (conflict) refuse(409, conflict.message, conflict.details)
   writeValues(tenant, user, sent, writer)
 }
 
 /** Writes the values of a profile that nobody else holds. */
 export function writeValues(tenant: Tenant, user: User, sent: Record<string, unknown>, writer: User) {
-  // Whoever hasn't signed up yet is still being described by others.
-  if (writer.admin || user.state !== 'CONFIRMED') writeAddresses(tenant, user, sent, writer)
+  if (mayWriteAddresses(writer, user)) writeAddresses(tenant, user, sent, writer)
   if (mayUse(tenant.properties.userChangeNameProtection, writer) || user.state !== 'CONFIRMED') writeNames(user, sent)
   // Forms send it in any case: only what is different has been chosen.
   if (sent.notSearchable === isListed(user, tenant.properties)) user.notSearchable = sent.notSearchable
@@ -94,6 +95,9 @@ function fieldsMeant(tenant: Tenant, { fieldsCreatedAt }: Record<string, unknown
 
 const mayWrite = (writer: User, field: { readProtection: Protection; writeProtection: Protection }) =>
   mayUse(field.readProtection, writer) && mayUse(field.writeProtection, writer)
+
+/** Whoever hasn't signed up yet is still being described by others. */
+const mayWriteAddresses = (writer: User, user: User) => writer.admin || user.state !== 'CONFIRMED'
 
 /** Writes the addresses of a user. Who can sign in must keep something to sign in with. */
 function writeAddresses(tenant: Tenant, user: User, sent: Record<string, unknown>, writer: User) {

@@ -72,9 +72,12 @@ test('the directory is only for those to whom it is open; who picks people still
   expect(await count()).toEqual([0, 0])
   const inGroups = (userGroupIds: string[]) => call('PUT', 'user/v1/search', { userIds: [], userGroupIds }, tom)
   expect(idsIn(await inGroups(['ug1', 'ug4']))).toEqual([]) // the board, and everybody, who reads the same news
+  const board = async () => (await call('GET', 'user/v1/usergroup', undefined, tom)).data[0]
+  expect(await board()).toMatchObject({ id: 'ug1', additionalUserIds: [] })
   expect(idsIn(await inGroups(['ug2']))).toContain('u3') // they are in a group with him
   formsOf(server.tenant()).templates.get('t1')!.recipients = null
   expect(await count()).toEqual([85, 85]) // this form asks whom it is for
+  expect((await board()).additionalUserIds).toContain('u1')
 })
 
 test('whoever never chose is listed as the organisation has it', async () => {
@@ -111,7 +114,10 @@ test('addresses and protected fields are seen and written only with the right to
   })
 
   expect((await save('u3', { lastname: 'X' }, tom)).status).toBe(400)
-  expect((await save('u4', { username: 'lea@demo.example' }, tom)).status).toBe(409)
+  // An address that is taken gets the answer that a free one gets.
+  for (const name of ['lea', 'nobody'])
+    expect((await save('u4', { username: `${name}@demo.example` }, tom)).status).toBe(204)
+  expect((await save('u4', { username: 'lea@demo.example' }, mara)).status).toBe(409)
   await save('u4', { custom3: '31', custom9: 'CC-1', custom8: '', alias: 'Tom' }, tom)
   const { data: me } = await call('GET', 'user/v1/u4', undefined, tom)
   expect(me).toMatchObject({ alias: 'Tom', superior: false, username: 'tom@demo.example' })
@@ -152,7 +158,26 @@ test('an address tells who has it to those who invite and would find the person,
   const statuses = new Set<number>()
   for (let tries = 0; tries < 400; tries++) statuses.add((await lookUp(`nobody${tries}`)).status)
   expect([...statuses]).toEqual([404, 429])
+  const invitation = { email: 'iris@demo.example' }
+  expect((await call('POST', 'registration/v1/appinvitation', invitation, tom)).status).toBe(429)
   expect((await lookUp('iris', mara)).status).toBe(200)
+})
+
+test('what a field that is switched off holds is for administrators, but for what other fields show by', async () => {
+  const { properties, users } = server.tenant()
+  const fields = properties.tenantConfigProfileFieldResponseList!
+  const near = JSON.stringify({ latitude: 53.55, longitude: 9.99, distance: 9000 })
+  const ask = async (viewer: string) => {
+    const token = await server.signIn(viewer)
+    const { custom2, custom7 } = (await call('GET', 'user/v1/u3', undefined, token)).data
+    const query = `custom7=${Buffer.from(near).toString('base64url')}&limit=99`
+    const { fullCount } = (await call('GET', `user/v1/search/advanced?${query}`, undefined, token)).data
+    return [custom2, Boolean(custom7), fullCount < users.size - 1]
+  }
+  expect(await ask('tom')).toEqual(['12', true, true])
+  for (const field of fields) if ([2, 7].includes(field.customFieldId)) field.enabled = false
+  expect(await ask('tom')).toEqual(['12', false, false])
+  expect(await ask('mara')).toEqual(['12', true, true])
 })
 
 test('people don’t get their own protected values, but for those by which other fields show', async () => {

@@ -13,9 +13,10 @@ import {
   type CallEnv,
 } from '../frame/call'
 import { edit, NEVER, noteEdit } from '../frame/edits'
-import { mayUse, userIdsOf } from '../frame/rights'
+import { mayUse, seesUserGroup, userIdsOf } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, ownFollowers, type Tenant } from '../frame/tenant'
+import { findsPeople } from './findable'
 import { forgetInRule, onDeletedField } from './profile'
 import { slotOf } from './users'
 
@@ -53,9 +54,16 @@ function groupFrom(sent: Record<string, unknown>, id: string): Whole<Omit<UserGr
 
 const groupsOf = (tenant: Tenant) => [...tenant.userGroups.values()].map((group) => ({ lastModified: NEVER, ...group }))
 
+/** Who is in them is only for those who see that elsewhere, too. */
 userGroups.get('/', (call) => {
   const { tenant, me } = signedIn(call)
-  return call.json(groupsOf(tenant).filter((group) => mayUse(group.readProtection, me)))
+  const choosesPeople = findsPeople(tenant, me)
+  const groups = groupsOf(tenant).filter((group) => mayUse(group.readProtection, me))
+  return call.json(
+    groups.map((group) =>
+      seesUserGroup(tenant, me, group.id, choosesPeople) ? group : { ...group, additionalUserIds: [] },
+    ),
+  )
 })
 
 userGroups.get('/admin', (call) => call.json(groupsOf(signedInAdmin(call).tenant)))

@@ -3,10 +3,10 @@ import { isListed } from '@/user/data/isListed'
 import type { User } from '@/user/data/User'
 import { isRecord, textOf } from '../frame/call'
 import { groupsWith, membersOf } from '../frame/membership'
-import { holdsOption, mayUse } from '../frame/rights'
+import { holdsOption } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
 import { fieldsOf } from './profile'
-import { displayName, presentUsers, slotOf, type Slot } from './users'
+import { displayName, presentUsers, seesField, slotOf, type Slot } from './users'
 
 /** A name as it is compared: without case and accents. */
 const plain = (text = '') => normalForm(text)
@@ -52,7 +52,7 @@ export function filterUsers(tenant: Tenant, me: User, users: User[], query: Reco
   for (const field of fieldsOf(tenant)) {
     const slot = slotOf(field.customFieldId)
     const value = query[slot]
-    if (value && mayUse(field.readProtection, me)) tests.push(valueTest(field.type, slot, value))
+    if (value && seesField(me, field)) tests.push(valueTest(field.type, slot, value))
   }
   return users.filter((user) => tests.every((test) => test(user)))
 }

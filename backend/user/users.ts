@@ -116,11 +116,16 @@ export function userFor(tenant: Tenant, viewer: User, user: User): User {
       for (const name of ['username', 'email', 'mobilePhoneNumber'] as const) delete seen[name]
   }
   const fields = tenant.properties.tenantConfigProfileFieldResponseList ?? []
-  for (const field of fields)
-    if (!mayUse(field.readProtection, viewer) && !(isOwn && decidesOthers(fields, field, viewer)))
-      delete seen[slotOf(field.customFieldId)]
+  for (const field of fields) {
+    const isNeeded = (isOwn || mayUse(field.readProtection, viewer)) && decidesOthers(fields, field, viewer)
+    if (!seesField(viewer, field) && !isNeeded) delete seen[slotOf(field.customFieldId)]
+  }
   return seen
 }
+
+/** Whether others' values of a field are for the viewer: of one that is switched off for administrators, who can bring it back. */
+export const seesField = (viewer: User, { enabled, readProtection }: UserProfileCustomField) =>
+  mayUse(readProtection, viewer) && (enabled || viewer.admin)
 
 export type Slot = `custom${1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10}`
 /** The user's field that holds the value of a profile field. */
