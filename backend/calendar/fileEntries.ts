@@ -1,5 +1,6 @@
 import type { Calendar } from '@/calendar/data/Calendar'
 import type { Iso, Multilingual } from '@/shell/records'
+import { partOf } from '../frame/call'
 import { momentText, type FileEntry } from './calendarFile'
 
 /** The clocks that are furthest ahead of UTC. */
@@ -13,7 +14,7 @@ const dayText = (midnight: Iso) => momentText(new Date(Date.parse(midnight) + AH
 
 /** Everything in some calendars, in one language where there is a text in it. */
 export function fileEntriesOf(calendars: Calendar[], language = 'de'): FileEntry[] {
-  const textOf = (texts: Multilingual = {}) => texts[language] || Object.values(texts).find(Boolean)
+  const textOf = (texts: Multilingual = {}) => partOf(texts, language) || Object.values(texts).find(Boolean)
   return calendars.flatMap(({ entries }) =>
     entries.map(({ entryId, isAllDay, start, end, names, descriptions, locations }) => ({
       id: entryId,

@@ -1,5 +1,5 @@
 import type { Article, ArticleLanguage } from '@/channel/data/Channel'
-import { refuse } from '../frame/call'
+import { partOf, refuse } from '../frame/call'
 
 /** Stands in for a translation: the language's code before the text, inside its first paragraph. */
 export function translate(text: string, language: string) {
@@ -9,7 +9,7 @@ export function translate(text: string, language: string) {
 
 /** The post with a further language, which isn't stored. */
 export function translateArticle(article: Article, from: string, to: string): Article {
-  const texts = article.languages[from] ?? refuse(400, 'no text in this language')
+  const texts = partOf(article.languages, from) ?? refuse(400, 'no text in this language')
   const translated: ArticleLanguage = {
     heading: translate(texts.heading, to),
     subHeading: translate(texts.subHeading, to),

@@ -86,6 +86,9 @@ export const byLanguage = <T>(value: unknown, read: (entry: unknown, language: s
       .filter(([language]) => /^[a-z]{2}$/.test(language))
       .map(([language, entry]) => [language, read(entry, language)]),
   )
+/** What stands in a record under a name that a client has chosen: every object has a "constructor", too. */
+export const partOf = <T>(record: Record<string, T>, name: string): T | undefined =>
+  Object.hasOwn(record, name) ? record[name] : undefined
 export const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 /** For names: one in which nothing can be seen is none. */
 export const nameFrom = (value: unknown) => givenText(textOf(value))

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { bodyOf, refuse, signedInAs, textOf, type Call, type CallEnv } from '../frame/call'
+import { bodyOf, partOf, refuse, signedInAs, textOf, type Call, type CallEnv } from '../frame/call'
 import { originOf } from '../frame/ownAddress'
 import { isHere } from '../frame/rights'
 import { LargeMap } from '../frame/store/large'
@@ -109,7 +109,7 @@ settings.put('/:userId/devicetoken', async (call) => {
   const { tenant, me, mine, change } = own(call)
   // Who has left without a network is still named here: a device gets the news of one person.
   for (const [userId, { devices }] of allSettings(tenant))
-    if (userId !== me.id && textOf(deviceId) in devices)
+    if (userId !== me.id && partOf(devices, textOf(deviceId)))
       changeSettings(tenant, userId, { devices: without(devices, textOf(deviceId)) })
   const device = { tokenId: textOf(tokenId), type: textOf(type), beta: beta === true }
   const others = Object.entries(without(mine.devices, textOf(deviceId))).slice(1 - MOST_DEVICES)
