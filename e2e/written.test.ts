@@ -274,3 +274,27 @@ test('a message that could not be sent shows in each tab, and leaves once when t
   }
   expect(posts).toBe(1)
 })
+
+test('each tab asks whether to send what has waited for hours, and one answer is enough', async () => {
+  const first = await app.openGroup('g1')
+  const second = await first.context().newPage()
+  await second.goto(first.url())
+  await second.locator('.connected').waitFor({ state: 'attached' })
+  await first.context().setOffline(true)
+  await write(first, 'I am at the door')
+  await first.keyboard.press('Enter')
+  const tabs = [first, second]
+  for (const tab of tabs) await tab.getByRole('button', { name: 'Waiting to be sent' }).waitFor()
+  const later = () => {
+    const now = Date.now
+    Date.now = () => now() + 3 * 3600_000
+  }
+  for (const tab of tabs) await tab.evaluate(later)
+  await first.context().setOffline(false)
+  const question = (tab: Page) => tab.getByRole('alertdialog', { name: 'Still send this?' })
+  for (const tab of tabs) await question(tab).getByText('I am at the door').waitFor()
+  await question(second).getByRole('button', { name: 'Send', exact: true }).click()
+  await question(first).waitFor({ state: 'detached' })
+  const message = (tab: Page) => tab.locator('.zv-message:not([id*=temp_id])', { hasText: 'I am at the door' })
+  for (const tab of tabs) await expect.poll(() => message(tab).count()).toBe(1)
+})

@@ -597,11 +597,11 @@ it('a file that the server refuses is sent again only when its writer says so', 
 })
 
 it('texts wait for a recording that stands before them, but not for minutes', async () => {
-  const mara = await open('mara', 'g1')
+  const mara = await open('mara', 'g6')
   const record = await sendFile(mara, 'voice.m4a')
   await backend.cause('fail', { match: '/cm/', status: 0 })
   await Promise.all([record(), mara.messages.sendTextMessage('That was me')])
-  expect(kindsOf(onServer('g1')).slice(-2)).toEqual(['VOICE', 'That was me'])
+  expect(kindsOf(onServer('g6')).slice(-2)).toEqual(['VOICE', 'That was me'])
 
   const { UploadService } = await import('@/document/upload/UploadService')
   const slow = later<object>()
@@ -610,12 +610,12 @@ it('texts wait for a recording that stands before them, but not for minutes', as
   void record()
   const sent = mara.messages.sendTextMessage('Can you hear me?')
   await vi.advanceTimersByTimeAsync(170_000)
-  expect(countOnServer('g1', 'Can you hear me?')).toBe(0)
+  expect(countOnServer('g6', 'Can you hear me?')).toBe(0)
   await vi.advanceTimersByTimeAsync(20_000)
   vi.useRealTimers()
   await sent
   await mara.messages.sendTextMessage('Hello?')
-  expect([countOnServer('g1', 'Can you hear me?'), countOnServer('g1', 'Hello?')]).toEqual([1, 1])
+  expect([countOnServer('g6', 'Can you hear me?'), countOnServer('g6', 'Hello?')]).toEqual([1, 1])
   expect([upload.mock.calls.length, unsent(mara).length]).toEqual([1, 1])
   slow.resolve({})
   await until(() => !unsent(mara).length)
@@ -625,7 +625,7 @@ it.each([
   ['waits for a photo that comes within a minute or two', 40, 0],
   ['does not wait for a film of half an hour', 2, 1],
 ])('what is written behind files %s', async (_, percent, count) => {
-  const mara = await open('mara', 'g1')
+  const mara = await open('mara', 'g6')
   const { UploadService } = await import('@/document/upload/UploadService')
   const slow = later<never>()
   vi.spyOn(UploadService, 'uploadDocumentOnBrowser').mockImplementation((_url, _file, _record, options) => {
@@ -641,6 +641,25 @@ it.each([
   vi.useRealTimers()
   expect(create).toHaveBeenCalledTimes(count)
   slow.reject(new Error('enough'))
+})
+
+it('where words get through but no file, they wait for it some minutes and no longer', async () => {
+  const mara = await open('mara', 'g6')
+  const { UploadService } = await import('@/document/upload/UploadService')
+  vi.spyOn(UploadService, 'uploadDocumentOnBrowser').mockRejectedValue({ status: 0 })
+  const attached = { galleryId: '', keptAs: mara.files.keep(new File(['x'], 'x.pdf')) }
+  const before = onServer('g6').length
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  await Promise.all([
+    mara.messages.sendTextMessage('The plan', undefined, [attached]),
+    mara.messages.sendTextMessage('Turn it round'),
+  ])
+  expect(unsent(mara)).toHaveLength(2)
+  await vi.advanceTimersByTimeAsync(180_000)
+  mara.messages.goOn()
+  await until(() => unsent(mara).length === 1)
+  vi.useRealTimers()
+  expect(kindsOf(onServer('g6').slice(before))).toEqual(['Turn it round'])
 })
 
 it('an attached file whose line hangs does not hold up those in other chats', async () => {
@@ -936,6 +955,19 @@ it('deletes what never left without asking, and what is there on the server too'
   await backend.cause('fail', { status: 404, match: 'DELETE /service/message' }) // somebody else was faster
   await mara.messages.deleteMessage('g1', gone)
   expect([find(mara, 'g1', 'gone'), mara.told.mock.calls]).toEqual([[], []])
+})
+
+it('a message that seems to wait, though only its answer was lost, is deleted for everybody', async () => {
+  const mara = await open('mara', 'g1')
+  const { create } = mara.data
+  vi.spyOn(mara.data, 'create').mockImplementation(async (...message) => {
+    await create(...message)
+    throw Object.assign(new Error('The server ended meanwhile'), { status: 503 })
+  })
+  const waiting = await mara.messages.sendTextMessage('Oh no', undefined, [], mara.groups.getGroupWrapper('g2'))
+  expect([waiting.state?.state, countOnServer('g2', 'Oh no')]).toEqual(['error', 1])
+  await mara.messages.deleteMessage('g2', waiting)
+  expect([find(mara, 'g2', 'Oh no'), unsent(mara), countOnServer('g2', 'Oh no')]).toEqual([[], [], 0])
 })
 
 it('whoever has lost the group deletes nothing there, and is told so', async () => {

@@ -6,6 +6,7 @@ import { unlessGone } from '@/shell/http/unlessGone'
 import type { Id } from '@/shell/records'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { MessagesDataService } from '@/group/data/MessagesDataService'
@@ -13,6 +14,7 @@ import type { CachedMessage } from './CachedMessage'
 import { deletedMessages } from './deletedMessages'
 import { stopFiles } from './fileSending'
 import { isUnconfirmed } from './messageRules'
+import { messageLoading } from './messageLoading'
 import { messageStore } from './messageStore'
 import { sendingEnded } from './orderedSending'
 import { ownMessages } from './ownMessages'
@@ -47,7 +49,8 @@ async function tellFailure(groupId: Id, message: CachedMessage, error: unknown) 
 export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
   const message = messageStore.listOf(groupId).find((other) => other.id === id)
   if (!message) return
-  if (message.state?.state === 'error') {
+  const isLost = message.isCutOff && isUnconfirmed(message) && ZvUpdateService.isOnline()
+  if (message.state?.state === 'error' && !isLost) {
     unsentMessages.remove(message)
     return dropUnsent(groupId, message)
   }
@@ -58,6 +61,7 @@ export async function deleteMessage(groupId: Id, { id }: CachedMessage) {
     unsentMessages.remove(message)
     stopFiles(message)
     await sendingEnded(groupId, message) // it had failed, and is on its way again since its writer was asked
+    if (isLost) await messageLoading.upToDate(groupId) // the server can have it: only the answer was lost
     if (isOver()) return
     if (isUnconfirmed(message)) return dropUnsent(groupId, message)
   }

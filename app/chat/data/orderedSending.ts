@@ -152,8 +152,9 @@ async function create(groupId: Id, message: CachedMessage, isOver: () => boolean
       zvRemoteLogger.error('MessagesCacheService: Error saving new message')
       throw error
     }
+    Object.assign(live(message), { retry: true, isCutOff: isCutOff(error) })
+    unsentMessages.changed(message)
   }
-  live(message).retry = true
   await pause(RESEND_AFTER)
   return isOver() || !isWaiting(message) ? undefined : create(groupId, message, isOver)
 }
