@@ -1,6 +1,7 @@
 import { findInBoxes } from './film'
 import { findInGif } from './gif'
 import { findInJpeg } from './jpeg'
+import { findInMatroska } from './matroska'
 import { edited, readerOf, textOf, type Edit, type Edits, type Read } from './pieces'
 import { findInPng, isMovingPng } from './png'
 import { findInTiff } from './tiff'
@@ -20,6 +21,7 @@ const KINDS: Kind[] = [
   { start: /^RIFF.{4}WEBP/s, find: findInWebp, moves: isMovingWebp },
   { start: /^GIF8/, find: findInGif, moves: always },
   { start: /^(II[*+U]\0|MM\0[*+]|IIR[OS]|MMOR)/, find: findInTiff },
+  { start: /^.E\xdf\xa3/s, find: findInMatroska },
   { start: /^.{4}ftypavis/s, find: findInBoxes, moves: always },
   { start: /^.{4}(ftyp|jP {2}|JXL |moov|mdat|wide|free|skip|pnot)/s, find: findInBoxes },
 ]
