@@ -1,7 +1,8 @@
 // @vitest-environment node
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { postsOfChannel } from '../backend/channel/posts'
+import { later } from '@/testing/later'
 import { drag, PHONE, usePlainApp } from './support'
 
 const app = usePlainApp()
@@ -255,4 +256,25 @@ test('on an iPad the editor opens with its heading in sight, also when it is the
   }))
   await newPost(page)
   expect(await whenItStands.evaluate(({ scrolled }) => scrolled)).toBe(0)
+})
+
+test('whoever does not wait for a slow line goes on: the post comes out, or its words are still there', async () => {
+  const page = await openChannel('mara')
+  async function publishWithoutWaiting(heading: string) {
+    await newPost(page)
+    await write(page, heading, 'The slipway is free.')
+    const asked = later<Route>()
+    await page.route('**/channel/c1/article', asked.resolve, { times: 1 })
+    await press(page, 'Publish')
+    await popup(page, 'Publish post?').getByRole('button', { name: 'Yes, Publish' }).click()
+    await page.getByRole('button', { name: 'Don’t wait' }).click()
+    await isClosed(page)
+    return asked.promise
+  }
+  await (await publishWithoutWaiting('Low tide')).continue()
+  await expect.poll(() => postsNamed('Low tide').map(({ published }) => published)).toEqual([true])
+  await (await publishWithoutWaiting('High tide')).fulfill({ status: 500 })
+  await page.getByRole('alertdialog').getByRole('button').click()
+  await newPost(page)
+  expect(await words(page)).toContain('High tide')
 })

@@ -6,6 +6,8 @@ export interface AppEvents {
   'close-fullscreen-view': undefined
   /** With `asks`, a dialog with changes stays and asks. */
   'close-all-modals': { automaticSignOut?: boolean; asks?: boolean } | undefined
+  /** The user doesn't wait any longer for the work behind a spinner, which goes on. */
+  'spinner:left': undefined
   /** Something has come for a form that was closed over its user's head. They can have opened it again meanwhile. */
   'kept-form:added': { key: string; added: object }
   'user:signout': undefined

@@ -40,6 +40,8 @@ export interface FormDraft {
   /** The server doesn't have everything yet; typed text that an editor still holds back counts as well. */
   readonly isChanged: boolean
   readonly isSaving: boolean
+  /** It is being sent, and its writer doesn't wait for that: words from now on wouldn't go along. */
+  readonly isOnItsWay: boolean
   /** Some of the form was saved since it was opened. */
   readonly wasSaved: boolean
   /** How many files are on their way: until they are there the form can't be sent. */
@@ -123,6 +125,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     form,
     isChanged: false,
     isSaving: false,
+    isOnItsWay: false,
     wasSaved: false,
     uploads: 0,
     isTyping: false,
@@ -296,6 +299,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   async function send<Result>(step: () => Promise<Result | undefined>, isRejection = false) {
     if (isLeftBehind) return void (await catchUp()) // tells it once more
     isHeld = true
+    const stopListening = appEvents.on('spinner:left', () => void (draft.isOnItsWay = true))
     const [wasOver, { flowState }] = [isOver, form]
     try {
       const reached = await withSpinner(async () => {
@@ -316,6 +320,8 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
       if (canKeep && ServerErrorService.notFound(error)) finish()
       throw error
     } finally {
+      stopListening()
+      draft.isOnItsWay = false
       isHeld = false
       changed()
     }

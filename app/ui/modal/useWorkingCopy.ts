@@ -76,6 +76,14 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
     options.closeModal(result)
   }
 
+  /** Whoever doesn't want to wait finds the words here again, unless they are saved by then. */
+  appEvents.use('spinner:left', () => {
+    if (!isBusy || !options.keep) return
+    isOpen = false
+    keep()
+    options.closeModal()
+  })
+
   /** For a new record that is sent in another way than by `finish`. */
   const number = () => void (isNew && Object.assign(copy, { cmId: numberOf(copy) ?? newCmId() }))
 
