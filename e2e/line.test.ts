@@ -30,15 +30,16 @@ test('a photo goes anew when its connection has stopped in a tunnel', async () =
   const isUpload = (request: { url(): string }) => request.url().endsWith('/multipart')
   await Promise.all([page.waitForEvent('requestfinished', isUpload), attach(page, 'first.png')])
 
-  line.hang()
+  line.enterTunnel()
   const stuck = page.waitForRequest(isUpload)
   await attach(page, 'second.png')
   await stuck
+  line.leaveTunnel()
   await page.clock.runFor(19_000)
   const again = page.waitForEvent('requestfinished', isUpload)
   await page.clock.runFor(3000)
   await again
   await page.locator('.composer__send.is-ready').click()
   await expect.poll(() => page.locator('.zv-message:not([id*=temp_id])').last().locator('img').count()).toBe(2)
-  await line.stop()
+  line.stop()
 })

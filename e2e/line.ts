@@ -3,10 +3,12 @@ import { connect, createServer, type AddressInfo, type Socket } from 'node:net'
 /** A line between browser and back end that can get worse. */
 export async function startLine(origin: string) {
   const open = new Set<Socket>()
+  let isInTunnel = false
   const server = createServer((near) => {
+    open.add(near.on('error', () => {}).on('close', () => open.delete(near)))
+    if (isInTunnel) return
     const far = connect(Number(new URL(origin).port), '127.0.0.1')
     near.pipe(far).pipe(near)
-    open.add(near)
     for (const [end, other] of [
       [near, far],
       [far, near],
@@ -14,16 +16,17 @@ export async function startLine(origin: string) {
       end.on('error', () => other.destroy())
       end.on('close', () => other.destroy())
     }
-    near.on('close', () => open.delete(near))
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   return {
     origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    /** What is connected stays so, and carries nothing more, as after a tunnel; whatever connects from now on has a line. */
-    hang() {
+    /** What is connected stays so, and carries nothing more, also after the tunnel. */
+    enterTunnel() {
+      isInTunnel = true
       for (const near of open) near.unpipe().pause()
     },
-    async stop() {
+    leaveTunnel: () => void (isInTunnel = false),
+    stop() {
       server.close()
       for (const near of open) near.destroy()
     },

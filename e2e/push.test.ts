@@ -56,17 +56,21 @@ test.each(systems)('%s: the server knows the device for as long as its user is s
   expect(page.url()).toContain('dashboard')
 })
 
-test('a phone whose registration was ended from the one before it has another on the next day', async () => {
-  const { page } = await openPhone('iOS')
-  await expect.poll(() => devicesOf('u4')).toEqual(['token-1'])
-  const [deviceId] = Object.keys(settingsOf(app.tenant(), 'u4').devices)
-  const path = 'user/v1/u4/devicetoken/invalid'
-  await app.cause('act', { action: 'call', userId: 'u4', method: 'PUT', path, body: { deviceId } })
-  expect(devicesOf('u4')).toEqual([])
-  await page.clock.setSystemTime(Date.now() + 24 * 3600 * 1000)
-  await page.reload()
-  await expect.poll(() => devicesOf('u4')).toEqual(['token-1'])
-})
+test.each(['starts', 'comes back'])(
+  'a phone whose registration was ended from the one before it has another when it %s on the next day',
+  async (how) => {
+    const { page, leave, comeBack } = await openPhone('iOS')
+    await expect.poll(() => devicesOf('u4')).toEqual(['token-1'])
+    const [deviceId] = Object.keys(settingsOf(app.tenant(), 'u4').devices)
+    const path = 'user/v1/u4/devicetoken/invalid'
+    await app.cause('act', { action: 'call', userId: 'u4', method: 'PUT', path, body: { deviceId } })
+    expect(devicesOf('u4')).toEqual([])
+    if (how === 'comes back') await leave()
+    await page.clock.setSystemTime(Date.now() + 24 * 3600 * 1000)
+    await (how === 'starts' ? page.reload() : comeBack())
+    await expect.poll(() => devicesOf('u4')).toEqual(['token-1'])
+  },
+)
 
 test('an iPhone asks about notifications once somebody has signed in', async () => {
   const page = await app.open('', SYSTEMS.iOS)

@@ -5,7 +5,7 @@ import { noteAct } from '../frame/acts'
 import { everyMinute } from '../frame/duties'
 import { LargeMap } from '../frame/store/large'
 import { now, touch, type Tenant } from '../frame/tenant'
-import { eachAlone } from '../frame/unattended'
+import { changedByItself, eachAlone } from '../frame/unattended'
 import { momentOf } from '../frame/wallClock'
 import { withdrawBadge } from '../notification/badges'
 import { channelsOf } from './channels'
@@ -74,11 +74,13 @@ export const keepSchedules = (tenant: Tenant) =>
       if (post.published && isDue(end)) {
         delete post.publishedScheduledEnd
         withdraw(tenant, post)
+        changedByItself.tell(tenant)
       }
       if (post.accentuateEnabled && isDue(highlightEnd)) {
         post.accentuateEnabled = false
         delete post.accentuateScheduledEnd
         touch(post)
+        changedByItself.tell(tenant)
       }
     })
   })

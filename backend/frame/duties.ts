@@ -1,6 +1,6 @@
-import { isServed } from './socket'
+import { announceChange, isServed } from './socket'
 import { ownFollowers, type Tenant } from './tenant'
-import { unattended } from './unattended'
+import { changedByItself, unattended } from './unattended'
 
 const EVERY = 60_000
 
@@ -10,5 +10,6 @@ export const everyMinute = (tenant: Tenant, duty: () => void) => duties.add(tena
 export const doDuties = duties.tell
 
 export function startDuties(tenant: Tenant) {
+  changedByItself.add(tenant, () => announceChange(tenant))
   const timer = setInterval(() => (isServed(tenant) ? doDuties(tenant) : clearInterval(timer)), EVERY).unref()
 }

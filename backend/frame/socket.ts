@@ -19,10 +19,16 @@ const topicOf = (groupId: Id) => `/topic/service.message.v1.group.${groupId}.mes
 const groupIn = (topic: string) => /^\/topic\/service\.message\.v1\.group\.([^.]+)\.messages$/.exec(topic)?.[1]
 
 /** Opens the chat socket at "/chat". The address carries the token, so it must never be logged. */
-export function startSocket(server: Server, tenants: Map<string, Tenant>, release?: (send: () => void) => void) {
+export function startSocket(
+  server: Server,
+  tenants: Map<string, Tenant>,
+  release?: (send: () => void) => void,
+  tellsChanges = true,
+) {
   const broker = startBroker<Listener>(server, {
     path: '/chat',
     release,
+    tellsChanges,
     whoIs(query) {
       const tenant = tenants.get(query.get('X-TENANT-KEY') ?? '')
       const token = query.get('X-AUTH-TOKEN') ?? ''
@@ -59,6 +65,13 @@ export const isServed = (tenant: Tenant) => !brokersOf(tenant).next().done
 export function publishMessage(tenant: Tenant, groupId: Id, message: ChatMessage) {
   const isFor = ({ tenantKey }: Listener) => tenantKey === tenant.properties.tenantKey
   for (const broker of brokersOf(tenant)) broker.publish(topicOf(groupId), message, isFor)
+}
+
+/** Tells the clients of some people, or of all, that something there has changed. */
+export function announceChange(tenant: Tenant, isFor: (userId: Id) => boolean = () => true) {
+  const { tenantKey } = tenant.properties
+  for (const broker of brokersOf(tenant))
+    broker.announceChange((who) => who.tenantKey === tenantKey && isFor(who.userId))
 }
 
 /** Signs a user out everywhere, open chats included, but for the session with one token. */

@@ -18,6 +18,7 @@ async function startOne() {
     path: '/chat',
     whoIs: (query) => query.get('name') ?? undefined,
     mayListen: (name, topic) => topic.endsWith(name),
+    tellsChanges: true,
   })
   await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
   cleanUp.push(() => {
@@ -127,4 +128,35 @@ test('an address that nobody could have meant ends its own connection, not the s
   const { socket, opened } = open('/chat?name=%E0%A4%A')
   await opened
   expect(socket.readyState).toBe(WebSocket.OPEN)
+})
+
+test('who wants to hear of changes does so at once, then at most every five seconds', async () => {
+  const { broker, open } = await startOne()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const wants: Record<string, string> = { changes: 'true' }
+  const listeners = Object.entries({ ann: wants, bo: wants, cy: {} }).map(([name, headers]) => {
+    return { name, headers, ...open(`/chat?name=${name}`) }
+  })
+  for (const { name, headers, opened, say } of listeners) {
+    await opened
+    say('CONNECT', { 'accept-version': '1.2' })
+    say('SUBSCRIBE', { id: '1', destination: `to ${name}`, receipt: 'r', ...headers })
+  }
+  /** What each of them has heard, as it was told with a receipt. */
+  const told = async () => {
+    for (const { say, heard } of listeners) {
+      const receipts = () => heard.filter((text) => text.startsWith('RECEIPT')).length
+      const before = receipts()
+      say('UNSUBSCRIBE', { id: 'none', receipt: 'r' })
+      await expect.poll(receipts).toBeGreaterThan(before)
+    }
+    return listeners.map(({ heard }) => heard.filter((text) => text.includes('changes:true')).length)
+  }
+  expect(await told()).toEqual([1, 1, 0])
+  for (let change = 0; change < 3; change++) broker.announceChange((name) => name !== 'bo')
+  expect(await told()).toEqual([2, 1, 0])
+  vi.advanceTimersByTime(5000)
+  expect(await told()).toEqual([3, 1, 0])
+  vi.advanceTimersByTime(20_000)
+  expect(await told()).toEqual([3, 1, 0])
 })

@@ -3,6 +3,7 @@ import type { Id, Iso } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { showToAll } from '../frame/groupList'
 import { membersOf } from '../frame/membership'
+import { announceChange } from '../frame/socket'
 import { LargeMap } from '../frame/store/large'
 import { newId, now, ownParts, ownRecords, type Tenant } from '../frame/tenant'
 
@@ -155,6 +156,8 @@ function removeItem(tenant: Tenant, number: string) {
 export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
   const told = [...userIds]
   if (told.every((userId) => userId === news.by)) return ''
+  const hearing = new Set(told)
+  announceChange(tenant, (userId) => hearing.has(userId)) // what falls due comes with nobody's call
   const index = indexOf(tenant)
   const items = itemsOf(tenant)
   // By the time, so that none is given again when the newest news have gone: people may have seen those.

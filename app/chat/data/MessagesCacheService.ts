@@ -100,9 +100,10 @@ function signedIn() {
   messageSending.goOn()
 }
 
-/** The open group hears of new messages over the socket. */
+/** The open group hears of new messages over the socket, while there is one. */
 async function pushed({ messageId, groupId, groupWrapperPromise }: PushMessage) {
-  if (!messageId || typeof groupId !== 'string' || groupId === messageStore.activeId()) return
+  if (!messageId || typeof groupId !== 'string') return
+  if (groupId === messageStore.activeId() && MessagesWebsocketService.isConnected()) return
   await groupWrapperPromise
   if (messageStore.entry(groupId)) return messageLoading.catchUp(groupId)
   messageStore.createEntry(groupId)
@@ -153,7 +154,7 @@ function start() {
   )
   ZvUpdateService.onChangeGroup('messages', (data) => loadAndInitMessages((data as ChangedGroup).newActiveGroupWrapper))
   ZvUpdateService.onResumeOrOnline('messages', resumed)
-  ZvUpdateService.onInterval('messages', messageSending.goOn, GO_ON_EVERY) // a busy server breaks no line, and restores none
+  ZvUpdateService.onInterval('messages', messageSending.goOn, GO_ON_EVERY, true) // a busy server breaks no line, and restores none
   appEvents.on('badges:groups', ({ groupWrapper, triggeredByReset }) => {
     const changed = GroupCacheService.getGroupWrapper(groupWrapper.group.id)
     // Badges that were reset here need no other reset.

@@ -146,3 +146,17 @@ test('a chat that opens when the line has just gone is offline, and live as soon
   window.dispatchEvent(new Event('online'))
   expect([MessagesWebsocketService.getConnectionStatus(), onConnected.mock.calls.length]).toEqual(['connected', 1])
 })
+
+test('behind other apps the line ends after a moment, and is there again at the return', async () => {
+  await open('g1')
+  document.dispatchEvent(new Event('pause'))
+  vi.advanceTimersByTime(5000)
+  document.dispatchEvent(new Event('resume'))
+  vi.advanceTimersByTime(20_000)
+  expect([Line.all.length, MessagesWebsocketService.isConnected()]).toEqual([1, true])
+  document.dispatchEvent(new Event('pause'))
+  vi.advanceTimersByTime(3_600_000)
+  expect([Line.all.length, MessagesWebsocketService.isConnected()]).toEqual([1, false])
+  document.dispatchEvent(new Event('resume'))
+  await vi.waitFor(() => expect(Line.all).toHaveLength(2))
+})

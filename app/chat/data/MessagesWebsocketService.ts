@@ -2,10 +2,13 @@ import type { Client, StompSubscription } from '@stomp/stompjs'
 import { reactive } from 'vue'
 import type { Id } from '@/shell/records'
 import { BaseUrl } from '@/shell/config'
+import { additions } from '@/shell/http/additions'
 import { appHeaders } from '@/shell/http/appHeaders'
 import { readRecord } from '@/shell/http/readRecord'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
+import { lifecycle } from '@/shell/update/lifecycle'
+import { serverNews } from '@/shell/update/serverNews'
 import type { ChatMessage } from '@/group/Group'
 
 export type ConnectionStatus = 'connecting' | 'connected' | 'offline'
@@ -134,6 +137,7 @@ function subscribe() {
     // it belonged to a connection that is gone
   }
   subscription = undefined
+  serverNews.ended()
   const receipt = `listening-${++subscriptions}`
   try {
     const listening = () => {
@@ -145,7 +149,15 @@ function subscribe() {
     }
     client.watchForReceipt(receipt, listening)
     const topic = `/topic/service.message.v1.group.${wanted.groupId}.messages`
-    const subscribed = client.subscribe(topic, ({ body }) => subscription === subscribed && hear(body), { receipt })
+    const subscribed = client.subscribe(
+      topic,
+      ({ body, headers }) => {
+        if (subscription !== subscribed) return
+        if (headers.changes) serverNews.heard()
+        else hear(body)
+      },
+      { receipt, ...(additions.areTaken && { changes: 'true' }) },
+    )
     subscription = subscribed
     // Without a line the connection only looks open, for some seconds more.
     const timer = setTimeout(
@@ -183,6 +195,7 @@ function tell(body: string, groupId: Id) {
 
 function disconnected() {
   subscription = undefined
+  serverNews.ended()
   liveSince = Infinity
   Object.assign(state, { status: online ? 'connecting' : 'offline', connected: false })
 }
@@ -195,12 +208,32 @@ function closed() {
 function close() {
   target = undefined
   waiting.length = 0
+  disconnect()
+}
+
+function disconnect() {
   if (!client) return
   const closing = client
   client = undefined
   void closing.deactivate({ force: true }) // over a slow line the broker's leave would take long
   endPause()
   disconnected()
+}
+
+/** In milliseconds: whoever only looks at something else finds the chat as it was. */
+const SLEEPS_AFTER = 10_000
+let sleep: ReturnType<typeof setTimeout> | undefined
+
+/** Behind other apps a line that stands would keep the phone awake. */
+function followApp() {
+  document.addEventListener('pause', () => {
+    clearTimeout(sleep)
+    sleep = setTimeout(disconnect, SLEEPS_AFTER)
+  })
+  document.addEventListener('resume', () => {
+    clearTimeout(sleep)
+    connectSoon()
+  })
 }
 
 function start() {
@@ -214,9 +247,9 @@ function start() {
     if (online) return
     online = true
     state.status = state.connected ? 'connected' : 'connecting'
-    connectSoon()
+    if (!lifecycle.isAway()) connectSoon()
   })
-  document.addEventListener('resume', connectSoon)
+  followApp()
   window.addEventListener('focus', connectSoon)
 }
 

@@ -54,7 +54,7 @@ export const pastEvents = {
   start() {
     deriveAll()
     ZvUpdateService.onChangedLanguage('events', deriveAll)
-    ZvUpdateService.onInterval('events', look, MINUTE)
+    ZvUpdateService.onInterval('events', look, MINUTE, true)
     appEvents.on('events:refreshed', endVotes)
     // After a night or a flight the clocks show something else at once.
     ZvUpdateService.onResumeOrOnline('event-clock', () => {

@@ -6,6 +6,8 @@ import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { ZvNonvolatileStorage } from '@/shell/storage/ZvNonvolatileStorage'
 import { zvStorage } from '@/shell/storage/zvStorage'
+import { pauseAfter } from '@/shell/update/lifecycle'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { UserDataService } from '@/user/data/UserDataService'
 
@@ -58,14 +60,16 @@ async function deviceId() {
   return id
 }
 
+const uploadOf = (token: unknown) =>
+  [NECESSARY_UPLOAD_DEVICETOKEN_VERSION, UserService.getUserId(), token, new Date().toDateString()].join(' ')
+
 /**
  * Tells the server where notifications for the user go, until it has heard it, and anew on another day: the phone from which this
  * one was set up has the same id, and whoever signs out there ends both.
  */
-async function upload(token: string) {
+async function upload(token: string, failures = 0) {
   const isOver = watchSession()
-  const today = new Date().toDateString()
-  const uploaded = [NECESSARY_UPLOAD_DEVICETOKEN_VERSION, UserService.getUserId(), token, today].join(' ')
+  const uploaded = uploadOf(token)
   if (!UserService.signedIn() || zvStorage.p[UPLOADED] === uploaded) return
   try {
     const id = await deviceId()
@@ -80,7 +84,7 @@ async function upload(token: string) {
   } catch (error) {
     if (isOver()) return
     reportFailure(error, 'PushRegistration: Error telling the server of this device')
-    setTimeout(() => isOver() || void upload(token), TRIES_AGAIN)
+    setTimeout(() => isOver() || void upload(token, failures + 1), pauseAfter(failures + 1))
   }
 }
 
@@ -108,6 +112,10 @@ function start() {
   window.addEventListener('online', () => zvStorage.p[MUST_END] && ensure())
   UserService.doBeforeSignOut(remove)
   UserService.doAfterSignIn(ensure)
+  // The app can stay open for weeks.
+  ZvUpdateService.onResumeOrOnline('push-registration', () => {
+    if (zvStorage.p[UPLOADED] !== uploadOf(zvStorage.p[ADDRESS])) ensure()
+  })
 }
 
 /** The device's registration for push notifications, which lasts as long as the user is signed in. */

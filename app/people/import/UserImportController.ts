@@ -40,7 +40,7 @@ export function useUserImportController() {
   }
 
   useViewEvents({ entered: load })
-  useIntervalWhileShown('user-import', load, REFRESH)
+  useIntervalWhileShown('user-import', load, REFRESH, true) // it goes on by itself
 
   /** Asks before a change, makes it while a spinner shows, and brings the list up to date. */
   async function change(

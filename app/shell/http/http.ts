@@ -64,14 +64,15 @@ async function exchange<T = unknown>(config: RequestConfig): Promise<Answer<T>> 
   // The browser lets the next user's request for the same address wait for one that still runs.
   const isReading = request.method === 'GET' && !config.signal
   const signal = isReading ? UserService.getReadingSignal() : config.signal
+  const isHopeless = isReading && lifecycle.isLineGone()
   const ask = () => send({ ...request, signal })
   const askAgainIfLost = (error: unknown) => {
     if (!isLost(error)) throw error
     if (isDeletion(request)) unconfirmed.add(nameOf(request))
-    if (!mayRepeat(request)) throw error
+    if (!mayRepeat(request) || isHopeless) throw error
     return ask()
   }
-  // Nobody needs to notice a lost answer, nor on a bad line a second one. What isn't the same when it comes twice is for its
+  // Nobody needs to notice a lost answer, nor on a bad line a second one; without a line there is no other one to come. What isn't the same when it comes twice is for its
   // caller to repeat.
   const answered = ask()
     .catch(askAgainIfLost)

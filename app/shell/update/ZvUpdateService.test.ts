@@ -7,6 +7,8 @@ vi.mock('../session/UserService', () => ({
 }))
 const forgetCaches = vi.hoisted(() => vi.fn<() => void>())
 vi.mock('../storage/zvStorage', () => ({ zvStorage: { forgetCaches } }))
+const unsent = vi.hoisted<string[]>(() => [])
+vi.mock('../session/writtenWords', () => ({ writtenWords: { lossesToOthers: () => unsent } }))
 
 let hub: (typeof import('./ZvUpdateService'))['ZvUpdateService']
 let events: typeof import('../events')
@@ -228,6 +230,57 @@ it('runs repeating work only for a signed-in user, at the first period that was 
   hub.removeInterval('a')
   await passes(5000)
   expect(calls).toEqual(['tick', 'tick'])
+})
+
+describe('what is asked for again and again', () => {
+  beforeEach(() => {
+    hub.onInterval('news', record('asked'), 60_000)
+    hub.onInterval('clock', record('looked'), 60_000, true)
+  })
+  const counted = () => ['asked', 'looked'].map((name) => calls.filter((call) => call === name).length)
+
+  it('rests behind other apps, and follows at the return', async () => {
+    hub.onResumeOrOnline('a', record('resumed'))
+    onDocument('pause')
+    await passes(3_600_000)
+    onWindow('online')
+    expect(calls).toEqual([])
+    unsent.push('messages')
+    onWindow('online')
+    unsent.pop()
+    expect(calls).toEqual([['resumed', 'Online']])
+    onDocument('resume')
+    expect(counted()).toEqual([1, 1])
+  })
+
+  it('comes ever more rarely without a line, and at once when there is one', async () => {
+    const { lifecycle } = await import('./lifecycle')
+    hub.onInterval('line', () => lifecycle.noteAnswer(false), 1000)
+    hub.onInterval('tries', record('tried'), 1000)
+    const tried = () => calls.filter((call) => call === 'tried').length
+    await passes(3_600_000)
+    expect(tried()).toBeLessThan(70)
+    hub.removeInterval('line')
+    const before = tried()
+    lifecycle.noteAnswer(true)
+    expect(tried()).toBe(before + 1)
+  })
+
+  it('waits while the server tells of news and has none', async () => {
+    const { serverNews } = await import('./serverNews')
+    await passes(60_000)
+    serverNews.heard()
+    await passes(60_000)
+    expect(counted()).toEqual([2, 2]) // what came before it
+    await passes(1_200_000)
+    expect(counted()).toEqual([2, 22])
+    serverNews.heard()
+    await passes(60_000)
+    expect(counted()).toEqual([3, 23])
+    serverNews.ended()
+    await passes(120_000)
+    expect(counted()).toEqual([5, 25])
+  })
 })
 
 it('gives delayed tasks to the pool only while they make sense', async () => {

@@ -3,10 +3,12 @@ import { appEvents, rootEvents, type AppEvents, type PushMessage } from '../even
 import { zvRemoteLogger } from '../remoteLogger'
 import { UserService } from '../session/UserService'
 import { ZvNonvolatileStorage } from '../storage/ZvNonvolatileStorage'
+import { writtenWords } from '../session/writtenWords'
 import { zvStorage } from '../storage/zvStorage'
 import { callSafely, createCallbackRegistry, isPromise } from './callbackRegistry'
 import { delayedCalls } from './delayedCalls'
 import { lifecycle, type ResumeReason } from './lifecycle'
+import { repeating } from './intervals'
 import { ZvTaskPoolService } from './ZvTaskPoolService'
 
 const STARTUP_COMPLETE_DELAY = 100
@@ -30,7 +32,6 @@ const changedLanguage = createCallbackRegistry<AppEvents['language:changed']>('o
 const userRoleChanged = createCallbackRegistry<AppEvents['usertoken:role-changed']>('onUserRoleChangedMap')
 const browserPauseOrResume = createCallbackRegistry<boolean>('onBrowserPauseOrResumeMap')
 
-const intervals = new Map<string, ReturnType<typeof setInterval>>()
 let started = false
 let switchingTo: string | undefined
 let lastGroupChange: { data: AppEvents['groups:change-group'] } | undefined
@@ -87,11 +88,12 @@ function completeStartup() {
   startup.run('startup')
 }
 
-const canLoad = () => UserService.signedIn() && lifecycle.isOnline()
-
 function resumed(reason: ResumeReason) {
   ZvTaskPoolService.increaseMaxParallelTasksTemporary()
-  if (canLoad()) resume.run(reason, reason)
+  if (!UserService.signedIn() || !lifecycle.isOnline()) return
+  if (lifecycle.isAway() && !writtenWords.lossesToOthers().length) return // in a pocket only what waits to be sent needs the line
+  resume.run(reason, reason)
+  repeating.catchUp()
 }
 
 /** The device keeps the app awake for a push message until "push-notification:tasks-finished" comes. */
@@ -106,17 +108,6 @@ async function handlePush(kind: 'new' | 'clicked', registry: typeof pushNew, pus
     await Promise.all(tasks).catch(() => undefined)
   }
   appEvents.send('push-notification:tasks-finished', push.notId)
-}
-
-function onInterval(key: string, fn: () => unknown, ms: number) {
-  if (intervals.has(key)) return
-  const tick = () => canLoad() && callSafely('interval triggered', key, fn, undefined)
-  intervals.set(key, setInterval(tick, ms))
-}
-
-function removeInterval(key: string) {
-  clearInterval(intervals.get(key))
-  intervals.delete(key)
 }
 
 /**
@@ -186,9 +177,12 @@ export const ZvUpdateService = {
   /** Called with true when the browser window loses the focus, with false when it gets it back. */
   onBrowserPauseOrResume: browserPauseOrResume.add,
 
-  /** Runs every `ms` milliseconds while a user is signed in and the app is online. */
-  onInterval,
-  removeInterval,
+  /**
+   * Runs every `ms` milliseconds while a user is signed in and the app is online and in front, unless the server tells of news and
+   * has none; with `always` then, too. What was left out meanwhile follows at the return.
+   */
+  onInterval: repeating.onInterval,
+  removeInterval: repeating.removeInterval,
 
   ...delayedCalls,
 

@@ -37,7 +37,21 @@ const QUIET_AFTER_RETURN = 10_000
 let isLineLost = false
 let lastReturn = -Infinity
 
+/** In milliseconds: after each failure in a row, what nobody waits for is asked for later. */
+const PAUSES = [2000, 5000, 10_000, 20_000, 40_000]
+const LONGEST_PAUSE = 60_000
+export const pauseAfter = (failures: number) => PAUSES[failures - 1] ?? LONGEST_PAUSE
+let losses = 0
+let restsUntil = -Infinity
+const isResting = () => Date.now() < restsUntil
+
+function endRest() {
+  losses = 0
+  restsUntil = -Infinity
+}
+
 function lineIsBack() {
+  endRest()
   isLineLost = false
   lastReturn = Date.now()
   isBack('Online')
@@ -45,8 +59,13 @@ function lineIsBack() {
 
 /** A line or server can be gone for a moment of which the device doesn't tell: it is back with the next answer. */
 function noteAnswer(hasCome: boolean) {
-  if (!hasCome) isLineLost = true
-  else if (isLineLost && Date.now() - lastReturn >= QUIET_AFTER_RETURN) lineIsBack()
+  if (hasCome) {
+    endRest()
+    if (isLineLost && Date.now() - lastReturn >= QUIET_AFTER_RETURN) lineIsBack()
+    return
+  }
+  isLineLost = true
+  if (!isResting()) restsUntil = Date.now() + pauseAfter(++losses) // else it was on its way with the last one
 }
 
 /** Behind its screen lock the app is still away: nobody has seen what comes there. */
@@ -105,6 +124,11 @@ export const lifecycle = {
   start,
   isOnline: () => online,
   isPaused: () => paused || locked,
+  /** A phone lies in a pocket, or has another app in front. A browser's window can be seen beside others. */
+  isAway: () => !Config.IsBuildTargetBrowser && (paused || locked),
+  /** For longer than a moment. */
+  isLineGone: () => losses > 1,
+  isResting,
   setLocked,
   noteAnswer,
   /** The returned function ends it. */

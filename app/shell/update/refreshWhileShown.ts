@@ -21,9 +21,9 @@ export function useResumeWhileShown(key: string, resumed: (reason: ResumeReason)
 }
 
 /** Repeats something as long as a screen, or a part of it, is shown. */
-export function useIntervalWhileShown(key: string, work: () => unknown, ms: number) {
+export function useIntervalWhileShown(key: string, work: () => unknown, ms: number, always = false) {
   whileShown(
-    () => ZvUpdateService.onInterval(key, work, ms),
+    () => ZvUpdateService.onInterval(key, work, ms, always),
     () => ZvUpdateService.removeInterval(key),
   )
 }

@@ -1,10 +1,12 @@
 import { mount } from '@vue/test-utils'
 import { Quasar } from 'quasar'
-import { expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { h, nextTick, ref } from 'vue'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import ErrorState from './ErrorState.vue'
+
+afterEach(() => vi.useRealTimers())
 
 it('each tries again by itself when the line is back, as long as it is shown', async () => {
   vi.spyOn(UserService, 'signedIn').mockReturnValue(true)
@@ -19,4 +21,21 @@ it('each tries again by itself when the line is back, as long as it is shown', a
   await nextTick()
   comeBack()
   expect([list, news].map(({ mock }) => mock.calls.length)).toEqual([1, 2])
+})
+
+it('tries again by itself after 2, 5 and 10 seconds, though it goes while its place loads', async () => {
+  vi.useFakeTimers()
+  const hasFailed = ref(true)
+  const tries: number[] = []
+  const begun = Date.now()
+  async function load() {
+    tries.push(Math.round((Date.now() - begun) / 1000))
+    hasFailed.value = false
+    await nextTick()
+    hasFailed.value = true
+  }
+  const page = mount(() => hasFailed.value && h(ErrorState, { onRetry: load }), { global: { plugins: [Quasar] } })
+  await vi.advanceTimersByTimeAsync(50_000)
+  expect(tries).toEqual([2, 7, 17])
+  page.unmount()
 })

@@ -1,5 +1,6 @@
 import type { Id } from '@/shell/records'
 import { everyMinute } from '../../frame/duties'
+import { changedByItself } from '../../frame/unattended'
 import type { Tenant } from '../../frame/tenant'
 import { channelsOf } from '../channels'
 import { newestFirst, postsOfChannel } from '../posts'
@@ -24,5 +25,6 @@ export function startReading(tenant: Tenant) {
     const [authorUserId, words] = remarks[Math.floor(turn / 2) % remarks.length]!
     if (turn++ % 2) setLike(tenant, channel, post, authorUserId, !post.likes.has(authorUserId))
     else addComment(tenant, channel, post, { authorUserId, text: `<p>${words}</p>`, documentEmbeddedGalleryIds: [] })
+    changedByItself.tell(tenant)
   })
 }

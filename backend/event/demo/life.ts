@@ -1,5 +1,6 @@
 import type { User } from '@/user/data/User'
 import { everyMinute } from '../../frame/duties'
+import { changedByItself } from '../../frame/unattended'
 import { isMember } from '../../frame/membership'
 import type { Tenant } from '../../frame/tenant'
 import { allEvents, isOpen, isVoteOver, type StoredEvent } from '../events'
@@ -27,5 +28,6 @@ export function startReplying(tenant: Tenant) {
       return isOpen(event) && !isVoteOver(event) && group && user && isMember(tenant, group, user)
     })
     if (user && events.length) reply(tenant, events[turn % events.length]!, user, turn)
+    changedByItself.tell(tenant)
   })
 }
