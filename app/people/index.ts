@@ -14,4 +14,5 @@ export const people: Subject = {
     'app-admin.main.user-import-step-3': () => import('./import/PreviewImport.vue'),
   },
   dialogs,
+  servicesWhenSignedIn: async () => [(await import('./edit/keptProfiles')).keptProfiles],
 }

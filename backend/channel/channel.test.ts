@@ -299,6 +299,7 @@ test('rights for a new channel come with the next answer, and end with it', asyn
   const made = await content('u1', 'POST', '', channel)
   const { id } = made.data as Channel
   const owned = await content('u1', 'PUT', `${id}/owner`, { userId: 'u1' })
+  expect((await content('u1', 'PUT', `${id}/owner`, { userId: 'u7' })).status).toBe(404) // was deleted
   expect(claimsIn(owned.token ?? tokenOf('u1')).permissions).toContain(`CO#${id}`)
   const reader = await server.signIn('tom')
   expect(claimsIn(reader).permissions).toContain(`CV#${id}`)

@@ -4,6 +4,7 @@ import { dropFile } from '../document/files'
 import { bodyOf, refuse, signedIn, signedInAdmin, textOf, type CallEnv } from '../frame/call'
 import { edit, noteEdit, orderCall } from '../frame/edits'
 import { membersOf } from '../frame/membership'
+import { isPresent } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, touch } from '../frame/tenant'
 import { forgetTop } from '../notification/badges'
@@ -98,7 +99,7 @@ channelCalls.put('/:channelId/owner', async (call) => {
   const userId = textOf((await bodyOf(call)).userId)
   const { tenant, me, channel } = ownChannelOfCall(call)
   const { userIds } = channel.ownerRestriction
-  if (!tenant.users.has(userId)) refuse(404, 'no such user')
+  if (!isPresent(tenant, userId)) refuse(404, 'no such user')
   if (!userIds.includes(userId)) userIds.push(userId)
   noteEdit(channel)
   return call.json(channelFor(tenant, me, channel))

@@ -14,6 +14,7 @@ import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import type { UserWrapper } from '@/user/data/User'
 import { useAddressCheck } from '@/user/data/useAddressCheck'
 import { UserCacheService } from '@/user/data/UserCacheService'
+import { keptProfiles } from './keptProfiles'
 import { profileOf, saveProfile, type ProfileForm } from './profileForm'
 
 const { getFormattedPhoneNumber, isValidMobilePhoneNumber } = ZvPhoneNumberService
@@ -31,7 +32,7 @@ export function useEditProfileController(wrapper: UserWrapper, closeModal: Close
     save,
     closeModal: () => closeModal(),
     keep: {
-      name: `profile/${userId}`,
+      name: keptProfiles.nameOf(userId),
       fields: ['firstname', 'lastname', 'email', 'phone', 'values', 'isListed'],
     },
   })

@@ -59,6 +59,13 @@ const findLeft = (key: string) =>
     (candidate) => read(candidate)?.edited && !isOpenElsewhere(candidate),
   )
 
+/** For a record that is gone: its form won't open again. */
+export function forgetKept(name: string) {
+  const key = keyFor(name)
+  for (const other of Object.keys(zvStorage.p))
+    if (other === key || other.startsWith(key + BESIDE)) zvStorage.set(other, undefined)
+}
+
 /** Adds what has come too late for a form that was closed over its user's head. `key` is what its `keyOf` gives. */
 export function addToKept(key: string, added: object) {
   const { edited, before }: Partial<Kept<object>> = read(key) ?? {}
