@@ -127,11 +127,18 @@ test('who writes in a channel learns who has read a post, but for deleted people
 
 test("the files of a post that doesn't say who has written it don't say so either, but to those who write there", async () => {
   const file = await uploadTo('u3', 'document/v1/channel/c1/article/user/u3/multipart')
-  await publish('u3', 'c1', 'Text', { showAuthorEnabled: false, languagesDocumentGalleryIds: { en: [file] } })
+  const { id } = await publish('u3', 'c1', 'Text', {
+    showAuthorEnabled: false,
+    languagesDocumentGalleryIds: { en: [file] },
+  })
   const uploaderFor = async (userId: string) =>
     (await call(userId, 'GET', `document/v1/channel/c1/article/gallery/${file}/metadata`)).data.documentMetadata
       .uploadBy
   expect(await Promise.all(['u4', 'u2', 'u1'].map(uploaderFor))).toEqual(['unknown', 'u3', 'u3'])
+  // Readers can ask as visitors do.
+  await content('u1', 'PUT', `c1/article/${id}/public`, { enabled: true })
+  const { data } = await server.ask(`/service/document/v1/channel/c1/article/gallery/${file}/metadata/public`)
+  expect(data.documentMetadata.uploadBy).toBe('unknown')
 })
 
 test("the news of a post that doesn't say who has written it name nobody, and reach all but the writer", async () => {

@@ -141,7 +141,7 @@ export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredF
     filename,
     mimeType,
     contentSize: sizeOf(file),
-    uploadBy: user && hidesPeople ? 'unknown' : uploadBy,
+    uploadBy: hidesPeople ? 'unknown' : uploadBy,
     uploadAt: shownUploadAt(tenant, file, user && hidesPeople),
     comment,
     important,
