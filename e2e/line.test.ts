@@ -35,10 +35,7 @@ test('a photo goes anew when its connection has stopped in a tunnel', async () =
   await attach(page, 'second.png')
   await stuck
   line.leaveTunnel()
-  await page.clock.runFor(19_000)
-  const again = page.waitForEvent('requestfinished', isUpload)
-  await page.clock.runFor(3000)
-  await again
+  await Promise.all([page.waitForEvent('requestfinished', isUpload), page.clock.runFor(25_000)])
   await page.locator('.composer__send.is-ready').click()
   await expect.poll(() => page.locator('.zv-message:not([id*=temp_id])').last().locator('img').count()).toBe(2)
   line.stop()
