@@ -1,4 +1,4 @@
-import type { Id, Protection } from '@/shell/records'
+import type { Id } from '@/shell/records'
 import { giversOf } from '@/tenant/giversOf'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import { isListed } from '@/user/data/isListed'
@@ -9,7 +9,7 @@ import { holdsOption, mayUse, wouldWin } from '../frame/rights'
 import { ownFollowers, type Tenant } from '../frame/tenant'
 import { isAllowedAddress } from './allowedAddress'
 import { endStrayCodes } from './registrations'
-import { findByAddress, findByPhone, findPresent, plainPhone, setAddress, setPhone, slotOf } from './users'
+import { findByAddress, findByPhone, findPresent, plainPhone, seesField, setAddress, setPhone, slotOf } from './users'
 
 export const fieldsOf = (tenant: Tenant) => tenant.properties.tenantConfigProfileFieldResponseList ?? []
 
@@ -93,8 +93,8 @@ function fieldsMeant(tenant: Tenant, { fieldsCreatedAt }: Record<string, unknown
   return fieldsOf(tenant).filter(({ customFieldId: id }) => fieldNamed(tenant, id, seen[id]))
 }
 
-const mayWrite = (writer: User, field: { readProtection: Protection; writeProtection: Protection }) =>
-  mayUse(field.readProtection, writer) && mayUse(field.writeProtection, writer)
+const mayWrite = (writer: User, field: UserProfileCustomField) =>
+  seesField(writer, field) && mayUse(field.writeProtection, writer)
 
 /** Whoever hasn't signed up yet is still being described by others. */
 const mayWriteAddresses = (writer: User, user: User) => writer.admin || user.state !== 'CONFIRMED'

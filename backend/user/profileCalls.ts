@@ -3,7 +3,6 @@ import type { User } from '@/user/data/User'
 import { bodyOf, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
 import { edit } from '../frame/edits'
 import { forgetDeleted } from '../frame/forgotten'
-import { mayUse } from '../frame/rights'
 import { touch, type Tenant } from '../frame/tenant'
 import { admitTry } from '../frame/tries'
 import { findableBy } from './findable'
@@ -15,6 +14,7 @@ import {
   findByAddress,
   findByPhone,
   mayInvite,
+  seesField,
   tellChangedAccount,
   userFor,
 } from './users'
@@ -46,7 +46,7 @@ profiles.put('/customfield/validate', async (call) => {
   const { tenant, me } = signedIn(call)
   const { customFieldId, value } = await bodyOf(call)
   const field = fieldNamed(tenant, customFieldId)
-  if (!field || !mayUse(field.readProtection, me)) refuse(404, 'no such field')
+  if (!field || !seesField(me, field)) refuse(404, 'no such field')
   if (holderOf(tenant, field, textOf(value), me.id)) refuse(409, 'value taken')
   return call.body(null, 204)
 })

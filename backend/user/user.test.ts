@@ -178,6 +178,12 @@ test('what a field that is switched off holds is for administrators, but for wha
   for (const field of fields) if ([2, 7].includes(field.customFieldId)) field.enabled = false
   expect(await ask('tom')).toEqual(['12', false, false])
   expect(await ask('mara')).toEqual(['12', true, true])
+  const save = async (writer: string) =>
+    call('PUT', 'user/v1/u4/profile', { custom2: '21' }, await server.signIn(writer))
+  await save('tom') // he would get into the groups of another site
+  expect(users.get('u4')!.custom2).toBe('12')
+  await save('mara')
+  expect(users.get('u4')!.custom2).toBe('21')
 })
 
 test('people don’t get their own protected values, but for those by which other fields show', async () => {
