@@ -1,6 +1,6 @@
 import { deleteDB, openDB, type IDBPDatabase, type IDBPObjectStore } from 'idb'
 import { zvRemoteLogger } from '../remoteLogger'
-import { WRITTEN_FILES } from './keys'
+import { TOKEN, WRITTEN_FILES } from './keys'
 
 /** Some browsers leave the opening of a database, or a request, without any answer. The app must start all the same. */
 const LIMIT_MS = 4000
@@ -23,11 +23,12 @@ let opening: Promise<IDBPDatabase> | undefined
 
 const open = () => (opening ??= openItems())
 
-async function openItems() {
+/** Opens the database, and puts records back that it has lost. */
+async function openItems(lost: DatabaseRecord[] = []) {
   if (!globalThis.indexedDB) throw unavailable('No IndexedDB available')
   let request: Promise<IDBPDatabase>
   try {
-    request = openDB(NAME, 1, { upgrade, blocking: close, terminated: forget })
+    request = openDB(NAME, 1, { upgrade, blocking: close, terminated: forget }).then((database) => fill(database, lost))
   } catch (error) {
     zvRemoteLogger.error(`ZvNonvolatileStorage: Error set item in IndexedDB: ${(error as Error).stack}`)
     throw new Unavailable('IndexedDB not initialized, something went wrong')
@@ -39,6 +40,15 @@ async function openItems() {
     request.then(useWhenThere, () => undefined) // it can only be slow
     throw unavailable((error as Error).name)
   }
+}
+
+async function fill(database: IDBPDatabase, records: DatabaseRecord[]) {
+  if (!records.length) return database
+  const { store, done } = database.transaction('items', 'readwrite')
+  const present = new Set(await store.getAllKeys())
+  for (const record of records) if (!present.has(record.key)) void store.put(record)
+  await done
+  return database
 }
 
 function unavailable(code: string) {
@@ -114,35 +124,39 @@ async function putIfAbsent(record: DatabaseRecord): Promise<DatabaseRecord> {
   }
 }
 
+/** Chromium's files hold what was deleted until other databases, younger ones, are deleted too. */
+const YOUNGER = ['zv-empty-1', 'zv-empty-2']
+
 /**
  * Removes a record so that nothing of it stays in the browser's files, nor of what was removed before. What is left comes
- * back, and all requests from now on wait for it.
+ * back, and all requests from now on wait for it. Gives false when somebody still needs what is there.
  */
-async function erase(key: string) {
-  opening = open().then((database) => renew(database, key).catch(openItems))
+async function erase(key: string): Promise<boolean> {
+  await withinLimit(createYounger())
+  const removals: Promise<void>[] = []
+  opening = open().then(async (database) => {
+    const records: DatabaseRecord[] | undefined = await withinLimit(database.getAll('items')).catch(() => undefined)
+    if (!records) return openItems()
+    // A file has no other copy, and in another tab somebody can have signed in by now.
+    if (records.some((record) => record.key === TOKEN || record.key.startsWith(WRITTEN_FILES))) return database
+    database.close()
+    removals.push(deleteWholly()) // a tab that is busy holds it up: whoever opens the database next waits for that
+    return openItems(records.filter((record) => record.key !== key))
+  })
   await opening
+  await withinLimit(Promise.all(removals))
+  return removals.length > 0
 }
 
-async function renew(database: IDBPDatabase, without: string) {
-  const records = (await database.getAll('items')) as DatabaseRecord[]
-  // A file has no other copy: as long as one waits for its user, all stays.
-  if (records.some(({ key }) => key.startsWith(WRITTEN_FILES))) return database
-  database.close()
-  await withinLimit(deleteWholly())
-  const next = await openItems()
-  const { store, done } = next.transaction('items', 'readwrite')
-  for (const record of records) if (record.key !== without) void store.put(record)
-  await done
-  return next
-}
-
-/** Chromium's files hold what was deleted until other databases, younger ones, are deleted too. */
-async function deleteWholly() {
-  for (const younger of ['zv-empty-1', 'zv-empty-2']) {
-    ;(await openDB(younger)).close()
-    await deleteDB(NAME)
-    await deleteDB(younger)
+async function createYounger() {
+  for (const name of YOUNGER) {
+    await deleteDB(name) // one that a closing page has left would be older
+    ;(await openDB(name)).close()
   }
+}
+
+async function deleteWholly() {
+  for (const name of [NAME, ...YOUNGER]) await deleteDB(name)
 }
 
 /** The database "zv-db" with its one store of records. Every operation fails rather than never to answer. */

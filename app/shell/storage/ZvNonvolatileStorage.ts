@@ -13,6 +13,9 @@ import { zvStorage } from './zvStorage'
  */
 const OUTDATED = 'outdatedTokenCopies'
 
+/** Key in the map: the browser's files have something of a user, until a clean-up has come to its end. */
+const TRACES = 'tracesOfUser'
+
 /** Counts the changes of each key, for reads and writes that end later. */
 const changes = new Map<string, number>()
 
@@ -52,6 +55,7 @@ function writeDurable(key: string, value: unknown, notInMap?: boolean) {
 }
 
 function setItem(key: string, value: unknown) {
+  if (key === TOKEN) zvStorage.set(TRACES, true)
   zvStorage.set(key, value)
   writeDurable(key, value)
 }
@@ -88,17 +92,13 @@ function removeItem(key: string): Promise<void> {
   return inNativeStore ?? Promise.resolve()
 }
 
-/** Key in the map: a clean-up has begun. The page can close before its end. */
-const CLEANING = 'cleaningUp'
-
 /** Leaves no trace of the last user in the browser's files. Waits for what is being removed, and for the end of all sessions. */
 const cleanUp = () =>
   inDatabase(async () => {
-    const isDue = CLEANING in zvStorage.p || (await hasKey())
+    const isDue = TRACES in zvStorage.p || (await hasKey())
     if (!isDue || [...SECRETS].some((key) => key in zvStorage.p)) return
-    zvStorage.set(CLEANING, true)
-    await throwKeyAway()
-    zvStorage.set(CLEANING, undefined)
+    zvStorage.set(TRACES, true)
+    if (await throwKeyAway()) zvStorage.set(TRACES, undefined)
   }).catch(() => undefined) // tried again when the start screen opens
 
 /** The browser can lose local storage and keep the rest. With the token found there the app starts again, signed in. */

@@ -181,7 +181,10 @@ test('what a user has written or sent is as it was after the whole browser was k
   await rm(folder, { recursive: true })
 })
 
-test('after the sign-out nothing of what was stored for the user stands in the files of the browser', async () => {
+test.each([
+  ['localhost', 'with'],
+  ['plain.example', 'without'],
+])('after the sign-out nothing of its user stands in the files of the browser: %s, %s encryption', async (host) => {
   const folder = await mkdtemp(join(tmpdir(), 'profile-'))
   const filesWith = async (word: string) => {
     const names = await readdir(folder, { recursive: true, withFileTypes: true })
@@ -192,7 +195,7 @@ test('after the sign-out nothing of what was stored for the user stands in the f
   }
   const context = await chromium.launchPersistentContext(folder, { executablePath: findChromium() })
   await site.serve(context)
-  const page = await open(context)
+  const page = await open(context, '', host)
   await run(page, `ZvNonvolatileStorage.setItem('auth_token', 'a.b.c'), zvStorage.set('linkMetaData', ['Colleague'])`)
   await run(page, `ZvNonvolatileStorage.setItemOnlyNonVolatile('user-directory-cache', 'Colleagues')`)
   await run(page, `ZvNonvolatileStorage.setItem('appTheme', 'DARK')`)
@@ -212,6 +215,35 @@ test('after the sign-out nothing of what was stored for the user stands in the f
   expect(await run(page, `zvStorage.p.auth_token`)).toBe('d.e.f')
   await context.close()
   await rm(folder, { recursive: true })
+})
+
+test('a clean-up that another tab holds up takes nothing of the next session, and brings back what it has taken out', async () => {
+  const context = await site.openProfile()
+  const [page, busy] = [await open(context), await open(context)]
+  await run(
+    page,
+    `ZvNonvolatileStorage.setItem('auth_token', 'a.b.c'), ZvNonvolatileStorage.setItem('appTheme', 'DARK')`,
+  )
+  await expect.poll(() => run(page, IN_DATABASE)).toMatch(/(?=.*"auth_token").*DARK/)
+  await run(page, `ZvNonvolatileStorage.removeItem('auth_token')`)
+  await run(
+    busy,
+    `new Promise((done) => (indexedDB.open('zv-db').onsuccess = ({ target }) => done(void (window.held = target.result))))`,
+  )
+  await run(page, `ZvNonvolatileStorage.cleanUp()`)
+
+  await run(page, `ZvNonvolatileStorage.setItem('auth_token', 'd.e.f')`)
+  await stored(page, 'auth_token')
+  await run(busy, `held.close()`)
+  await expect.poll(() => run(page, `localStorage['zv.auth_token']`), { timeout: 20_000 }).toBeTruthy()
+  await expect
+    .poll(() => run(page, `indexedDB.databases().then((all) => all.map(({ name }) => name))`))
+    .toEqual(['zv-db'])
+  expect(await run(page, IN_DATABASE)).toContain('DARK')
+  await page.reload()
+  await started(page, 2)
+  expect(await run(page, `zvStorage.p.auth_token`)).toBe('d.e.f')
+  await context.close()
 })
 
 /** Ends all processes of a browser at once, as a crash or an empty battery does. */
