@@ -117,8 +117,9 @@ export function userFor(tenant: Tenant, viewer: User, user: User): User {
   }
   const fields = tenant.properties.tenantConfigProfileFieldResponseList ?? []
   for (const field of fields) {
+    if (seesField(viewer, field)) continue
     const isNeeded = (isOwn || mayUse(field.readProtection, viewer)) && decidesOthers(fields, field, viewer)
-    if (!seesField(viewer, field) && !isNeeded) delete seen[slotOf(field.customFieldId)]
+    if (!isNeeded) delete seen[slotOf(field.customFieldId)]
   }
   return seen
 }
