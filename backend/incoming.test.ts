@@ -57,6 +57,7 @@ test.each<[string, string, string, object | undefined, number]>([
     413,
   ],
   ['an address of 100,000 letters', 'GET', `user/v1/search/advanced?alias=${'a'.repeat(100_000)}`, undefined, 414],
+  ['a number of which none can be made', 'POST', 'message/v1/group/g1', { cmId: { toString: 'a' }, content: 'a' }, 413],
   ['a title of 1000 levels', 'POST', 'user/v1/usergroup', { title: nested(1000) }, 413],
 ])('%s: what people need is taken, what would hold up the others is not', async (_, method, path, body, status) => {
   expect(await send(method, path, body)).toBe(status)

@@ -42,3 +42,11 @@ export function bytesOf({ content }: { content: Content }, width = WIDTH): Bytes
   if (!sizes.has(width)) sizes.set(width, draw(content, width))
   return sizes.get(width)!
 }
+
+/** The same for an answer, or a part of it: an upload is in memory only as far as its reader has come. */
+export function answerOf(file: { content: Content }, width?: number) {
+  const content = file.content instanceof KeptBytes ? file.content : bytesOf(file, width)
+  const partOf = (start = 0, end = content.length) =>
+    content instanceof KeptBytes ? content.stream(start, end) : content.slice(start, end)
+  return { size: content.length, partOf }
+}

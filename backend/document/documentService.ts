@@ -8,7 +8,7 @@ import { checkRoom, takeRoom } from '../frame/unsent'
 import { momentFrom } from '../frame/wallClock'
 import { withdrawBadge } from '../notification/badges'
 import { remindersIn } from '../notification/reminders'
-import { bytesOf } from './content'
+import { sizeOf } from './content'
 import {
   findPlace,
   isInLists,
@@ -257,7 +257,7 @@ const uploadToForm = (call: Call) => {
     return { owner: { type: formType, ...keys }, unsent: isVisitors || undefined }
   }
   return takeUpload(call, tenantLimit(call.get('tenant')), check, (file) => {
-    if (isVisitors) takeRoom(call, file.galleryId, bytesOf(file).length)
+    if (isVisitors) takeRoom(call, file.galleryId, sizeOf(file))
   })
 }
 for (const below of ['user/:userId', 'form/:formId', 'form/:formId/item/:itemId'])

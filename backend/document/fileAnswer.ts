@@ -1,6 +1,5 @@
 import type { Call } from '../frame/call'
-import { KeptBytes } from '../frame/store/keptBytes'
-import { bytesOf } from './content'
+import { answerOf } from './content'
 import type { StoredFile } from './files'
 
 const PREVIEW = 410
@@ -23,8 +22,7 @@ function rangeIn(header: string | undefined, size: number) {
 
 /** The bytes of a file, or the part that a player asks for. */
 export function answerWithFile(call: Call, file: StoredFile, isPreview: boolean) {
-  const content = file.content instanceof KeptBytes ? file.content : bytesOf(file, isPreview ? PREVIEW : undefined)
-  const size = content.length
+  const { size, partOf } = answerOf(file, isPreview ? PREVIEW : undefined)
   const isShown = SHOWN.test(file.mimeType)
   const headers: Record<string, string> = {
     'Content-Type': isShown ? file.mimeType : 'application/octet-stream',
@@ -33,12 +31,10 @@ export function answerWithFile(call: Call, file: StoredFile, isPreview: boolean)
     'Cache-Control': isPreview ? WEEK : 'no-cache',
   }
   if (!isShown) headers['Content-Disposition'] = 'attachment'
-  const part = (start: number, end: number) =>
-    content instanceof KeptBytes ? content.stream(start, end) : content.slice(start, end)
   const range = rangeIn(call.req.header('Range'), size)
-  if (!range) return call.body(part(0, size), 200, { ...headers, 'Content-Length': `${size}` })
+  if (!range) return call.body(partOf(), 200, { ...headers, 'Content-Length': `${size}` })
   if (!range.isPossible) return call.body(null, 416, { 'Content-Range': `bytes */${size}` })
   const { start, end } = range
   headers['Content-Range'] = `bytes ${start}-${end}/${size}`
-  return call.body(part(start, end + 1), 206, { ...headers, 'Content-Length': `${end + 1 - start}` })
+  return call.body(partOf(start, end + 1), 206, { ...headers, 'Content-Length': `${end + 1 - start}` })
 }

@@ -4,7 +4,7 @@ import { refuse, signedIn, signedInAdmin, signedInAs, type Call, type CallEnv } 
 import { chatOfCall, groupOfCall, managedGroupOfCall, ownGroupOfCall } from '../frame/membership'
 import { full, originOf } from '../frame/ownAddress'
 import { newId, touch, type Tenant } from '../frame/tenant'
-import { bytesOf } from './content'
+import { answerOf } from './content'
 import { mayRead } from './documents'
 import { addOnce, filesOfGroup, findFile, readUpload, type StoredFile } from './files'
 import { findPicture, setPicture, uploadedPicture, type OwnPicture } from './ownPictures'
@@ -21,7 +21,12 @@ export function answerWith(call: Call, picture: OwnPicture | StoredFile | undefi
   // the address changes with the picture, except while the client doesn't know its date
   const hasDate = /^\d+$/.test(call.req.query('last_modified') ?? '') || 'galleryId' in picture
   const cacheControl = hasDate ? 'private, max-age=604800' : 'no-cache'
-  return call.body(bytesOf(picture, width), 200, { 'Content-Type': picture.mimeType, 'Cache-Control': cacheControl })
+  const { size, partOf } = answerOf(picture, width)
+  return call.body(partOf(), 200, {
+    'Content-Type': picture.mimeType,
+    'Content-Length': `${size}`,
+    'Cache-Control': cacheControl,
+  })
 }
 
 imageService.get('/user/:userId/:size{avatar|preview}', (call) => {

@@ -5,7 +5,7 @@ import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import type { Multilingual, Restriction } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { givenText } from '@/ui/utilities/visibleText'
-import { isOfUsualSize, limitsOf } from './limits'
+import { isUsual, limitsOf } from './limits'
 import type { Bytes, KeptBytes } from './store/keptBytes'
 import type { Tenant } from './tenant'
 
@@ -63,7 +63,7 @@ export function signedInAdmin(call: Call) {
 export async function bodyOf(call: Call): Promise<Record<string, unknown>> {
   const body = parsed(Buffer.from(await call.req.arrayBuffer()))
   if (!isRecord(body)) refuse(400, 'a record is expected')
-  return isOfUsualSize(body, limitsOf(nameOf(call))) ? body : refuse(413, 'too large')
+  return isUsual(body, limitsOf(nameOf(call))) ? body : refuse(413, 'too large')
 }
 
 /** The reader that comes with requests copies large ones several times. */

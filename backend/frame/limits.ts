@@ -27,12 +27,13 @@ const MOST_FIELDS = 1000
 const LONGEST_TEXT = 500_000
 const MOST_WORDS = 50_000
 
-/** Whether everything in a record that a client has sent is of a size that records have. */
-export function isOfUsualSize(value: unknown, limits: Limits, depth = 0): boolean {
+/** Whether everything in a record that a client has sent is of a size that records have, and can be read. */
+export function isUsual(value: unknown, limits: Limits, depth = 0): boolean {
   if (typeof value === 'string') return value.length <= LONGEST_TEXT
   if (typeof value !== 'object' || value === null) return true
+  if (Object.hasOwn(value, 'toString')) return false // where a number or text is expected, none could be made of it
   const entries: unknown[] = Array.isArray(value) ? value : Object.values(value)
   const mostEntries = () => (entries.some((entry) => typeof entry === 'object') ? limits.records : MOST_WORDS)
   if (depth === DEEPEST || entries.length > (Array.isArray(value) ? mostEntries() : MOST_FIELDS)) return false
-  return entries.every((entry) => isOfUsualSize(entry, limits, depth + 1))
+  return entries.every((entry) => isUsual(entry, limits, depth + 1))
 }

@@ -28,21 +28,24 @@ export class KeptBytes {
 
   /** The part from one byte up to another, for somebody who takes it as slowly as a phone does. */
   stream(start: number, end: number) {
-    let opened: FileHandle | undefined
+    let opened: Promise<FileHandle> | undefined
     let at = start
+    /** Whoever goes away can do so while the file is still being opened. */
+    const close = async () => (await opened)?.close()
     return new ReadableStream<Bytes>(
       {
         pull: async (stream) => {
-          opened ??= await open(this.#file)
+          opened ??= open(this.#file)
+          const file = await opened
           const portion = new Uint8Array(Math.min(PORTION, end - at))
-          const { bytesRead } = await opened.read(portion, 0, portion.length, at)
+          const { bytesRead } = await file.read(portion, 0, portion.length, at)
           at += bytesRead
           if (bytesRead) stream.enqueue(portion.subarray(0, bytesRead))
           if (bytesRead && at < end) return
           stream.close()
-          await opened.close()
+          await file.close()
         },
-        cancel: () => opened?.close(),
+        cancel: close,
       },
       { highWaterMark: 0 }, // nothing is opened for who wants only the head
     )
