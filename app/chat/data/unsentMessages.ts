@@ -180,6 +180,8 @@ export const unsentMessages = {
   cameFrom: (groupId: Id, cmId: string | undefined, content: string) =>
     (zvStorage.p[keyOf(groupId, cmId)] as Unsent | undefined)?.message.content === content,
   /** Whether something of the user has failed in a chat, else whether something waits there for a line. */
+  /** Whether some wait for a line, in any chat. */
+  areWaiting: () => [...stuckIn.value.values()].includes('waiting'),
   stuckIn: (groupId: Id) => stuckIn.value.get(groupId),
   /** The groups with such messages, and whether each is a chat. */
   groups: () => new Map([...unsent.values()].map(({ groupId, rapid }) => [groupId, rapid])),

@@ -9,6 +9,7 @@ const forgetCaches = vi.hoisted(() => vi.fn<() => void>())
 vi.mock('../storage/zvStorage', () => ({ zvStorage: { forgetCaches } }))
 const unsent = vi.hoisted<string[]>(() => [])
 vi.mock('../session/writtenWords', () => ({ writtenWords: { lossesToOthers: () => unsent } }))
+vi.mock('./lineState', () => ({ lineState: { note: () => {} } }))
 
 let hub: (typeof import('./ZvUpdateService'))['ZvUpdateService']
 let events: typeof import('../events')

@@ -1,4 +1,5 @@
 import { Config } from '../config'
+import { lineState } from './lineState'
 
 /**
  * Why the callbacks run: the device app came back from the background, the iOS app became active again, the network
@@ -59,6 +60,7 @@ function lineIsBack() {
 
 /** A line or server can be gone for a moment of which the device doesn't tell: it is back with the next answer. */
 function noteAnswer(hasCome: boolean) {
+  lineState.note(hasCome)
   if (hasCome) {
     endRest()
     if (isLineLost && Date.now() - lastReturn >= QUIET_AFTER_RETURN) lineIsBack()
@@ -106,7 +108,10 @@ function start({ browserPausedOrResumed, ...reactions }: Reactions) {
   }
 
   online = navigator.onLine // no event tells of it when the app starts without a network
-  window.addEventListener('offline', () => void (online = false))
+  window.addEventListener('offline', () => {
+    online = false
+    lineState.note(false)
+  })
   window.addEventListener('online', () => {
     online = true
     lineIsBack()
