@@ -4,11 +4,9 @@ import type { Id } from '../records'
 import { isOutdated } from '../session/isOutdated'
 import { sameSession } from '../session/sameSession'
 import { singleFlight } from '../singleFlight'
+import { pauseAfter } from '../update/lifecycle'
 import { ZvUpdateService } from '../update/ZvUpdateService'
 import type { Waiting, WaitingItems } from './waitingItems'
-
-/** In milliseconds: so long nobody asks a server again that hasn't answered, each time longer. */
-const PAUSES = [2000, 5000, 10_000, 30_000, 60_000]
 
 interface Options<Item> {
   /** The server doesn't want it. It stays here, unless this takes it away. */
@@ -65,7 +63,7 @@ export function createOutbox<Item extends Waiting, Answer>(
     items.change(item, { hasFailed: !isCutOff, isCutOff, hasEndedSession: hasEndedSession || endsSession })
     if (isCutOff) {
       outcomes.get(toRaw(item))?.resolve()
-      timer ??= setTimeout(tryAgain, PAUSES[Math.min(failures++, PAUSES.length - 1)])
+      timer ??= setTimeout(tryAgain, pauseAfter(++failures))
       return false
     }
     if (items.has(item)) refused?.(item, error)
