@@ -1,7 +1,9 @@
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { sameSession } from '@/shell/session/sameSession'
+import { createTurns, UNFINISHED } from '@/shell/update/intervals'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import type { ChannelWrapper } from '../ChannelWrapper'
 import { dropFromLists, STORED } from './articleLists'
 import { articleStore } from './articleStore'
 import { channelStore } from './channelStore'
@@ -10,20 +12,20 @@ import { ContentDataService } from './ContentDataService'
 /** In milliseconds, from one channel to the next. */
 const NEXT = 60_000
 
-let place = 0
+const inTurn = createTurns(({ channel }: ChannelWrapper) => channel.id)
 /** The open channel isn't looked at: its screen loads it anew. */
 function nextChannel() {
   const { activeChannelId } = channelStore.metaData()
   const others = channelStore
     .list()
     .filter(({ channel, articlesMetaData: lists }) => channel.id !== activeChannelId && lists.articleWrappers?.length)
-  return others[place++ % others.length]
+  return inTurn(others)
 }
 
 /** Takes what was deleted out of one channel. */
 async function look() {
-  const channelWrapper = nextChannel()
-  if (!channelWrapper) return
+  const { item: channelWrapper, rest } = nextChannel()
+  if (!channelWrapper) return rest
   const ids = channelWrapper.articlesMetaData.articleWrappers!.slice(0, STORED).map(({ article }) => article.id)
   const asked = articleStore.order.ask()
   try {
@@ -35,6 +37,7 @@ async function look() {
     if (!ServerErrorService.notFound(error))
       reportFailure(error, 'ChannelCacheService: Error looking for deleted posts')
   }
+  return rest
 }
 
 /**
@@ -42,6 +45,6 @@ async function look() {
  * they are looked through in turn.
  */
 export const storedPosts = {
-  start: () => ZvUpdateService.onInterval('stored-posts', () => (document.hidden ? undefined : look()), NEXT),
+  start: () => ZvUpdateService.onInterval('stored-posts', () => (document.hidden ? UNFINISHED : look()), NEXT),
   look,
 }

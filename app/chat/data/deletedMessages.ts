@@ -6,6 +6,7 @@ import { emptyQuote, isEmptyQuote } from '@/group/Group'
 import { appEvents, type AppEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import { singleFlight } from '@/shell/singleFlight'
+import { createTurns, UNFINISHED } from '@/shell/update/intervals'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { CachedMessage } from './CachedMessage'
@@ -54,31 +55,32 @@ function letGo({ groupId, messageIds }: AppEvents['update:deleted-message-entry'
 const tell = (groupId: Id, messageIds: Id[]) =>
   void (messageIds.length && appEvents.send('update:deleted-message-entry', { groupId, messageIds }))
 
-let turn = 0
+const quotedInTurn = createTurns<Id>(String)
 /** Quoted messages can be anywhere in the chat, so that each one takes a request: they are looked for in turn. */
 function nextQuoted(messages: readonly CachedMessage[], askedFor: Id[]) {
   const quotes = messages.flatMap(({ quote }) => (quote && !isEmptyQuote(quote) ? [quote.id] : []))
-  const others = quotes.filter((id) => !askedFor.includes(id))
-  return others.length ? [others[turn++ % others.length]!] : []
+  return quotedInTurn(quotes.filter((id) => !askedFor.includes(id)))
 }
 
 /** Asks whether the server still has messages that somebody is looking at. */
 const looks = singleFlight(async (isOver, groupId: Id, messages: readonly CachedMessage[]) => {
   const ids = messages.filter((message) => isConfirmed(message) && !isDeleted(message.id)).map(({ id }) => id)
+  const { item: quoted, rest } = nextQuoted(messages, ids)
   try {
-    tell(groupId, await findDeleted(groupId, [...ids, ...nextQuoted(messages, ids)]))
+    tell(groupId, await findDeleted(groupId, quoted ? [...ids, quoted] : ids))
   } catch (error) {
     if (!isOver()) reportFailure(error, 'MessagesCacheService: Error looking for deleted messages')
   }
+  return rest
 })
 
-let place = 0
+const chatsInTurn = createTurns<Id>(String)
 /** What is held of each chat is stored for the next start, which can be without a line: they are looked through in turn. */
 function lookAtStored() {
-  const groupIds = Object.keys(messageStore.map())
-  const groupId = groupIds[place++ % groupIds.length]
-  if (groupId && !document.hidden) return looks.joinNext(groupId, messageStore.listOf(groupId))
-  return undefined
+  if (document.hidden) return UNFINISHED
+  const { item: groupId, rest } = chatsInTurn(Object.keys(messageStore.map()))
+  if (groupId) void looks.joinNext(groupId, messageStore.listOf(groupId))
+  return rest
 }
 
 /** Follows what is deleted in the chats. */

@@ -3,6 +3,7 @@ import { appEvents, type AppEvents } from '@/shell/events'
 import { newestOnly } from '@/shell/newestOnly'
 import { router } from '@/shell/router'
 import { singleFlight } from '@/shell/singleFlight'
+import { createTurns } from '@/shell/update/intervals'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { Id } from '@/shell/records'
 import type { ChatMessage } from '../Group'
@@ -92,7 +93,7 @@ async function tellOfDeleted(lines: Line[]) {
   }
 }
 
-let turn = 0
+const inTurn = createTurns(([groupId]: Line) => groupId)
 /** For a start page that somebody is looking at: no badge tells of what was deleted. */
 const looks = singleFlight(async () => {
   await load()
@@ -102,7 +103,9 @@ const looks = singleFlight(async () => {
     const { message, until } = newestEntry ?? {}
     return message && message.id !== until ? [[group.id, message.id]] : []
   })
-  if (lines.length) await tellOfDeleted([lines[turn++ % lines.length]!])
+  const { item: line, rest } = inTurn(lines)
+  if (line) await tellOfDeleted([line])
+  return rest
 })
 
 /**

@@ -3,6 +3,7 @@ import { watchSession } from '../session/sameSession'
 import { tokenAuthInterceptor } from '../session/tokenAuthInterceptor'
 import { UserService } from '../session/UserService'
 import { lifecycle } from '../update/lifecycle'
+import { serverNews } from '../update/serverNews'
 import { bodyFor } from './additions'
 import { appHeaders } from './appHeaders'
 import { errorInterceptor } from './errorInterceptor'
@@ -72,8 +73,8 @@ async function exchange<T = unknown>(config: RequestConfig): Promise<Answer<T>> 
     if (!mayRepeat(request) || isHopeless) throw error
     return ask()
   }
-  // Nobody needs to notice a lost answer, nor on a bad line a second one; without a line there is no other one to come. What isn't the same when it comes twice is for its
-  // caller to repeat.
+  // Nobody needs to notice a lost answer, nor on a bad line a second one; without a line there is no other one to come. What
+  // isn't the same when it comes twice is for its caller to repeat.
   const answered = ask()
     .catch(askAgainIfLost)
     .catch(askAgainIfLost)
@@ -81,6 +82,7 @@ async function exchange<T = unknown>(config: RequestConfig): Promise<Answer<T>> 
   const response = await answered.catch(async (error: unknown) => {
     const failure = isReading && signal?.aborted ? leftBehind(request) : error
     if (isBackendUrl(request.url) && mayRepeat(request) && isLost(failure)) lifecycle.noteAnswer(false)
+    if (isReading && !isRefused(failure)) serverNews.missed()
     if (failure instanceof FailedResponse) {
       // An answer to the last user must not sign out the next one.
       if (!isOver()) await tokenAuthInterceptor.responseError(failure)
@@ -118,6 +120,9 @@ function confirmDeletion(error: unknown, request: Request): Answer {
   if (!(error instanceof FailedResponse) || error.status !== 404 || !unconfirmed.has(nameOf(request))) throw error
   return { status: 200, headers: error.headers as Reply['headers'], data: undefined, config: request }
 }
+
+/** Asking again would bring the same. */
+const isRefused = (error: unknown) => error instanceof FailedResponse && error.status >= 400 && error.status < 500
 
 const isLost = (error: unknown) => error instanceof FailedResponse && error.status === 0
 

@@ -282,6 +282,39 @@ describe('what is asked for again and again', () => {
     await passes(120_000)
     expect(counted()).toEqual([5, 25])
   })
+
+  it('goes on after one piece of news until everything was asked for, and where an answer is missing', async () => {
+    const { serverNews } = await import('./serverNews')
+    const { createTurns, UNFINISHED } = await import('./intervals')
+    const inTurn = createTurns<string>(String)
+    let isHidden = true
+    hub.onInterval(
+      'chats',
+      async () => {
+        if (isHidden) return UNFINISHED
+        const { item, rest } = inTurn(['a', 'b', 'c'])
+        calls.push(item)
+        return rest
+      },
+      60_000,
+    )
+    const chats = () => calls.filter((call) => /^[abc]$/.test(String(call))).join('')
+    serverNews.heard()
+    await passes(600_000)
+    expect(chats()).toBe('')
+    isHidden = false
+    await passes(600_000)
+    expect(chats()).toBe('abc')
+    serverNews.heard()
+    await passes(60_000)
+    serverNews.heard() // what was asked for already can have changed
+    await passes(600_000)
+    expect(chats()).toBe('abcabcabc')
+    const before = counted()[0]!
+    serverNews.missed()
+    await passes(600_000)
+    expect(counted()[0]).toBe(before + 1)
+  })
 })
 
 it('gives delayed tasks to the pool only while they make sense', async () => {

@@ -1,5 +1,6 @@
+import type { Id } from '../records'
 import { UserService } from '../session/UserService'
-import { callSafely } from './callbackRegistry'
+import { callSafely, isPromise } from './callbackRegistry'
 import { lifecycle } from './lifecycle'
 import { serverNews } from './serverNews'
 
@@ -12,18 +13,37 @@ interface Interval {
 
 const intervals = new Map<string, Interval>()
 
+/** Given by work that hasn't asked for everything: it goes on at its next turn, also without further news. */
+export const UNFINISHED = Symbol('unfinished')
+
+/** For what is asked for one by one, at each turn the next. `rest` is what the work gives then. */
+export function createTurns<Item>(idOf: (item: Item) => Id) {
+  const asked = new Set<Id>()
+  return (items: readonly Item[]) => {
+    const [item, ...others] = items.filter((each) => !asked.has(idOf(each)))
+    if (item) asked.add(idOf(item))
+    if (!others.length) for (const each of items) asked.delete(idOf(each))
+    return { item, rest: others.length ? UNFINISHED : undefined }
+  }
+}
+
 /** Behind other apps nothing is asked; without a line ever more rarely. */
 const canAsk = () => UserService.signedIn() && lifecycle.isOnline() && !lifecycle.isAway() && !lifecycle.isResting()
 
 /** `always`: also while the server, which tells of news, has none. */
 function onInterval(key: string, fn: () => unknown, ms: number, always = false) {
   if (intervals.has(key)) return
-  let ranAt = -Infinity
+  /** When the work began that has asked for everything, or is to do so. */
+  let begunAt = -Infinity
+  let isUnfinished = false
   function run() {
     interval.isBehind = !canAsk()
-    if (interval.isBehind || !(always || serverNews.canBeSince(ranAt))) return
-    ranAt = Date.now()
-    callSafely('interval triggered', key, fn, undefined)
+    if (interval.isBehind || !(always || isUnfinished || serverNews.canBeSince(begunAt))) return
+    if (!isUnfinished) begunAt = Date.now()
+    const note = (result: unknown) => void (isUnfinished = result === UNFINISHED)
+    const result = callSafely('interval triggered', key, fn, undefined)
+    if (isPromise(result)) result.then(note, () => note(UNFINISHED))
+    else note(result)
   }
   const interval: Interval = { timer: setInterval(run, ms), run, isBehind: false }
   intervals.set(key, interval)

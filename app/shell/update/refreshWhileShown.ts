@@ -1,5 +1,6 @@
 import { onActivated, onDeactivated, onMounted, onUnmounted } from 'vue'
 import { callSafely } from './callbackRegistry'
+import { UNFINISHED } from './intervals'
 import { lifecycle, type ResumeReason } from './lifecycle'
 import { ZvUpdateService } from './ZvUpdateService'
 
@@ -47,7 +48,7 @@ export function useOnceSeen(key: string, seen: () => void) {
 export function useRefreshWhileShown(key: string, refresh: () => unknown, interval = MINUTE) {
   let askedAt = Date.now()
   function refreshIfSeen() {
-    if (document.hidden) return undefined // most tabs lie behind others all day
+    if (document.hidden) return UNFINISHED // most tabs lie behind others all day
     askedAt = Date.now()
     return refresh()
   }

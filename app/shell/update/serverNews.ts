@@ -8,6 +8,8 @@ let quietSince: number | undefined
 export const serverNews = {
   /** The server tells of changes from now on, or has told of one. */
   heard: () => void (quietSince = Date.now()),
+  /** An answer is missing: what has asked for it asks again. */
+  missed: () => void (quietSince &&= Date.now()),
   /** Nobody tells any more. */
   ended: () => void (quietSince = undefined),
   /** Whether anything can be new to whoever has asked at that time. */
