@@ -539,6 +539,29 @@ test('uploads are written once, and go with the last record that holds them', as
   expect(count()).toBe(before)
 })
 
+test.each(['NULL', "'null'", 'substr(value, 1, 20)'])(
+  'while %s stands in the place of a file the others start, and the file is whole when that is mended',
+  async (broken) => {
+    const log = vi.spyOn(console, 'error').mockReturnValue()
+    const before = await start()
+    const sent = await upload(before, await before.signIn('mara'), 'text'.repeat(2000))
+    const { galleryId } = sent.data.documentMetadata
+    await stopAll(before)
+    const place = `WHERE path LIKE '%/${galleryId}'`
+    alter(`CREATE TABLE whole AS SELECT value FROM records ${place}`, `UPDATE records SET value = ${broken} ${place}`)
+    const without = await start()
+    expect([fileOf(without.tenant(), galleryId), fileOf(without.tenant(), 'gd1')?.galleryId]).toEqual([
+      undefined,
+      'gd1',
+    ])
+    expect(log.mock.calls.flat()[0]).toContain(galleryId)
+    await stopAll(without)
+    alter(`UPDATE records SET value = (SELECT value FROM whole) ${place}`, `DROP TABLE whole`)
+    const { content } = fileOf((await start()).tenant(), galleryId)!
+    expect((content as KeptBytes).length).toBe(8000)
+  },
+)
+
 test('nothing stays of a table of people that somebody may not import', async () => {
   const server = await start()
   const before = readdirSync(uploads())

@@ -43,14 +43,24 @@ export function openRecords(uploads: Pick<Uploads, 'nameIn' | 'read'>) {
   const large = openLargeMaps()
   const read = (text: string) => recordOfText(text, { upload: uploads.read, large: large.at })
 
-  /** Builds the data from what is kept of it. A record that can't be read stays where it lies, and is missing in them. */
-  function readRows(rows: Iterable<Row>): Folder {
+  function readKept(text: string) {
+    const record = read(text)
+    if (record === null) throw new Error('nothing stands there')
+    return record
+  }
+
+  /**
+   * Builds the data from what is kept of it. A record that can't be read stays where it lies, and is missing in them: `onBroken`
+   * hears of it.
+   */
+  function readRows(rows: Iterable<Row>, onBroken?: () => void): Folder {
     const folders = new Map([['', root]])
     for (const [path, text] of rows)
       try {
         readRow(path, text)
       } catch (error) {
         console.error(`What is kept as ${forTerminal(path)} can't be read, and is left out:`, errorForTerminal(error))
+        onBroken?.()
       }
     large.settle()
     return root.folder
@@ -60,13 +70,13 @@ export function openRecords(uploads: Pick<Uploads, 'nameIn' | 'read'>) {
       const above = path.slice(0, Math.max(end, 0))
       const name = decodeURIComponent(path.slice(end + 1))
       if (text === LARGE) large.at(path)
-      else if (large.has(above)) large.at(above).set(name, read(text)!)
+      else if (large.has(above)) large.at(above).set(name, readKept(text)!)
       else {
         const { folder, parts } = folders.get(above)!
         const inside = text in newFolder ? keptOf(newFolder[text as FolderKind]()) : undefined
         if (inside) folders.set(path, inside)
         else large.count(text, 1)
-        put(folder, name, inside ? inside.folder : read(text))
+        put(folder, name, inside ? inside.folder : readKept(text))
         parts.set(name, inside ?? { text })
       }
     }

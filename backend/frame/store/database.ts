@@ -12,6 +12,9 @@ const SLICE = 20
 /** What has changed since a file was begun lies beside it, up to this size. */
 const LARGEST_LOG = 64_000_000
 
+/** Texts, whatever a broken row holds. */
+const ALL = `SELECT path, CAST(ifnull(value, '') AS TEXT) FROM records ORDER BY position`
+
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
@@ -156,10 +159,7 @@ export function openDatabase(folder: string, unfinishedFile: () => string) {
 
   return {
     /** None when there is no data yet. */
-    read: () =>
-      newest
-        ? (use(newest).database.prepare(`SELECT path, value FROM records ORDER BY position`).raw().all() as Row[])
-        : [],
+    read: () => (newest ? (use(newest).database.prepare(ALL).raw().all() as Row[]) : []),
     write(changes: Change[]) {
       if (current) current.write(changes)
       else begin(changes)

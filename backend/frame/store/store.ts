@@ -48,8 +48,10 @@ export function openStore(folder: string) {
     isNew = !rows.length
     if (isNew) return undefined
     for (const [, text] of rows) for (const name of uploadsIn(text)) uploads.count(name, 1)
-    uploads.dropUnused()
-    return readRows(rows)
+    let isWhole = true
+    const data = readRows(rows, () => (isWhole = false))
+    if (isWhole) uploads.dropUnused() // a record that is mended later can name some
+    return data
   }
 
   /** What can't be read stays as it is. */
