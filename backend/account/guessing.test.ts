@@ -150,7 +150,7 @@ test('a code for a new password is the only one, ends after an hour and cannot b
   expect([(await check(first)).status, (await check(second)).status]).toEqual([409, 200])
 
   const statuses = []
-  for (let n = 0; n < 60; n++) statuses.push((await check(`WRONG${n}`)).status)
+  for (let n = 0; n < 210; n++) statuses.push((await check(`WRONG${n}`)).status)
   expect([statuses[2], statuses.at(-1), (await check(second)).status]).toEqual([409, 429, 429])
   await pass(1)
   expect((await check(second)).status).toBe(200)
@@ -168,10 +168,10 @@ test('messages with codes are few, for each account, and the last one holds for 
   expect(await sentTo('tom@demo.example')).toHaveLength(1)
 })
 
-test('a whole office can register at once', async () => {
+test('a whole school can register at once', async () => {
   const register = (name: string) => call('POST', 'registration/v1', { username: `${name}@partner.example` })
   const statuses = []
-  for (let n = 0; n < 30; n++) statuses.push((await register(`new${n}`)).status)
+  for (let n = 0; n < 900; n++) statuses.push((await register(`new${n}`)).status)
   expect(new Set(statuses)).toEqual(new Set([204]))
   for (let n = 0; n < 8; n++) await register('victim')
   expect((await sentTo('victim@partner.example')).length).toBeLessThan(8)

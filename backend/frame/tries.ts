@@ -10,7 +10,7 @@ const kinds = {
   signIn: { each: 5, all: 50, status: 403 },
   secondFactor: { each: 5, all: 50, status: 429 },
   /** Codes name no account, so an organisation has them in common. */
-  code: { each: 50, all: 1000, status: 429 },
+  code: { each: 200, all: 1000, status: 429 },
   /** Messages with a code. */
   message: { each: 5, all: 20, status: 429 },
   /** Addresses of which somebody learns whether they are taken: people type each, and correct some. */
@@ -21,6 +21,8 @@ const kinds = {
 
 /** An address has so many of each kind. Everybody in an office shares one, and only wrong tries count. */
 const OF_ADDRESS = 500
+/** A whole school gets its codes on one morning. */
+const MESSAGES_OF_ADDRESS = 2000
 /** Who has had them all gets one more after each pause. */
 const PAUSE = 30_000
 /**
@@ -71,6 +73,7 @@ function limitsFor(call: Call, kind: keyof typeof kinds, account?: Id): Limit[][
   const person = call.get('me')?.id ?? whoSignedInHere(call)
   if (person && (!account || person === account)) return [[{ name: `${what} by ${person}`, most: each }]]
   const sender = senderOf(call)
+  const most = kind === 'message' ? MESSAGES_OF_ADDRESS : OF_ADDRESS
   const seldomWithin = (period: Ms) => ({
     name: `${what} within ${period} from ${sender}`,
     most: SELDOM,
@@ -79,7 +82,7 @@ function limitsFor(call: Call, kind: keyof typeof kinds, account?: Id): Limit[][
   const isUser = account !== undefined && call.get('tenant').users.has(account)
   return [
     [{ name: `${what} from ${sender}`, most: each }],
-    [{ name: `every ${kind} from ${sender}`, most: OF_ADDRESS }, ...(isUser ? [seldomWithin(HOUR)] : [])],
+    [{ name: `every ${kind} from ${sender}`, most }, ...(isUser ? [seldomWithin(HOUR)] : [])],
     // Messages disturb those who get them, whoever has asked.
     [{ name: what, most: all }, ...(kind === 'message' ? [] : [seldomWithin(DAY)])],
   ]

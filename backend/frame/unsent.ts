@@ -18,7 +18,7 @@ const KEPT_FOR_MEMBERS = 60 * DAY
 
 /** What one member, or all visitors at one address, can send in a day. Uploads lie on the disk, all else in memory, too. */
 const OF_DAY = {
-  upload: { member: 3000 * MB, visitors: 1000 * MB, status: 409 },
+  upload: { member: 5000 * MB, visitors: 1000 * MB, status: 409 },
   record: { member: 500 * MB, visitors: 200 * MB, status: 429 },
 } as const
 
