@@ -28,6 +28,7 @@ import { KeptBytes } from './frame/store/keptBytes'
 import { openStore } from './frame/store/store'
 import type { Tenant } from './frame/tenant'
 import { issueToken } from './frame/tokens'
+import { withdrawBadge } from './notification/badges'
 import { historyOf } from './report/history'
 import { subjects } from './subjects'
 import { startTestServer } from './testClient'
@@ -485,11 +486,10 @@ test('data of an earlier version gets what has come since', async () => {
 
   const tom = await server.signIn('tom')
   expect((await get('badge/v1/user/u4', tom)).badges.g1.messageNew.values).toMatchObject([{ id: 'g1m63' }])
-  const { badges } = await get('badge/v1/user/u4/history', tom)
-  expect(badges.map(({ id, seen }: { id: string; seen: boolean }) => [id, seen])).toEqual([
-    ['g1m63', false],
-    ['g1m62', true],
-  ])
+  const history = async () => (await get('badge/v1/user/u4/history', tom)).badges
+  expect(await history()).toMatchObject([{ id: 'g1m63', seen: false }])
+  withdrawBadge(server.tenant(), 'group', 'g1', 'g1m63')
+  expect(await history()).toMatchObject([{ id: 'g1m62', seen: true }])
   expect((await get('message/v1/group/g1/new?fetchSize=500', tom)).messages).toHaveLength(
     server.tenant().messages.get('g1')!.size,
   )

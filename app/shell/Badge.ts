@@ -72,6 +72,14 @@ export const otherNews = {
   },
 } as const
 
+/**
+ * What an entry is about: the post of a like, the event of a vote, for new members and messages the group itself. Whatever
+ * happens to one thing is one line for each kind, however many have caused it.
+ */
+export function thingOf(key: BadgeKey, { id, parentId = id }: BadgeEntry): Id {
+  return key === 'messageNew' || key === 'memberNew' || key === 'memberAdminNew' ? '' : parentId
+}
+
 type GroupSums = typeof newsSums.group
 type ChannelSums = typeof newsSums.channel
 type FormSums = typeof newsSums.form

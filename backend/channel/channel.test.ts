@@ -89,7 +89,7 @@ test('a post reaches the readers, and its comments and likes reach those whom th
   expect(seen).toMatchObject({ countComments: 1, notificationActive: true, userReactionTypes: ['LIKE'] })
   expect(seen.userReactionTypesDetails).toEqual({ LIKE: [{ userId: 'u4' }] })
   expect((await badges('u3')).slice(1)).toMatchObject([[comment.commentId], [expect.any(String)]])
-  expect((await content('u5', 'GET', 'latest')).data.latest.c1).toEqual({ reaction: { userId: 'u4' } })
+  expect((await content('u5', 'GET', 'latest')).data.latest.c1).toMatchObject({ comment: { text: '<p>Hi</p>' } })
 
   // A like is no change of a comment's text.
   const liked = (await content('u3', 'PUT', `${comments}/${comment.commentId}/reaction`, { ...reaction, userId: 'u3' }))

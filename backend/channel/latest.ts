@@ -4,7 +4,7 @@ import type { User } from '@/user/data/User'
 import type { Tenant } from '../frame/tenant'
 import { articleFor, commentFor, postsOfChannel, shownComments } from './posts'
 
-/** The newest post, comment or like among a channel's published posts, and when it came. */
+/** The newest post or comment among a channel's published posts, and when it came. */
 export function latestOf(tenant: Tenant, user: User, channelId: Id) {
   let newest: { at: Iso; entry: () => LatestEntry } | undefined
   const consider = (at: Iso, entry: () => LatestEntry) => {
@@ -15,7 +15,6 @@ export function latestOf(tenant: Tenant, user: User, channelId: Id) {
     consider(post.publishedAt!, () => ({ article: articleFor(tenant, user, post) }))
     for (const comment of shownComments(post).values())
       consider(comment.createdAt, () => ({ comment: commentFor(user, comment) }))
-    for (const [userId, at] of post.likes) consider(at, () => ({ reaction: { userId } }))
   }
   return newest
 }

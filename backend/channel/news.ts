@@ -31,6 +31,7 @@ export function tellAbout(tenant: Tenant, channel: Channel, post: Post, key: key
     id,
     parentId,
     by: isHidden ? undefined : by,
+    isReminder: key === 'articleReactionNew',
   })
 }
 

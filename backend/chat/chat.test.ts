@@ -150,8 +150,8 @@ test('the main demo user finds news of all kinds', async () => {
   const { badges } = (await call('u4', 'GET', 'badge/v1/user/u4/history')).body as {
     badges: { topType: string; seen: boolean; createdAt: string }[]
   }
-  const atStart = badges.slice(-25)
-  expect(atStart.filter(({ seen }) => !seen)).toHaveLength(8)
+  const atStart = badges.slice(-23)
+  expect(atStart.filter(({ seen }) => !seen)).toHaveLength(7)
   expect(new Set(atStart.map(({ topType }) => topType)).size).toBe(4)
   expect(badges).toEqual(badges.toSorted((a, b) => b.createdAt.localeCompare(a.createdAt)))
 })

@@ -105,8 +105,8 @@ function isHeld(tenant: Tenant, me: User) {
 
 badgeService.get('/user/:userId/history', (call) => {
   const { tenant, me } = signedInAs(call, call.req.param('userId'))
-  const history = newsOf(tenant, me.id).history()
-  return call.json({ lastDisplay: lastDisplayOf(tenant, me.id), badges: history.filter(isHeld(tenant, me)) })
+  const badges = newsOf(tenant, me.id).history(isHeld(tenant, me))
+  return call.json({ lastDisplay: lastDisplayOf(tenant, me.id), badges })
 })
 
 badgeService.put('/user/:userId/history/lastdisplay', (call) => {

@@ -1,4 +1,4 @@
-import type { BadgeKey, TopType } from '@/shell/Badge'
+import { thingOf, type BadgeKey, type TopType } from '@/shell/Badge'
 import type { Id, Iso } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { showToAll } from '../frame/groupList'
@@ -43,7 +43,7 @@ export interface News {
   by?: Id
   /** The moment, for what happened before the start, and for what nobody may know the time of; news come in their order. */
   at?: Iso
-  /** Nothing new has happened: what the start page tells of the group keeps its time. */
+  /** Nothing new is there to be read, as after a like: what the start page tells of the group or channel keeps its time. */
   isReminder?: boolean
 }
 
@@ -280,18 +280,27 @@ export function newsOf(tenant: Tenant, userId: Id) {
       Array.from(told.values(), ([first]) => first!.item)
         .filter((item) => item.topType === topType)
         .map(({ topId }) => topId),
-    /** Newest first. Of some only the day is known: among the others' moments the place would tell theirs. */
-    history: (): HistoryEntry[] =>
-      [...told.values()]
+    /**
+     * Newest first, each thing once for each kind. Of some only the day is known: among the others' moments the place would
+     * tell theirs.
+     */
+    history(isHeld: (entry: HistoryEntry) => boolean): HistoryEntry[] {
+      const lines = new Map<string, HistoryEntry>()
+      const all = [...told.values()]
         .flat()
         .sort((a, b) =>
           a.item.at === b.item.at ? Number(b.number) - Number(a.number) : a.item.at < b.item.at ? 1 : -1,
         )
-        .slice(0, HISTORY_LENGTH)
-        .map(({ item, isSeen }) => {
-          const { topType, topId, key } = item
-          return { ...entryOf(item), topType, topId, type: historyTypeOf(key), seen: isSeen }
-        }),
+      for (const { item, isSeen } of all) {
+        const { topType, topId, key } = item
+        const about = `${kindOf(item)} ${thingOf(key, item)}`
+        const line = lines.get(about)
+        if (line && (isSeen || !line.seen)) continue
+        const entry = { ...entryOf(item), topType, topId, type: historyTypeOf(key), seen: isSeen }
+        if (isHeld(entry)) lines.set(about, { ...entry, ...line, seen: isSeen })
+      }
+      return [...lines.values()].slice(0, HISTORY_LENGTH)
+    },
   }
 }
 

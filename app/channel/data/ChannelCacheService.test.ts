@@ -108,10 +108,6 @@ it('the line under a channel follows what its reader does with the newest post',
   const { languages } = draft('First')
   await channels.updateArticle(find('c4'), { ...wrapper.article, languages })
   await vi.waitFor(() => expect(line()?.text).toBe('First'))
-  await channels.toggleArticleReaction(find('c4'), wrapper)
-  await vi.waitFor(() => expect(line()?.isLike).toBe(true))
-  await channels.toggleArticleReaction(find('c4'), wrapper)
-  await vi.waitFor(() => expect(line()?.text).toBe('First'))
 })
 
 it('a channel that one may read since a moment has its line, too', async () => {

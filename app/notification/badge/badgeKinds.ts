@@ -130,9 +130,9 @@ export const channelKind = createKind<BadgedChannel, ChannelBadgeSummary>({
     appEvents.send('badges:channels', {
       channelWrapper,
       type: isReset ? 'reset_channel_badges' : 'set_channel_badges',
-      newArticles: rose('articleSum'),
-      newComments: rose('articleCommentSum'),
-      newReactions: rose('articleReactionSum'),
+      newArticles: rose('articleNewList'),
+      newComments: rose('articleCommentNewList'),
+      newReactions: rose('articleReactionNewList'),
     }),
 })
 

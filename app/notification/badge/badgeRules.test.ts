@@ -49,6 +49,13 @@ it('sums up the lists of groups, channels and form templates', () => {
     articleReactionSum: 2,
     sum: 3,
   })
+  const about = (parentId: string, ...ids: string[]) => ids.map((id) => ({ id, parentId }))
+  const likes = [...about('a1', 'l1', 'l2', 'l3'), ...about('a2', 'l4')]
+  expect(channelSummary({ articleReactionNew: { values: likes } })).toMatchObject({
+    sum: 2,
+    articleReactionNewList: likes,
+  })
+  expect(groupSummary({ memberNew: list('u1', 'u2', 'u3'), eventUpdatedVotePoll: list('e1', 'e1') }).sum).toBe(2)
   expect(formSummary({ templateFormAssignment: list('f1', 'f2'), templateFormCancel: list('f3') })).toMatchObject({
     formAssignmentSum: 2,
     formConfirmSum: 0,

@@ -2,6 +2,8 @@ import {
   EVENT_REMINDER_KEYS,
   newsSums,
   PARTICIPATION_KEYS,
+  thingOf,
+  type BadgeEntry,
   type BadgeKey,
   type BadgeList,
   type BadgeTotals,
@@ -16,11 +18,15 @@ import {
 const sumOf = (counts: number[]) => counts.reduce((sum, count) => sum + count, 0)
 export const entriesOf = (badges: ServerBadges | undefined, key: BadgeKey) => badges?.[key]?.values ?? []
 
+/** People expect the number of messages beside a chat; anything else counts once, however often it happens. */
+const numberOf = (key: BadgeKey, entries: BadgeEntry[]) =>
+  key === 'messageNew' ? entries.length : new Set(entries.map((entry) => thingOf(key, entry))).size
+
 /** Counts the news of each sum, and all together. */
 function count<Sum extends string>(badges: ServerBadges, sums: Record<Sum, readonly BadgeKey[]>) {
   const counts = Object.entries<readonly BadgeKey[]>(sums).map(([name, keys]) => [
     name,
-    sumOf(keys.map((key) => entriesOf(badges, key).length)),
+    sumOf(keys.map((key) => numberOf(key, entriesOf(badges, key)))),
   ])
   const counted = Object.fromEntries(counts) as Record<Sum, number>
   return { ...counted, sum: sumOf(Object.values(counted)) }
