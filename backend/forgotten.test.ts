@@ -3,11 +3,12 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:f
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { User } from '@/user/data/User'
 import { drawPng } from './document/png'
 import { subjects } from './subjects'
 import { startTestServer } from './testClient'
 import { importsOf, rowsOf } from './user/userImport'
-import { canSignIn } from './user/users'
+import { deactivateUser, deleteUser } from './user/users'
 
 /** Stands in all that Tom has and does. */
 const WORD = 'Xyloquent'
@@ -214,13 +215,13 @@ test('an import that is still to run brings no deleted person back, but who is t
   expect(drafts.map((id) => rowsOf(importsOf(server.tenant()).get(id)!).length)).toEqual([0, 1])
 })
 
-test('when a server has ended while many were deleted or locked out, others take over their groups', async () => {
-  server.tenant().users.get('u3')!.state = 'DELETED'
-  server.tenant().users.get('u2')!.enabled = false
+test('when a server has ended while many were deleted or locked out, their groups still fall to the administrator', async () => {
+  const { users } = server.tenant()
+  const [mara, jonas, lea] = ['u1', 'u2', 'u3'].map((id) => users.get(id)!) as [User, User, User]
+  deleteUser(server.tenant(), lea, mara)
+  deactivateUser(server.tenant(), jonas, mara)
   await server.stop()
   await start()
-  const { groups, users } = server.tenant()
-  const ownersOf = (id: string) =>
-    groups.get(id)!.ownerRestriction.userIds.map((userId) => canSignIn(users.get(userId)!))
-  expect([ownersOf('g3'), ownersOf('g9')]).toEqual([[true], [false, true]])
+  const ownersOf = (id: string) => server.tenant().groups.get(id)!.ownerRestriction.userIds
+  expect([ownersOf('g3'), ownersOf('g9')]).toEqual([['u1'], ['u2', 'u1']])
 })

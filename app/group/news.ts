@@ -31,7 +31,7 @@ export const groupNews = createNews<KeyIn<Exclude<keyof typeof newsSums.group, '
     messageNew: ({ topId }) => textOfMessage(topId),
     // Somebody who was invited comes with the own registration.
     memberNew: ({ id, originatorUserId }) => (id === originatorUserId ? 'new_member_joined' : 'new_member'),
-    memberAdminNew: 'new_group_admin',
+    memberAdminNew: (_, isSigned) => (isSigned ? 'new_group_admin' : 'new_group_admin_unsigned'),
     galleryDocumentNew: 'new_document',
     galleryDocumentUnread: 'new_document_reminder',
   },

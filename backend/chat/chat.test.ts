@@ -307,8 +307,11 @@ test('a group outlives the account of its last owner, deactivated or deleted, an
   const roles = { readerRestriction: restriction('u8', 'u31'), authorRestriction: restriction('u32') }
   const { id } = (await call('u30', 'POST', 'group/v1', { name: 'Choir', ...roles })).body as Group
   const group = () => tenant().groups.get(id)
-  await call('u1', 'DELETE', 'user/v1/u30/profile')
+  await call('u30', 'DELETE', 'user/v1/u30/profile')
   expect(group()!.ownerRestriction.userIds).toEqual(['u32'])
+  const { badges } = (await call('u32', 'GET', 'badge/v1/user/u32')).body
+  expect(badges[id].memberAdminNew.values).toMatchObject([{ id: 'u32' }])
+  expect(badges[id].memberAdminNew.values[0]).not.toHaveProperty('originatorUserId') // who has left appoints nobody
   await call('u1', 'PUT', 'user/v1/u32/lock', { enabled: true })
   expect(group()!.ownerRestriction.userIds).toEqual(['u32', 'u31']) // u8 hasn't registered yet
   await call('u1', 'DELETE', 'user/v1/u32/profile')
@@ -318,6 +321,22 @@ test('a group outlives the account of its last owner, deactivated or deleted, an
   expect((await call('u31', 'DELETE', `group/v1/${id}/member/u31`)).status).toBe(200)
   expect(group()).toBeUndefined()
 })
+
+test.each([
+  ['deleted', 'u34', 'DELETE', 'profile', ['u1']],
+  ['deactivated', 'u35', 'PUT', 'lock', ['u35', 'u1']],
+] as const)(
+  'the group of somebody who is %s falls to the administrator who does it',
+  async (_, owner, method, path, owners) => {
+    const restriction = (...userIds: string[]) => ({ userIds, userGroupIds: [] })
+    const roles = { readerRestriction: restriction('u36', 'u37'), authorRestriction: restriction('u38') }
+    const { id } = (await call(owner, 'POST', 'group/v1', { name: 'Choir', ...roles })).body as Group
+    await call('u1', method, `user/v1/${owner}/${path}`, { enabled: true })
+    expect(tenant().groups.get(id)!.ownerRestriction.userIds).toEqual(owners)
+    const { badges } = (await call('u36', 'GET', 'badge/v1/user/u36')).body
+    expect(badges[id].memberAdminNew.values).toMatchObject([{ id: 'u1', originatorUserId: 'u1' }])
+  },
+)
 
 test.each([
   [
@@ -336,7 +355,7 @@ test.each([
   await come()
   expect(owners()).toEqual(['u44', 'u43'])
   const { badges } = (await call('u43', 'GET', 'badge/v1/user/u43')).body
-  expect(badges[id].memberAdminNew.values).toMatchObject([{ id: 'u43', originatorUserId: 'u44' }])
+  expect(badges[id].memberAdminNew.values).toMatchObject([{ id: 'u43' }])
   await call('u1', 'PUT', 'user/v1/u44/lock', { enabled: false })
 })
 

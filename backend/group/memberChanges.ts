@@ -14,7 +14,7 @@ import { ownFollowers, type Tenant } from '../frame/tenant'
 import { changedByItself } from '../frame/unattended'
 import { forgetTop, raiseGroupBadge, noteOpened } from '../notification/badges'
 import { onDeletedUserGroup } from '../user/userGroups'
-import { canSignIn, onChangedAccount } from '../user/users'
+import { adminWhoEnded, canSignIn, onChangedAccount } from '../user/users'
 import { endInvitations, forgetInvitations } from './invitations'
 
 /** The roles of a group as `change` leaves the people of each. */
@@ -52,7 +52,7 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
   const ownersBefore = userIdsOf(tenant, group.ownerRestriction)
   const wanted = { ...group, ...oneRoleEach({ ...group, ...roles }) }
   if (!group.managed && !userIdsOf(tenant, wanted.ownerRestriction).size) refuse(400, 'a group needs an owner')
-  const ownerRestriction = withHeir(tenant, wanted, wanted.ownerRestriction, ownersBefore)
+  const ownerRestriction = withHeir(tenant, wanted, wanted.ownerRestriction, { ownersBefore })
   const changed = oneRoleEach({ ...wanted, ownerRestriction })
 
   const [before, after] = [membersOf(tenant, group), membersOf(tenant, { ...group, ...changed })]
@@ -63,9 +63,10 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
   const named = new Set([...namedIn(group), ...namedIn(changed)])
   for (const id of added) noteOpened(tenant, id, group.id, false)
   const news = announced(added, named).map((id) => announceMember(tenant, group, id, by.id, added))
+  const giver = canSignIn(by) ? by.id : undefined // who has left gives no role
   for (const id of announced(promoted, named)) {
     postMemberLine(tenant, group, 'GROUP_ADMIN_ADDED', id, by.id)
-    news.push(() => raiseGroupBadge(tenant, group.id, 'memberAdminNew', id, by.id, added))
+    news.push(() => raiseGroupBadge(tenant, group.id, 'memberAdminNew', id, giver, added))
   }
   for (const id of announced(removed, named)) postMemberLine(tenant, group, 'GROUP_MEMBER_REMOVED', id, by.id)
   // Those who lose the group hear of that, and of nothing later.
@@ -135,8 +136,8 @@ function dropUnused(tenant: Tenant, maker: User) {
 }
 
 /**
- * Looks after groups whose last owner was deleted or deactivated, which nobody could manage: a member takes over, those
- * with extended rights first. Who was deactivated can come back, and stays an owner.
+ * Looks after groups whose last owner was deleted or deactivated, which nobody could manage: somebody else takes over. Who was
+ * deactivated can come back, and stays an owner.
  */
 export function startGroups(tenant: Tenant) {
   forgetInvitations(tenant)
@@ -162,32 +163,44 @@ export function startGroups(tenant: Tenant) {
   })
 }
 
+interface Heirs {
+  /** They may have stepped down for somebody who is still to register. */
+  ownersBefore?: ReadonlySet<Id>
+  /** Has sent the last owner away, and can give the role on to the right one: a member would get it by chance. */
+  admin?: User
+}
+
 /**
- * The owners with a member who takes over when none of them can sign in: one of the last owners, who may have stepped down for
- * somebody who is still to register, before others.
+ * The owners with somebody who takes over when none of them can sign in: one of the last owners, the administrator unless only one
+ * member is left, then a member, those with extended rights and administrators first.
  */
-function withHeir(tenant: Tenant, group: Group, owners: Restriction, ownersBefore?: ReadonlySet<Id>): Restriction {
+function withHeir(tenant: Tenant, group: Group, owners: Restriction, { ownersBefore, admin }: Heirs = {}): Restriction {
   const canRun = (userId: Id) => canSignIn(tenant.users.get(userId)!)
   if (group.managed || [...userIdsOf(tenant, owners)].some(canRun)) return owners
-  const others = [...userIdsOf(tenant, group.authorRestriction), ...userIdsOf(tenant, group.readerRestriction)]
-  const able = others.filter(canRun)
-  const heir = able.find((userId) => ownersBefore?.has(userId)) ?? able[0]
+  const readers = [...userIdsOf(tenant, group.readerRestriction)]
+  const administrators = readers.filter((userId) => tenant.users.get(userId)!.admin)
+  const others = new Set([...userIdsOf(tenant, group.authorRestriction), ...administrators, ...readers])
+  const able = [...others].filter(canRun)
+  const sender = able.length > 1 ? admin?.id : undefined
+  const heir = able.find((userId) => ownersBefore?.has(userId)) ?? sender ?? able[0]
   return heir ? { ...owners, userIds: [...owners.userIds, heir] } : owners
 }
 
-/** Tells a new owner of that in the name of a former one. */
-function addOwner(tenant: Tenant, group: Group, by = tenant.users.get(group.ownerRestriction.userIds[0]!)!) {
-  const ownerRestriction = group.rapid ? group.ownerRestriction : withHeir(tenant, group, group.ownerRestriction)
-  if (ownerRestriction !== group.ownerRestriction) changeMembers(tenant, group, { ownerRestriction }, by)
+function addOwner(tenant: Tenant, group: Group, leaver = tenant.users.get(group.ownerRestriction.userIds[0]!)!) {
+  if (group.rapid) return
+  const admin = adminWhoEnded(tenant, leaver)
+  const ownerRestriction = withHeir(tenant, group, group.ownerRestriction, { admin })
+  if (ownerRestriction !== group.ownerRestriction) changeMembers(tenant, group, { ownerRestriction }, admin ?? leaver)
 }
 
 function replaceOwner(tenant: Tenant, group: Group, owner: User) {
   const { ownerRestriction, readerRestriction } = group
   const others = { ...ownerRestriction, userIds: ownerRestriction.userIds.filter((id) => id !== owner.id) }
-  const owners = withHeir(tenant, group, others)
+  const admin = adminWhoEnded(tenant, owner)
+  const owners = withHeir(tenant, group, others, { admin })
   if (!group.managed && !userIdsOf(tenant, owners).size) return
   const readers = { ...readerRestriction, userIds: [...readerRestriction.userIds, owner.id] }
-  changeMembers(tenant, group, { ownerRestriction: owners, readerRestriction: readers }, owner)
+  changeMembers(tenant, group, { ownerRestriction: owners, readerRestriction: readers }, admin ?? owner)
 }
 
 function forgetGroup(tenant: Tenant, groupId: Id, removed: Iterable<Id>) {

@@ -179,7 +179,14 @@ export function raiseBadge(tenant: Tenant, userIds: Iterable<Id>, news: News) {
  * Tells everybody else in a group of news, but for those to whom all of it is new. Who had hidden the chat sees it again,
  * or the news would reach nobody.
  */
-export function raiseGroupBadge(tenant: Tenant, groupId: Id, key: BadgeKey, id: Id, by: Id, newcomers: Id[] = []) {
+export function raiseGroupBadge(
+  tenant: Tenant,
+  groupId: Id,
+  key: BadgeKey,
+  id: Id,
+  by: Id | undefined,
+  newcomers: Id[] = [],
+) {
   showToAll(tenant, groupId)
   const group = tenant.groups.get(groupId)
   if (!group) return

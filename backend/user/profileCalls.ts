@@ -86,8 +86,8 @@ profiles.put('/:userId/profile', async (call) => {
 })
 
 profiles.delete('/:userId/profile', (call) => {
-  const { tenant, user } = changeable(call, 'deleteUserSuperiorEnabled', true)
-  deleteUser(user)
+  const { tenant, me, user } = changeable(call, 'deleteUserSuperiorEnabled', true)
+  deleteUser(tenant, user, me)
   tellChangedAccount(tenant, user)
   forgetDeleted(tenant)
   return call.body(null, 204)
@@ -95,8 +95,8 @@ profiles.delete('/:userId/profile', (call) => {
 
 /** `enabled` means the lock, not the user. */
 profiles.put('/:userId/lock', async (call) => {
-  const { tenant, user } = changeable(call, 'deactivateUserSuperiorEnabled')
-  if ((await bodyOf(call)).enabled === true) deactivateUser(tenant, user)
+  const { tenant, me, user } = changeable(call, 'deactivateUserSuperiorEnabled')
+  if ((await bodyOf(call)).enabled === true) deactivateUser(tenant, user, me)
   else activateUser(user)
   tellChangedAccount(tenant, user)
   return changed(call, user)

@@ -1,9 +1,10 @@
 import { randomBytes } from 'node:crypto'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
+import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { mayUse } from '../frame/rights'
 import { endSessions } from '../frame/socket'
-import { now, ownFollowers, type Tenant } from '../frame/tenant'
+import { now, ownFollowers, ownRecords, type Tenant } from '../frame/tenant'
 
 /** A user with everything that the clients expect. */
 export function newUser(known: Partial<User> & { id: string }): User {
@@ -50,10 +51,17 @@ const changes = ownFollowers<[User]>()
 export const tellChangedAccount = changes.tell
 export const onChangedAccount = changes.add
 
-export const deleteUser = (user: User) => void (user.state = 'DELETED')
+/** Who has deleted or locked out somebody, by the id of the latter: a server can end before others have taken over. */
+const endedBy = ownRecords('endedBy', () => new Map<Id, Id>())
 
-export function deactivateUser(tenant: Tenant, user: User) {
+export function deleteUser(tenant: Tenant, user: User, by: User) {
+  user.state = 'DELETED'
+  endedBy(tenant).set(user.id, by.id)
+}
+
+export function deactivateUser(tenant: Tenant, user: User, by: User) {
   user.enabled = false
+  endedBy(tenant).set(user.id, by.id)
   endSessions(tenant, user.id)
 }
 
@@ -61,6 +69,12 @@ export const activateUser = (user: User) => void (user.enabled = true)
 
 /** Somebody who has registered, and wasn't locked out or deleted since. */
 export const canSignIn = ({ state, enabled }: User) => state === 'CONFIRMED' && enabled
+
+/** The administrator who has deleted or locked out somebody, and gets what nobody else looks after then. */
+export function adminWhoEnded(tenant: Tenant, { id }: User) {
+  const by = tenant.users.get(endedBy(tenant).get(id) ?? '')
+  return by?.admin && canSignIn(by) ? by : undefined
+}
 
 const isPresent = (user: User) => user.state !== 'DELETED'
 export const presentUsers = (tenant: Tenant) => [...tenant.users.values()].filter(isPresent)
