@@ -1,6 +1,6 @@
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
-import { sendNew, sendOnce } from '@/shell/http/sendNew'
+import { mayComeTwice, sendNew, sendOnce } from '@/shell/http/sendNew'
 import type { PlaceOf } from '@/shell/orderOf'
 import type { Dated, Id, ServerDate } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
@@ -16,7 +16,6 @@ const articleUrl = (channelId: Id, articleId: Id, ...path: string[]) =>
 
 const get = async <T>(address: string) => (await http.get<T>(address)).data
 const put = async <T>(address: string, body: unknown) => (await http.put<T>(address, body)).data
-const post = async <T>(address: string, body: unknown) => (await http.post<T>(address, body)).data
 const remove = (address: string) => http.delete(address)
 const userId = () => UserService.getUserId()
 
@@ -97,7 +96,7 @@ export const ContentDataService = {
       comment,
       () => get<Comment[]>(address),
       async (made) => {
-        if (!made) return post<Comment>(address, comment)
+        if (!made) return (await http.post<Comment>(address, comment, mayComeTwice(comment))).data
         return made.text === text ? made : put<Comment>(`${address}/${encodeURIComponent(made.commentId)}`, comment)
       },
     )

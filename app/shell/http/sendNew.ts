@@ -49,6 +49,9 @@ function says(made: unknown, sent: unknown): boolean {
   })
 }
 
+/** Where the server knows the number, a request that got stuck in a tunnel can go again at once. */
+export const mayComeTwice = ({ cmId }: Numbered) => ({ zvMayRepeat: Boolean(cmId && additions.areTaken) })
+
 /** Finds what a first try has left on the server. */
 async function sentBefore<T extends object, New extends Numbered>(record: New, load: () => Promise<T[]>) {
   const { cmId } = record
@@ -97,7 +100,7 @@ export function sendNew<Result extends { id: Id }>(address: string, record: Numb
   return sendOnce(record, load, async (made) => {
     const { data } = made
       ? await http.put<Result>(`${address}/${encodeURIComponent(made.id)}`, { ...record, id: made.id })
-      : await http.post<Result>(address, record)
+      : await http.post<Result>(address, record, mayComeTwice(record))
     return data
   })
 }
