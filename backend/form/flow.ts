@@ -7,8 +7,8 @@ import { isIn, userIdsOf } from '../frame/rights'
 import { newId, now, secretId, type Tenant } from '../frame/tenant'
 import { onlyDayOf } from '../frame/wallClock'
 import { raiseBadge, takeBack } from '../notification/badges'
-import { onDeletedUserGroup } from '../user/userGroups'
-import { formsOf, isAnonymous, isFinished, peopleOn, type StoredForm, type StoredTemplate } from './forms'
+import { findPresent } from '../user/users'
+import { formsOf, isAnonymous, peopleOn, type StoredForm } from './forms'
 
 /** Where a step leads; nothing when the form's state has no such step. */
 function nextState({ type, flowType, flowState }: StoredForm, step: FormAction['actionType']) {
@@ -24,8 +24,8 @@ function nextState({ type, flowType, flowState }: StoredForm, step: FormAction['
 }
 
 /** Whether somebody is left who can work on a form, now or once they have registered. */
-const isReached = (tenant: Tenant, receivers: Restriction | undefined) =>
-  [...userIdsOf(tenant, receivers)].some((id) => tenant.users.get(id)!.enabled)
+export const isReached = (tenant: Tenant, receivers: Restriction | undefined) =>
+  findPresent(tenant, (user) => user.enabled && isIn(tenant, receivers, user)) !== undefined
 
 /** Who gets the form: the author of a preview, one of the template's lists, or where it has none the people picked. */
 function receiversOf(tenant: Tenant, me: User | undefined, form: StoredForm, next: FlowState, action: FormAction) {
@@ -43,7 +43,7 @@ function receiversOf(tenant: Tenant, me: User | undefined, form: StoredForm, nex
 const assignment = 'templateFormAssignment'
 
 /** Tells the people of the new state, by the template's wish; who stays anonymous isn't named. */
-function announce(tenant: Tenant, form: StoredForm, from: FlowState, me: User | undefined) {
+export function announce(tenant: Tenant, form: StoredForm, from: FlowState, me: User | undefined) {
   const { flowState, templateId, id, startedBy } = form
   if (flowState === 'INIT' || !form.notifications[flowState].badge) return
   const isWaiting = flowState === 'L1' || flowState === 'L2'
@@ -81,40 +81,6 @@ function sendToEach(tenant: Tenant, original: StoredForm, receivers: Restriction
     forms.set(copy.id, copy)
     announce(tenant, copy, 'INIT', me)
   }
-}
-
-/** Whoever is put on a list of a template also gets the forms that wait there: the others can be away, or have left. */
-export function passOn(tenant: Tenant, { id, recipients }: StoredTemplate) {
-  for (const form of formsOf(tenant).forms.values()) {
-    const { templateId, flowState, receivers } = form
-    const before = receivers[flowState]
-    if (templateId !== id || !before?.listId || isFinished(form)) continue
-    const list = recipients?.[flowState as 'L1' | 'L2']?.find((entry) => entry.id === before.listId)?.restriction
-    const userIds = list?.userIds.filter((userId) => !before.userIds.includes(userId)) ?? []
-    const userGroupIds = list?.userGroupIds.filter((groupId) => !before.userGroupIds.includes(groupId)) ?? []
-    if (!userIds.length && !userGroupIds.length) continue
-    const after = {
-      ...before,
-      userIds: [...before.userIds, ...userIds],
-      userGroupIds: [...before.userGroupIds, ...userGroupIds],
-    }
-    replaceForm(tenant, { ...form, receivers: { ...receivers, [flowState]: after } })
-    const reached = [...userIdsOf(tenant, { userIds, userGroupIds })]
-    const others = reached.filter((userId) => !isIn(tenant, before, tenant.users.get(userId)!))
-    announce(tenant, { ...form, receivers: { [flowState]: { userIds: others, userGroupIds: [] } } }, 'INIT', undefined)
-  }
-}
-
-/** Keeps what was sent to a user group with its people when that is deleted: nobody could finish it or look it up. */
-export function keepReceivers(tenant: Tenant) {
-  onDeletedUserGroup(tenant, (isNamedIn, keepPeople) => {
-    for (const form of formsOf(tenant).forms.values()) {
-      const stages = Object.entries(form.receivers)
-      if (!stages.some(([, people]) => isNamedIn(people))) continue
-      const receivers = Object.fromEntries(stages.map(([stage, people]) => [stage, keepPeople(people)]))
-      replaceForm(tenant, { ...form, receivers })
-    }
-  })
 }
 
 /** Takes a form to its next state. The caller has made sure that it is with `me`. */

@@ -554,6 +554,24 @@ it.each(Object.entries(leavings))(
   },
 )
 
+it.each([
+  ['deleted', 'DELETE', 'profile'],
+  ['deactivated', 'PUT', 'lock'],
+])('what waits for one person alone goes to the administrator by whom they are %s', async (_, method, path) => {
+  const invitation = { lastname: 'Leaver', custom2: '2' }
+  const { userId } = (await call<{ userId: string }>('u1', 'registration/v1/appinvitation', 'POST', invitation)).data
+  const template = { ...formsOf(server.tenant()).templates.get('t2'), recipients: {} }
+  const { id } = (await flow<FormTemplate>('u1', 'template', 'POST', template)).data
+  const forms = [await start('u5', id), await start('u5', id)] as const
+  const sendTo = (form: FormInstance, ...userIds: string[]) =>
+    step('u5', form, { actionType: 'FORWARD', restriction: { userIds, userGroupIds: [] } })
+  await sendTo(forms[0], userId)
+  await sendTo(forms[1], userId, 'u2')
+  expect((await call('u1', `user/v1/${userId}/${path}`, method, { enabled: true })).status).toBe(204)
+  expect((await waiting('u1')).filter((formId) => forms.some((form) => form.id === formId))).toEqual([forms[0].id])
+  expect((await badges('u1', id)).templateFormAssignment!.values).toMatchObject([{ id: forms[0].id }])
+})
+
 it('who has a waiting form by a user group isn’t told of it again when their name comes on the list, too', async () => {
   const processedBy = (...userIds: string[]) => ({
     ...formsOf(server.tenant()).templates.get('t2'),

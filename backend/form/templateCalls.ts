@@ -6,8 +6,8 @@ import { isFormInUse } from '../frame/switches'
 import { newId } from '../frame/tenant'
 import { forgetTop } from '../notification/badges'
 import { formsOf, isPublicTemplate, seesTemplate, type StoredTemplate } from './forms'
-import { passOn } from './flow'
 import { templateOf } from './reading'
+import { passOn } from './receivers'
 import { allTemplates, dropTemplate, templateFor, templatesOf } from './templates'
 
 export const templateCalls = new Hono<CallEnv>()
