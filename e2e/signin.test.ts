@@ -73,8 +73,20 @@ test('a browser keeps the pictures and the address for whoever comes back, and n
   await password(page).press('Enter')
   await page.waitForURL(/dashboard/)
 
+  // Earlier versions have let the browser keep answers as it does this one.
+  const ofBrowser = (cache: RequestCache) =>
+    page.evaluate(async (mode) => {
+      const url = '/service/image/v1/channel/c1/article/c1a20/public?last_modified=7&X-TENANT-KEY=tellimora'
+      return fetch(url, { cache: mode, mode: 'same-origin' }).then(
+        ({ ok }) => ok,
+        () => false,
+      )
+    }, cache)
+  expect([await ofBrowser('default'), await ofBrowser('only-if-cached')]).toEqual([true, true])
+
   await app.signOut(page)
   await expect.poll(kept).toEqual([])
+  await expect.poll(() => ofBrowser('only-if-cached')).toBe(false)
   await openDialog()
   await rendered(page)
   expect(await address(page).inputValue()).toBe('')

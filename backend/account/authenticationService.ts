@@ -47,5 +47,6 @@ authenticationService.post('/login/outbound/authentication', async (call) => {
 
 authenticationService.post('/logout', (call) => {
   signOut(call.get('tenant'), call.req.header('X-AUTH-TOKEN'))
-  return call.body(null, 204)
+  // Browsers still hold what they got from earlier versions, tokens too, which said nothing of "no-store".
+  return call.body(null, 204, { 'Clear-Site-Data': '"cache"' })
 })

@@ -16,9 +16,12 @@ const CHOSEN = 'visitorLanguage'
 /** Stands in the storage only for a moment, in which the other windows hear of it. */
 const CHOSEN_NOW = 'languageChosenNow'
 
+/** Before an update has moved it, the user's own record lies in local storage, without the language beside it. */
+const languageInRecord = () => /"language":("\w+")/.exec(localStore.read('currentUserWrapper') ?? '')?.[1]
+
 /** A signed-in user's is that of the last run: else each start would show another one until the server answers. */
-const preferredLanguage = () =>
-  /^"?de\b/i.test(localStore.read(USER_LANGUAGE) ?? localStore.read(CHOSEN) ?? navigator.language) ? 'de' : 'en'
+const storedLanguage = () => localStore.read(USER_LANGUAGE) ?? languageInRecord() ?? localStore.read(CHOSEN)
+const preferredLanguage = () => (/^"?de\b/i.test(storedLanguage() ?? navigator.language) ? 'de' : 'en')
 
 const getLanguage = () => current.value ?? preferredLanguage()
 
