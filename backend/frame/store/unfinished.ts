@@ -12,6 +12,7 @@ export function openUnfinished(folder: string) {
   mkdirSync(folder, { mode: 0o700 })
   const options = { flush: true, mode: 0o600 }
   const newFile = () => join(folder, randomUUID())
+  let beingWritten = 0
 
   /** A half takes room that others need. */
   function giveUp(file: string, error: unknown): never {
@@ -23,11 +24,16 @@ export function openUnfinished(folder: string) {
     newFile,
     /** Uploads leave some room: without any, people couldn't even write to each other. */
     async write(bytes: Uint8Array) {
-      const { bavail, bsize } = await statfs(folder)
-      if (bavail * bsize - bytes.length < RESERVE) throw new Error('the disk is nearly full')
-      const file = newFile()
-      await writeFile(file, bytes, options).catch((error) => giveUp(file, error))
-      return file
+      beingWritten += bytes.length
+      try {
+        const { bavail, bsize } = await statfs(folder)
+        if (bavail * bsize - beingWritten < RESERVE) throw new Error('the disk is nearly full')
+        const file = newFile()
+        await writeFile(file, bytes, options).catch((error) => giveUp(file, error))
+        return file
+      } finally {
+        beingWritten -= bytes.length
+      }
     },
     /** The same before anything else can happen. */
     writeNow(bytes: Uint8Array) {
