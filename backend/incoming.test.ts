@@ -151,12 +151,16 @@ test.each([
   expect((await upload(path, new File([bytes], 'a', { type: 'image/gif' }))).status).toBe(413)
 })
 
-test('nobody fills the memory with words, and the others go on writing', async () => {
-  const tom = server.tenant().users.get('u4')!
-  const sender = { get: (name: string) => (name === 'me' ? tom : server.tenant()) }
-  countSent(sender as unknown as Call, 'record', 500 * 1024 * 1024)
-  const write = async (as: string) => send('POST', 'message/v1/group/g1', { cmId: 10, content: 'Hello' }, as)
-  expect([await write(await server.signIn('tom')), await write(token)]).toEqual([429, 200])
+test.each([
+  ['long', 'tom', 10, 50 * 1024 * 1024],
+  ['short', 'lea', 262_144, 1],
+])('nobody fills the memory with %s words, and the others go on writing', async (_, name, times, bytes) => {
+  const as = await server.signIn(name)
+  const me = [...server.tenant().users.values()].find(({ username }) => username === `${name}@demo.example`)
+  const sender = { get: (what: string) => (what === 'me' ? me : server.tenant()) } as unknown as Call
+  for (let n = 0; n < times; n++) countSent(sender, 'record', bytes)
+  const write = async (by: string) => send('POST', 'message/v1/group/g1', { cmId: 10, content: 'Hello' }, by)
+  expect([await write(as), await write(token)]).toEqual([429, 200])
 })
 
 test('what visitors write and upload has a limit, and goes when they never send it', async () => {

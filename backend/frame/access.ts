@@ -99,8 +99,8 @@ export const access = createMiddleware<CallEnv>(async (c, next) => {
   await takeBody(c, async () => {
     admit()
     const { byteLength } = await c.req.arrayBuffer()
-    const isFile = limitsOf(nameOf(c)).records === 0
-    if (byteLength && !isFile) countSent(c, 'record', byteLength)
+    const isFile = limitsOf(nameOf(c)).records === 0 // its bytes are counted apart
+    if (byteLength) countSent(c, 'record', isFile ? 0 : byteLength)
     await next()
     // Browsers keep pictures: two organisations can have the same ids, and most are for nobody who has signed out.
     const { headers } = c.res

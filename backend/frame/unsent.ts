@@ -22,6 +22,9 @@ const OF_DAY = {
   record: { member: 500 * MB, visitors: 200 * MB, status: 429 },
 } as const
 
+/** A record takes so much memory, however little is sent for it. */
+const OF_RECORD = 2000
+
 /** By the id of the form or file. */
 const roomOf = ownParts(() => new Map<Id, { sender: string; bytes: number }>())
 
@@ -49,7 +52,7 @@ export function countSent(call: Call, kind: keyof typeof OF_DAY, bytes: number) 
   const [sent, me, day] = [sentOf(call.get('tenant')), call.get('me'), Math.floor(now() / DAY)]
   if (sent.day !== day) Object.assign(sent, { day, bytes: new Map() })
   const sender = `${kind} ${me?.id ?? senderOf(call)}`
-  const sum = (sent.bytes.get(sender) ?? 0) + bytes
+  const sum = (sent.bytes.get(sender) ?? 0) + Math.max(bytes, OF_RECORD)
   const { member, visitors, status } = OF_DAY[kind]
   if (sum > (me ? member : visitors)) refuse(status, 'enough for today')
   sent.bytes.set(sender, sum)
