@@ -122,6 +122,7 @@ export const UserCacheService = {
   getCurrentUser: currentUser.getCurrentUser,
   /** Gives a user whom the app holds, without asking the server. */
   findKnownUser: userStore.findAnywhere,
+  withName: userStore.namesakes.withName,
   isUserInCache: (userId: Id) => userId in userStore.users(),
   getAllCachedUsersInOwnGroups: () =>
     Object.values(userStore.users()).filter(({ smallProfile }) => !smallProfile.deleted),

@@ -6,6 +6,7 @@ import { USER_LANGUAGE } from '@/shell/storage/keys'
 import { isMapOf, storedState } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import type { Id } from '@/shell/records'
+import { createNamesakes } from './namesakes'
 import { smallProfileOf } from './smallProfile'
 import type { User, UserWrapper } from './User'
 
@@ -37,6 +38,7 @@ const kept = shallowReactive<KeptUsers>({ users: reactive({}), current: undefine
 
 /** The one object of each user, also of those who only stand in search results. */
 const wrappers = new Map<Id, UserWrapper>()
+const namesakes = createNamesakes(wrappers)
 /** Objects that have outlived a clearing or a role: what stands in them isn't trusted until the server has told it again. */
 const outdated = new WeakSet<UserWrapper>()
 /** A long list can be on its way while somebody of it is changed. */
@@ -51,6 +53,7 @@ function restore() {
   wrappers.clear()
   for (const [id, wrapper] of Object.entries(kept.users)) wrappers.set(id, wrapper)
   wrappers.set(current.user.id, current)
+  namesakes.changed()
   noteLanguage()
 }
 
@@ -59,6 +62,7 @@ function clear() {
   if (!UserService.signedIn()) {
     wrappers.clear()
     order.forget()
+    namesakes.changed()
   }
   distrust()
   Object.assign(kept, { users: reactive({}), current: undefined })
@@ -87,6 +91,7 @@ function update(user: User, asked?: number, forced = false): UserWrapper {
   if (!known) {
     const wrapper = reactive({ user, smallProfile: smallProfileOf(user) })
     wrappers.set(user.id, wrapper)
+    namesakes.changed()
     return wrapper
   }
   const isNews = known.user.lastModified !== user.lastModified
@@ -128,6 +133,7 @@ function forgetIfDeleted(wrapper: UserWrapper) {
 function changed(wrapper: UserWrapper) {
   forgetIfDeleted(wrapper)
   Object.assign(wrapper.smallProfile, smallProfileOf(toRaw(wrapper.user)))
+  namesakes.changed()
   const { id } = wrapper.user
   if (id === kept.current?.user.id) currentChanged()
   else if (kept.users[id]) stored.changed('users')
@@ -149,6 +155,7 @@ function adopt(id: Id) {
 
 function drop(id: Id) {
   wrappers.delete(id)
+  namesakes.changed()
   if (!kept.users[id]) return
   delete kept.users[id]
   stored.changed('users')
@@ -193,4 +200,5 @@ export const userStore = {
   find: (id: Id) => (id === kept.current?.user.id ? kept.current : kept.users[id]),
   /** Also a user who was only found by a search. */
   findAnywhere: (id: Id) => wrappers.get(id),
+  namesakes,
 }
