@@ -149,6 +149,21 @@ test('on a phone: deleted in the profile, and unknown to a link afterwards', asy
   await isClosed(page)
 })
 
+test('before somebody is locked out, administrators see what nobody else looks after, and can open it', async () => {
+  const page = await app.openLink('/user-profile?userId=u2', { as: 'mara' })
+  await press(page, 'Deactivate user')
+  await dialog(page).getByText('Only Öztürk, Jonas looks after this so far').waitFor()
+  await press(page, 'Equipment')
+  await page.getByRole('dialog', { name: 'Edit Form' }).waitFor()
+  await page.keyboard.press('Escape')
+  await press(page, 'Cancel')
+  await press(page, 'Deactivate user')
+  await press(page, 'Next')
+  await press(page, 'Yes, Deactivate')
+  await dialog(page).getByRole('button', { name: 'Activate user' }).waitFor()
+  expect(userOf('u2').enabled).toBe(false)
+})
+
 test('nobody edits a profile that could not be loaded anew', async () => {
   const page = await app.openLink('/user-profile?userId=u3', { as: 'mara' })
   await dialog(page).getByText('Brandt', { exact: true }).waitFor()

@@ -1,6 +1,7 @@
 import type { Id } from '@/shell/records'
 import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
 import type { UserGroup, UserWrapper } from '@/user/data/User'
+import type { ShownKind } from './groups/usageKinds'
 import type { UserProfileParameters } from './profile/UserProfileController'
 import type { AddUsersParameters, AddUsersResult } from '@/user/picker/records'
 import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
@@ -18,6 +19,8 @@ export const dialogs = {
     () => import('./groups/EditUserGroup.vue'),
   ),
   showUsagesOfUserGroup: fromBottom<{ userGroupId: Id }>(() => import('./groups/UsagesOfUserGroup.vue')),
+  /** Gives true when the person may go. */
+  showOnlyTheirs: fromBottom<{ userId: Id; kinds: ShownKind[] }, boolean>(() => import('./leaving/OnlyTheirs.vue')),
   /** Makes a new field without one. Gives all fields as they are now. */
   showAddOrEditUserProfileCustomField: fromBottom<{ customField?: UserProfileCustomField }, UserProfileCustomField[]>(
     () => import('./fields/EditField.vue'),

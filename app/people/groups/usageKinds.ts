@@ -5,7 +5,7 @@ import ChannelIcon from '@/channel/entry/ChannelIcon.vue'
 import GroupPicture from '@/group/picture/GroupPicture.vue'
 import type { GroupSettingsParameters } from '@/group/settings/GroupSettingsController'
 import { formIcons } from '@/notification/formIcons'
-import type { Id } from '@/shell/records'
+import type { Id, Restriction } from '@/shell/records'
 import type { ModalParameters } from '@/ui/modal/ModalPresenterService'
 import { findNewest } from '@/ui/modal/findNewest'
 import { openDialog } from '@/ui/modal/openDialog'
@@ -22,19 +22,28 @@ export interface Usage {
   picture?: () => VNode
   /** The section in which it stands, when its kind has several. */
   section?: TextKey
+  /** Who looks after it, in each of its roles: with nobody there it would lie. */
+  keepers?: Partial<Restriction>[]
   /** Opens its editor; resolves with something when it can have changed. */
   edit(): Promise<unknown>
 }
 export interface UsageKind {
   /** The titles of the kind's sections. */
   sections: TextKey[]
-  find(userGroupId: Id): Promise<Usage[]>
+  /** Without a user group all that there is. */
+  find(userGroupId?: Id): Promise<Usage[]>
+}
+
+/** A kind as a list shows it; `found` is there at once. */
+export interface ShownKind extends Pick<UsageKind, 'sections'> {
+  find(): Promise<Usage[]>
+  found?: Usage[]
 }
 
 /** A usage with what its editor gets. */
 type Found<Parameters> = Omit<Usage, 'edit'> & { parameters: Parameters }
 
-function kind<Wrapper, Parameters extends object>(
+export function kind<Wrapper, Parameters extends object>(
   sections: TextKey[],
   check: (userGroupId?: Id) => Promise<Wrapper[]>,
   show: (parameters: Parameters & ModalParameters) => Promise<unknown>,
@@ -56,8 +65,8 @@ const formSections = {
   survey: 'common.label.surveys',
 } as const
 
-/** What can name a user group, in the order in which it is shown. */
-export const usageKinds = [
+/** What lies when nobody looks after it. */
+export const keptKinds = [
   kind(
     ['common.label.channels'],
     service.checkInWhichChannelsIsUserGroupActive,
@@ -66,6 +75,7 @@ export const usageKinds = [
       id: channelWrapper.channel.id,
       name: channelWrapper.name,
       picture: () => h(ChannelIcon, { channelWrapper }),
+      keepers: [channelWrapper.channel.ownerRestriction],
       parameters: { channelWrapper },
     }),
   ),
@@ -78,6 +88,7 @@ export const usageKinds = [
       id: groupWrapper.group.id,
       name: groupWrapper.displayName,
       picture: () => h(GroupPicture, { groupWrapper, size: 40 }),
+      keepers: [groupWrapper.group.ownerRestriction],
       parameters: { groupWrapper, calledFromAppAdminRealm: true },
     }),
   ),
@@ -90,9 +101,17 @@ export const usageKinds = [
       name: formDisplayName,
       icon: formIcons[formTemplate.type],
       section: formSections[formTemplate.type],
+      keepers: (['L1', 'L2'] as const).flatMap(
+        (stage) => formTemplate.recipients?.[stage]?.map(({ restriction }) => restriction) ?? [],
+      ),
       parameters: { formTemplate },
     }),
   ),
+]
+
+/** What can name a user group, in the order in which it is shown. */
+export const usageKinds = [
+  ...keptKinds,
   kind(
     ['common.label.calendars'],
     service.checkInWhichCalendarsIsUserGroupActive,

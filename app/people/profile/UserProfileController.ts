@@ -7,6 +7,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import type { UserWrapper } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
+import { giveOn } from '../leaving/giveOn'
 import { profileRights } from './profileRights'
 
 export interface UserProfileParameters {
@@ -41,7 +42,10 @@ export function useUserProfileController({ userId }: UserProfileParameters, clos
     if (isDone !== false) await load()
   }
 
+  const deactivate = async () => void ((await giveOn(userId)) && (await administer(UserCacheService.deactivateUser)))
+
   async function deleteUser() {
+    if (!(await giveOn(userId))) return
     const isDone = await UserCacheService.deleteUser(userId).catch(load)
     if (isDone) close()
   }
@@ -60,5 +64,5 @@ export function useUserProfileController({ userId }: UserProfileParameters, clos
   const copyLink = () =>
     ZvUtilsService.copyTextToClipboard(ZvUtilsService.getAppLink(`/user-profile?userId=${encodeURIComponent(userId)}`))
 
-  return { wrapper, isLoading, rights, close, administer, deleteUser, sendCode, edit, copyLink }
+  return { wrapper, isLoading, rights, close, administer, deactivate, deleteUser, sendCode, edit, copyLink }
 }

@@ -67,7 +67,7 @@ export function profileActions({ wrapper, rights, administer, ...profile }: Prof
       icon: enabled ? mdiAccountOffOutline : mdiAccountCheckOutline,
       text: t(`userprofile.asbutton.${enabled ? 'deactivate' : 'activate'}_user`),
       isNegative: enabled,
-      run: () => administer(enabled ? UserCacheService.deactivateUser : UserCacheService.activateUser),
+      run: () => (enabled ? profile.deactivate() : administer(UserCacheService.activateUser)),
     },
     may.mayDelete && {
       icon: mdiDeleteOutline,

@@ -1,0 +1,52 @@
+import { mdiAccountMultipleOutline } from '@quasar/extras/mdi-v7'
+import type { Id, Restriction } from '@/shell/records'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { nameOf } from '@/user/custom-fields/customFields'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import { keptKinds, kind, type ShownKind, type Usage } from '../groups/usageKinds'
+
+const userGroups = kind(
+  ['app-admin-sidemenu.link.label.user-groups'],
+  UserCacheService.loadUserGroupsForAdminRealm,
+  ZvModalService.showAddOrEditUserGroup,
+  (userGroup) => ({
+    id: userGroup.id,
+    name: nameOf(userGroup.title),
+    icon: mdiAccountMultipleOutline,
+    // A rule brings others by itself.
+    keepers: userGroup.userVisibility ? [] : [{ userIds: userGroup.additionalUserIds }],
+    parameters: { userGroup },
+  }),
+)
+
+async function isGone(userId: Id) {
+  const user = await UserCacheService.getUser(userId)
+  return typeof user !== 'string' && (user.smallProfile.deleted || !user.smallProfile.enabled)
+}
+
+/** Whether the person holds a role in which nobody else can act. User groups are taken to have others. */
+async function isAlone(userId: Id, { userIds = [], userGroupIds = [] }: Partial<Restriction>) {
+  if (!userIds.includes(userId) || userGroupIds.length) return false
+  const others = userIds.filter((id) => id !== userId)
+  await UserCacheService.preloadUsers(others)
+  return (await Promise.all(others.map(isGone))).every(Boolean)
+}
+
+async function keptOnlyBy(userId: Id, usages: Usage[]) {
+  const answers = await Promise.all(
+    usages.map(async ({ keepers = [] }) => {
+      const alone = await Promise.all(keepers.map((people) => isAlone(userId, people)))
+      return alone.includes(true)
+    }),
+  )
+  return usages.filter((_, at) => answers[at])
+}
+
+/** What nobody but this person looks after. What can't be loaded is left out: it keeps nobody from going on. */
+export const findOnlyTheirs = (userId: Id): Promise<ShownKind[]> =>
+  Promise.all(
+    [...keptKinds, userGroups].map(async ({ sections, find: findAll }) => {
+      const find = async () => keptOnlyBy(userId, await findAll())
+      return { sections, find, found: await find().catch(() => []) } // logged where it was loaded
+    }),
+  )
