@@ -63,6 +63,16 @@ test.each([
   items.all().slice().forEach(items.remove)
 })
 
+test('the order stays when the clock of the device is set back', async () => {
+  const { items, write, answer, taken } = open()
+  void write('a')
+  void write('b')
+  vi.setSystemTime(Date.now() - 3_600_000)
+  void write('c')
+  for (const _ of 'abc') await answer()
+  expect([taken, items.all()]).toEqual([['a ', 'b ', 'c '], []])
+})
+
 test('what is written anew while it is on its way goes out after it, and counts', async () => {
   const { items, write, answer, taken } = open()
   void write('a', 'yes')

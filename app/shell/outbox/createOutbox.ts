@@ -99,6 +99,12 @@ export function createOutbox<Item extends Waiting, Answer>(
     return outcome
   }
 
+  /** The order is that of the writing, also when the device's clock is set back in between. */
+  function dateAfter(others: readonly Item[]) {
+    const newest = Math.max(...others.map(({ createdAt }) => Date.parse(createdAt)))
+    return new Date(Math.max(Date.now(), newest + 1)).toISOString()
+  }
+
   return {
     start() {
       const restore = () => items.restore(goOn)
@@ -108,7 +114,7 @@ export function createOutbox<Item extends Waiting, Answer>(
     },
     /** What is written is stored when this returns: nobody has to wait for the rest. */
     send: (item: Omit<Item, keyof Waiting> & Pick<Waiting, 'cmId'>) =>
-      follow(items.add({ ...item, createdAt: new Date().toISOString() } as Item)),
+      follow(items.add({ ...item, createdAt: dateAfter(items.all()) } as Item)),
     sendAgain(item: Item) {
       items.change(item, { hasFailed: false, isCutOff: false })
       return follow(item)

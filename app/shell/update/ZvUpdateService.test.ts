@@ -283,6 +283,25 @@ describe('what is asked for again and again', () => {
     expect(counted()).toEqual([5, 25])
   })
 
+  it('comes although the clock of the device is set back', async () => {
+    const { lifecycle } = await import('./lifecycle')
+    const { serverNews } = await import('./serverNews')
+    const setBack = () => vi.setSystemTime(Date.now() - 3 * 3_600_000)
+    serverNews.heard()
+    await passes(60_000)
+    setBack()
+    serverNews.heard()
+    await passes(60_000)
+    expect(counted()).toEqual([2, 2])
+    lifecycle.noteAnswer(false)
+    setBack()
+    await passes(60_000)
+    expect(counted()).toEqual([2, 3])
+    hub.onResumeOrOnline('a', record('resumed'))
+    lifecycle.noteAnswer(true)
+    expect(calls.at(-1)).toEqual(['resumed', 'Online'])
+  })
+
   it('goes on after one piece of news until everything was asked for, and where an answer is missing', async () => {
     const { serverNews } = await import('./serverNews')
     const { createTurns, UNFINISHED } = await import('./intervals')

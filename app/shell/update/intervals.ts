@@ -39,7 +39,7 @@ function onInterval(key: string, fn: () => unknown, ms: number, always = false) 
   function run() {
     interval.isBehind = !canAsk()
     if (interval.isBehind || !(always || isUnfinished || serverNews.canBeSince(begunAt))) return
-    if (!isUnfinished) begunAt = Date.now()
+    if (!isUnfinished) begunAt = performance.now()
     const note = (result: unknown) => void (isUnfinished = result === UNFINISHED)
     const result = callSafely('interval triggered', key, fn, undefined)
     if (isPromise(result)) result.then(note, () => note(UNFINISHED))

@@ -31,7 +31,8 @@ function isBack(reason: 'Resume' | 'Active' | 'Online') {
   resumed(reason)
 }
 
-const isRecent = (time: number) => Date.now() - time < SAME_RETURN
+/** Devices set their clocks, also back. */
+const isRecent = (time: number) => Math.abs(Date.now() - time) < SAME_RETURN
 
 /** In milliseconds: where single calls fail again and again, the others must not make everything load anew each time. */
 const QUIET_AFTER_RETURN = 10_000
@@ -44,7 +45,7 @@ const LONGEST_PAUSE = 60_000
 export const pauseAfter = (failures: number) => PAUSES[failures - 1] ?? LONGEST_PAUSE
 let losses = 0
 let restsUntil = -Infinity
-const isResting = () => Date.now() < restsUntil
+const isResting = () => performance.now() < restsUntil
 
 function endRest() {
   losses = 0
@@ -54,7 +55,7 @@ function endRest() {
 function lineIsBack() {
   endRest()
   isLineLost = false
-  lastReturn = Date.now()
+  lastReturn = performance.now()
   isBack('Online')
 }
 
@@ -63,11 +64,11 @@ function noteAnswer(hasCome: boolean) {
   lineState.note(hasCome)
   if (hasCome) {
     endRest()
-    if (isLineLost && Date.now() - lastReturn >= QUIET_AFTER_RETURN) lineIsBack()
+    if (isLineLost && performance.now() - lastReturn >= QUIET_AFTER_RETURN) lineIsBack()
     return
   }
   isLineLost = true
-  if (!isResting()) restsUntil = Date.now() + pauseAfter(++losses) // else it was on its way with the last one
+  if (!isResting()) restsUntil = performance.now() + pauseAfter(++losses) // else it was on its way with the last one
 }
 
 /** Behind its screen lock the app is still away: nobody has seen what comes there. */
