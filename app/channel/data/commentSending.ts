@@ -44,11 +44,13 @@ async function create(comment: UnsentComment) {
   appEvents.send('channel:comment-sent', { articleId, comment: sent })
 }
 
-function refused(comment: UnsentComment, error: unknown) {
+function refused(comment: UnsentComment, error?: unknown) {
   const isSent = comment.files.every(({ galleryId }) => galleryId) // else it is a file that can't be sent
   if (isSent && fields.get(comment.articleId)?.(comment)) unsentComments.remove(comment)
   else if (ServerErrorService.notFound(error)) {
-    unsentComments.forget(comment)
+    // On screen it can still be copied.
+    if (fields.has(comment.articleId)) unsentComments.forget(comment)
+    else unsentComments.remove(comment)
     tellArticleIsGone()
   }
 }

@@ -1,11 +1,14 @@
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { createOutbox } from '@/shell/outbox/createOutbox'
 import type { Id } from '@/shell/records'
+import { sameSession } from '@/shell/session/sameSession'
 import { createRealDate, isAllDay } from '@/ui/date-choice/serverDates'
 import type { Event, EventRecord, PossibleEventDate, PossibleLocation } from './Event'
 import { eventChanges } from './eventChanges'
 import { EventDataService } from './EventDataService'
 import { eventLoading } from './eventLoading'
 import { eventOperations } from './eventOperations'
+import { EventService } from './EventService'
 import { eventStore } from './eventStore'
 import { unsentAnswers, type UnsentAnswer } from './unsentAnswers'
 
@@ -52,11 +55,20 @@ async function deliver({ cmId: eventId, groupId, seen, participation }: UnsentAn
   )
 }
 
-/** Shows again what the server has. */
-async function takeBack({ cmId: eventId, groupId }: UnsentAnswer) {
+/** Whether an event still takes answers of this kind. */
+const isOpenFor = ({ votes }: UnsentAnswer, event: Event) =>
+  !event.canceled && !event.archived && (!votes || (event.state === 'VOTE' && !EventService.isVoteOver(event)))
+
+/** Shows again what the server has. An answer that nobody wants any more goes: its writer couldn't send it again. */
+async function takeBack(answer: UnsentAnswer) {
   const asked = eventStore.order.ask()
-  const record = await EventDataService.load(groupId, eventId).catch(() => undefined) // the lists follow it
-  if (record) eventChanges.mergeOne(record, asked, true)
+  try {
+    const record = await sameSession(EventDataService.load(answer.groupId, answer.cmId))
+    if (!isOpenFor(answer, record) && unsentAnswers.has(answer)) unsentAnswers.remove(answer)
+    eventChanges.mergeOne(record, asked, true)
+  } catch (error) {
+    if (ServerErrorService.notFound(error) && unsentAnswers.has(answer)) unsentAnswers.remove(answer)
+  }
 }
 
 const outbox = createOutbox(unsentAnswers, deliver, { refused: (answer) => void takeBack(answer) })

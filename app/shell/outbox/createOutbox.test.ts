@@ -82,3 +82,13 @@ test('what is written anew while it is on its way goes out after it, and counts'
   await answer()
   expect([taken, items.all()]).toEqual([['a yes', 'a no'], []])
 })
+
+test('what has waited for more than a day is left to its writer', async () => {
+  const { items, write, answer, taken } = open()
+  void write('a')
+  await answer(0)
+  vi.setSystemTime(Date.now() + 25 * 3600_000)
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([items.find('a'), taken]).toMatchObject([{ hasFailed: true, isCutOff: false }, []])
+  items.remove(items.find('a')!)
+})

@@ -9,8 +9,8 @@ import { ZvUpdateService } from '../update/ZvUpdateService'
 import type { Waiting, WaitingItems } from './waitingItems'
 
 interface Options<Item> {
-  /** The server doesn't want it. It stays here, unless this takes it away. */
-  refused?(item: Item, error: unknown): void
+  /** The server doesn't want it, or it has waited too long. It stays here, unless this takes it away. */
+  refused?(item: Item, error?: unknown): void
   /** It keeps its sense, however late it goes out. */
   isLasting?: boolean
 }
@@ -78,9 +78,11 @@ export function createOutbox<Item extends Waiting, Answer>(
 
   /** Goes on with what the last run or session had no time for, and with what has found no server. */
   function goOn() {
-    for (const item of items.all()) {
-      if (!isLasting && isOutdated(item.createdAt)) items.change(item, { hasFailed: true, isCutOff: false })
-      else if (item.isCutOff && item.hasFailed) items.change(item, { hasFailed: false }) // as earlier versions have stored it
+    for (const item of items.all().slice()) {
+      if (!isLasting && !item.hasFailed && isOutdated(item.createdAt)) {
+        items.change(item, { hasFailed: true, isCutOff: false })
+        refused?.(item)
+      } else if (item.isCutOff && item.hasFailed) items.change(item, { hasFailed: false }) // as earlier versions have stored it
       if (!item.hasFailed) void sending.joinNext(items.placeOf(item))
     }
   }
