@@ -30,7 +30,7 @@ export function usualPlugins(isIOS: boolean): Record<string, Plugin> {
 /** The files of a phone by their addresses. */
 export function createFiles() {
   const contents = new Map<string, Buffer>()
-  const folders = new Set(['DATA', 'CACHE', 'EXTERNAL_CACHE'].map((name) => `file:///${name}`))
+  const folders = new Set(['DATA', 'CACHE', 'EXTERNAL', 'EXTERNAL_CACHE', 'TEMPORARY'].map((name) => `file:///${name}`))
   const parentOf = (path: string) => path.slice(0, path.lastIndexOf('/'))
   const addressOf = ({ path, directory }: { path: string; directory?: string }) =>
     (directory ? `file:///${directory}/${path}` : path).replace(/\/$/, '')
@@ -67,6 +67,15 @@ export function createFiles() {
     mkdir({ path, recursive }) {
       if (folders.has(path)) fail('0010', 'The directory exists already')
       makeFolder(path, recursive)
+    },
+    readdir(options) {
+      const folder = addressOf(options)
+      const files = [...contents.keys()].filter((path) => parentOf(path) === folder)
+      return { files: files.map((path) => ({ name: path.slice(folder.length + 1), type: 'file', uri: path })) }
+    },
+    deleteFile(options) {
+      const path = addressOf(options)
+      if (!contents.delete(path)) fail('0008', `${path} does not exist.`)
     },
     rmdir({ path }) {
       const folder = path.replace(/\/$/, '')

@@ -173,6 +173,19 @@ test('the pictures of what others have deleted leave the phone', async () => {
   await expect.poll(held).toEqual(['gallery/gp11/'])
 })
 
+test.each([
+  ['Android', ['CACHE/1000001234.1798.jpeg', 'EXTERNAL/Pictures/JPEG_20261231_1.jpg'], 'CACHE/profile.bin'],
+  ['iOS', ['TEMPORARY/photo-1.jpg'], 'DATA/own.jpg'],
+] as const)('%s: photos that were taken for the app leave it with their user', async (system, photos, other) => {
+  const page = await app.openHome(SYSTEMS[system])
+  const phone = await providePhone(page)
+  await page.reload()
+  const names = [...photos, other].map((name) => `file:///${name}`)
+  for (const name of names) phone.files.set(name, Buffer.from('photo'))
+  await app.signOut(page)
+  await expect.poll(() => names.filter((name) => phone.files.has(name))).toEqual([`file:///${other}`])
+})
+
 test('without a line, each document that is opened from the list of all says so', async () => {
   const page = await app.openHome({ ...PHONE, ...SYSTEMS.Android })
   const phone = await providePhone(page)

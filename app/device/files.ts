@@ -67,6 +67,26 @@ const ensureFolder = (path: string) =>
     if (error.code !== PATH_EXISTS) throw error
   })
 
+/**
+ * Removes the photos that the camera's plugin has left in the app's folders: on Android also as they were taken. Those of the
+ * photo library are copies.
+ */
+async function removePhotos() {
+  await run(async ({ Directory, Filesystem }) => {
+    const places = Config.OS.isAndroid
+      ? [
+          { directory: Directory.Cache, path: '' },
+          { directory: Directory.External, path: 'Pictures/' },
+        ]
+      : [{ directory: Directory.Temporary, path: '' }]
+    for (const { directory, path } of places) {
+      const { files } = await Filesystem.readdir({ directory, path }).catch(() => ({ files: [] })) // none was taken yet
+      const photos = files.filter(({ name, type }) => type === 'file' && /\.(jpe?g|gif|png)$/i.test(name))
+      for (const { name } of photos) await Filesystem.deleteFile({ directory, path: path + name })
+    }
+  })
+}
+
 /** The bridge of the native app; it turns file addresses into ones that the page can load. */
 interface Bridge {
   convertFileSrc?(address: string): string
@@ -90,6 +110,7 @@ export const deviceFiles = {
   ensureFolder,
   /** Removes a folder with everything below it. */
   removeFolder: (path: string) => run(({ Filesystem }) => Filesystem.rmdir({ path, recursive: true })),
+  removePhotos,
 
   toPageAddress: (address: string) => bridge()?.convertFileSrc?.(address) ?? address,
   isPageAddress: (address: string) => PAGE_ADDRESS.test(address),

@@ -49,6 +49,7 @@ async function startOn(platform?: object) {
         files.set(path, content.byteLength)
       },
       ensureFolder: async () => undefined,
+      removePhotos: async () => undefined,
       async removeFolder(path: string) {
         for (const file of files.keys()) if (file.startsWith(path)) files.delete(file)
       },

@@ -3,6 +3,7 @@ import { deviceFiles, FILE_NOT_FOUND, type DeviceFileError, type DeviceFolders }
 import { BaseUrl, zvHelper } from '@/shell/config'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
+import { writtenWords } from '@/shell/session/writtenWords'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { succeeds } from '@/shell/succeeds'
 import { zvPlatformReady } from '@/shell/update/zvPlatformReady'
@@ -140,6 +141,8 @@ async function forgetUser() {
   if (zvStorage.p[OF_VISITORS]) return
   await writesAreOver()
   await Promise.all([clear('externalCache', 'zamvel/'), clearCompleteCache()])
+  // Whoever signs in again goes on with the photos of what they were writing.
+  if (isDevice() && !writtenWords.areKept()) await succeeds(deviceFiles.removePhotos())
   if (!UserService.signedIn()) zvStorage.set(OF_VISITORS, true)
 }
 
