@@ -2,7 +2,9 @@ import { isValidPhoneNumber, parsePhoneNumberFromString } from 'libphonenumber-j
 import { withProtocol } from '@/ui/open-url/withProtocol'
 import type { User } from '@/user/data/User'
 import type { Tenant } from '../frame/tenant'
+import { nameFrom } from '../frame/call'
 import { fieldsOf } from './profile'
+import { placeFrom } from './userSearch'
 import { plainPhone, slotOf } from './users'
 
 /**
@@ -34,6 +36,9 @@ export function asInProfiles(tenant: Tenant, user: User, sent: Record<string, st
     if (!value || value === user[slot]) continue
     if (type === 'tel') values[slot] = phoneIn(value)
     if (type === 'url') values[slot] = withProtocol(value)
+    // An export has only the text of a place.
+    if (type === 'longitude-latitude' && nameFrom(placeFrom(user[slot])?.displayName) === value)
+      values[slot] = user[slot]!
   }
   return values
 }

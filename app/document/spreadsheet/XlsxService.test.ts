@@ -30,6 +30,17 @@ test('reads the first sheet as it shows, without its empty rows', async () => {
   })
 })
 
+test('leaves out sheets and rows that are hidden, by a filter too', async () => {
+  const book = utils.book_new()
+  const sheet = utils.aoa_to_sheet([['Name'], ['Left'], ['Here']])
+  sheet['!rows'] = [{}, { hidden: true }]
+  utils.book_append_sheet(book, utils.aoa_to_sheet([['Notes'], ['old']]), 'hidden')
+  utils.book_append_sheet(book, sheet, 'people')
+  book.Workbook = { Sheets: [{ Hidden: 1 }, { Hidden: 0 }] }
+  const { data } = await XlsxService.readFile(new Blob([write(book, { type: 'array', bookType: 'xlsx' })]))
+  expect(data).toEqual([{ 0: cell('Name', 'Here') }])
+})
+
 test.each([
   ['dd.mm.yyyy', '03.05.1990'],
   ['[$-407]d. mmm yy;@', '3. May 90'],

@@ -31,13 +31,14 @@ function textOf(cell: CellObject, isFrom1904?: boolean) {
   return utils.format_cell({ ...cell, v, z: withDots(cell.z) } as CellObject, undefined, { dateNF: DATE })
 }
 
-/** The rows that hold something. One formatted cell at the end of a sheet makes it billions: only what is there counts. */
+/** The rows that show something. One formatted cell at the end of a sheet makes it billions: only what is there counts. */
 function rowsIn(sheet: WorkSheet, isFrom1904?: boolean) {
   const { s: start } = utils.decode_range(sheet['!ref'] ?? 'A1')
   const rows: string[][] = []
   for (const [address, cell] of Object.entries(sheet)) {
     if (address.startsWith('!')) continue
     const { r, c } = utils.decode_cell(address)
+    if (sheet['!rows']?.[r]?.hidden) continue // a filter does so, too
     const row = (rows[r] ??= [])
     row[c - start.c] = textOf(cell as CellObject, isFrom1904)
   }
@@ -51,11 +52,12 @@ function rowsOf(bytes: Uint8Array) {
   if (text && !BOOK_AS_TEXT.test(text)) return readTextTable(text)
   const { SheetNames, Sheets, Workbook } = text
     ? read(text, { type: 'string', raw: true })
-    : read(bytes, { dateNF: DATE, cellNF: true })
-  return rowsIn(Sheets[SheetNames[0]!]!, Workbook?.WBProps?.date1904)
+    : read(bytes, { dateNF: DATE, cellNF: true, cellStyles: true }) // these tell which rows are hidden
+  const shown = SheetNames.find((_, index) => !Workbook?.Sheets?.[index]?.Hidden) ?? SheetNames[0]!
+  return rowsIn(Sheets[shown]!, Workbook?.WBProps?.date1904)
 }
 
-/** The first sheet of a file. */
+/** The first sheet of a file that shows. */
 export function readSheet(bytes: Uint8Array): SheetReadResult {
   const [head, ...rows] = rowsOf(bytes)
   if (!head?.length) throw new Error(EMPTY)

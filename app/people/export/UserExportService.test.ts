@@ -47,6 +47,7 @@ test('people as a table: names of options, how far they have come, and codes of 
     'Registered',
     'App Admin',
   ])
+  expect(cell(mara, 'Address')).toMatch(/^[^{]+ \d+, Hamburg$/)
   const invited = people.filter((row) => cell(row, 'Onboarding status') === 'Invited')
   expect(invited.length).toBeGreaterThan(0)
   expect(invited.every((row) => cell(row, 'Invitation code'))).toBe(true)

@@ -1,8 +1,10 @@
 import dayjs from 'dayjs'
 import { XlsxService, type SheetRow } from '@/document/spreadsheet/XlsxService'
+import { additions } from '@/shell/http/additions'
 import { t, textOfWord, type TextKey } from '@/shell/languages/texts'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { nameOf, splitIds } from '@/user/custom-fields/customFields'
+import { addressIn } from '@/user/custom-fields/placeValue'
 import {
   nameInCell,
   type ImportError,
@@ -39,11 +41,12 @@ function titleOf({ type, customFieldId }: UserImportDefinition) {
 }
 
 /**
- * The names of a field's options by their ids: people read them, and so does the import. Ids of which none is known
- * stay.
+ * What people read of a field's values, and so does the import: the names of options, of which ids stay where none is known, and
+ * the text of a place. Other servers would take that for a new address, without its place on the map.
  */
-function optionNames(definition: UserImportDefinition) {
+function readerOf(definition: UserImportDefinition) {
   const field = definition.type === 'CUSTOM_FIELD' ? fieldOf(definition.customFieldId) : undefined
+  if (field?.type === 'longitude-latitude' && additions.areTaken) return addressIn
   if (field?.type !== 'multi-select') return undefined
   const names = new Map(
     field.multiSelectAttributes?.map((option) => [option.multiSelectAttributeId, nameInCell(nameOf(option.names))]),
@@ -58,7 +61,7 @@ function optionNames(definition: UserImportDefinition) {
 function sheetRows({ definitions, records }: Table, further: FurtherColumn[]): SheetRow[] {
   const used = definitions.filter(({ type }) => type !== 'NO_MAPPING').map(({ fieldId }) => fieldId)
   const next = Math.max(0, ...used) + 1
-  const readers = new Map(definitions.map((definition) => [String(definition.fieldId), optionNames(definition)]))
+  const readers = new Map(definitions.map((definition) => [String(definition.fieldId), readerOf(definition)]))
   const furtherCells = (textOf: (column: FurtherColumn) => string | undefined) =>
     Object.fromEntries(further.map((column, index) => [next + index, textOf(column) ?? '']))
 

@@ -128,6 +128,14 @@ test('values find their options by name and as an earlier import had them', () =
   expect(column.fieldId).toBe(1)
 })
 
+test('links to email addresses are imported as addresses, and others stay links', async () => {
+  await backend.signInHere('mara')
+  const link = 'MailTo:anna@demo.example?subject=Hello'
+  const { cols, data } = tableOf(['Surname', 'Email', 'Remark'], ['Berg', link, link])
+  const { records } = await UserImportService.createImportMetaData(cols, data, 'a.csv')
+  expect(records[0]!.data.map(({ value }) => value)).toEqual(['Berg', 'anna@demo.example', link])
+})
+
 test('of two columns for one field the preview shows what the import writes', () => {
   const rows = [
     ['A', '+49 40 1', ''],
@@ -185,6 +193,7 @@ test.each(['en', 'de'])(
     expect(open).toEqual([role, 'Room', 'Room', ...states, role])
     expect(problemsOf(table).blocked).toBe(false)
 
+    expect(JSON.stringify(found.data)).not.toContain('latitude')
     const before = structuredClone([...backend.tenant().users.values()])
     const stored = await UserImportService.createImportMetaData(table.cols, table.data, table.filename)
     const { id } = stored

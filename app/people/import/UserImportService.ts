@@ -2,6 +2,7 @@ import { markRaw } from 'vue'
 import type { SheetReadResult } from '@/document/spreadsheet/sheet'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
+import { AppSystemService } from '@/tenant/AppSystemService'
 import type { UserImportData, UserImportDefinition, UserImportMetaData } from '@/user/data/UserImport'
 import { UserDataService } from '@/user/data/UserDataService'
 import { matchAsStored, matchColumnsAutomatically, setMatched, takeOverDefinitions } from './assignment'
@@ -71,17 +72,28 @@ function definitionOf(column: UserImportColumn): UserImportDefinition {
   }
 }
 
-const buildImportMetaData = (
-  cols: UserImportColumn[],
-  rows: UserImportRow[],
-  filename: string,
-): UserImportMetaData => ({
-  filename,
-  definitions: cols.map(definitionOf),
-  records: rows.map((row) => ({
-    data: Object.entries(row).map(([fieldId, { value }]) => ({ fieldId, value })),
-  })),
-})
+const holdsAddress = ({ matched }: UserImportColumn) =>
+  matched?.type === 'LOGIN_EMAIL_ADDRESS' ||
+  AppSystemService.getUserProfileCustomFields().some(
+    ({ customFieldId, type }) => type === 'email' && String(customFieldId) === matched?.value,
+  )
+
+/** The email address in a cell: spreadsheets make links of them. */
+const withoutLink = (value: string) => value.replace(/^mailto:([^?]+).*$/i, '$1')
+
+function buildImportMetaData(cols: UserImportColumn[], rows: UserImportRow[], filename: string): UserImportMetaData {
+  const addresses = new Set(cols.filter(holdsAddress).map(({ fieldId }) => String(fieldId)))
+  return {
+    filename,
+    definitions: cols.map(definitionOf),
+    records: rows.map((row) => ({
+      data: Object.entries(row).map(([fieldId, { value }]) => ({
+        fieldId,
+        value: addresses.has(fieldId) ? withoutLink(value) : value,
+      })),
+    })),
+  }
+}
 
 const createImportMetaData = (cols: UserImportColumn[], rows: UserImportRow[], filename: string) =>
   UserDataService.createUserImportMetaData(buildImportMetaData(cols, rows, filename))
