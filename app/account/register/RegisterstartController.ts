@@ -1,4 +1,4 @@
-import { computed, ref, watch } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { useBusy } from '@/ui/blocks/useBusy'
 import { useForm } from '@/ui/blocks/form'
 import { ModalPresenterService, type CloseModal } from '@/ui/modal/ModalPresenterService'
@@ -35,8 +35,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
   const form = useForm()
   const { isLoading, busy, isGone } = useBusy()
   const { registrationWithEmailAllowed, smsSelfRegistrationEnabled } = TenantConfigurationService.getTenantProperties()
-  const { twoFactorAuthRequired, twoFactorAuthCustomFieldId, twoFactorAuthPlaceholder } =
-    RegistrationService.getTwoFactorAuthDetails()
+  const secondFactor = shallowRef(RegistrationService.getTwoFactorAuthDetails())
 
   const panel = ref<Panel>(registrationWithEmailAllowed && !optionalCode ? 'choice' : 'code')
   const code = ref(optionalCode ?? '')
@@ -63,7 +62,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
     if (code.value === lastCode) return showError('registration_old_code_used')
     serverErrors.value = {}
     const value = twoFactorAuthentication.value.trim()
-    const twoFactor = value ? { customFieldId: twoFactorAuthCustomFieldId!, value } : undefined
+    const twoFactor = value ? { customFieldId: secondFactor.value.twoFactorAuthCustomFieldId!, value } : undefined
     let details: RegistrationDetails
     try {
       details = await RegistrationService.confirmCode(code.value, twoFactor)
@@ -90,9 +89,11 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
       showError('registration_already_completed_error')
       return router.replace('/')
     }
-    if (ServerErrorService.unauthorized(error) && twoFactorAuthRequired) {
+    const isUnauthorized = ServerErrorService.unauthorized(error)
+    if (isUnauthorized) secondFactor.value = RegistrationService.getTwoFactorAuthDetails(true)
+    if (isUnauthorized && secondFactor.value.twoFactorAuthRequired) {
       panel.value = 'code' // somebody who was invited with a second factor has had the code sent again
-      const fieldName = twoFactorAuthPlaceholder
+      const fieldName = secondFactor.value.twoFactorAuthPlaceholder
       serverErrors.value.twoFactorAuth = twoFactorAuthentication.value.trim()
         ? t('register.error.code.two-factor-auth-not-valid', { fieldName })
         : t('common.error.required')
@@ -164,8 +165,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
     panel,
     code,
     twoFactorAuthentication,
-    twoFactorAuthRequired,
-    twoFactorAuthPlaceholder,
+    secondFactor,
     useremailOrPhoneNumber,
     isLoading,
     sentTo,

@@ -27,11 +27,13 @@ async function confirmCode(code: string, twoFactorValue?: TwoFactorValue) {
   return details
 }
 
-/** What the organisation asks for beside a code; of several such profile fields the last one counts. */
-function getTwoFactorAuthDetails(): TwoFactorAuthDetails {
-  const field = AppSystemService.getUserProfileCustomFields().findLast(
-    ({ enabled, multiFactorAuth }) => enabled && multiFactorAuth,
-  )
+/**
+ * What the organisation asks for beside a code; of several such profile fields the last one counts. One that is switched off
+ * only does where the server asks for it all the same.
+ */
+function getTwoFactorAuthDetails(hasAsked = false): TwoFactorAuthDetails {
+  const fields = AppSystemService.getUserProfileCustomFields().filter(({ multiFactorAuth }) => multiFactorAuth)
+  const field = fields.findLast(({ enabled }) => enabled) ?? (hasAsked ? fields.at(-1) : undefined)
   if (!field) return {}
   return {
     twoFactorAuthRequired: true,

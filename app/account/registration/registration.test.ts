@@ -147,7 +147,7 @@ test('a visitor is asked before the sign-in takes what they have written and not
   expect(ask).toHaveBeenCalledTimes(2)
 })
 
-test('of two second factors the later one counts, and none that is switched off', () => {
+test('of two second factors the later one counts, and none that is switched off, unless the server asks for it', () => {
   const field = (customFieldId: number, position: number, enabled = true) => ({
     customFieldId,
     position,
@@ -161,8 +161,11 @@ test('of two second factors the later one counts, and none that is switched off'
     twoFactorAuthCustomFieldId: 4,
     twoFactorAuthPlaceholder: 'Field 4',
   })
-  tenant.value = {}
+  tenant.value = { tenantConfigProfileFieldResponseList: [field(8, 3, false)] as never }
   expect(RegistrationService.getTwoFactorAuthDetails()).toEqual({})
+  expect(RegistrationService.getTwoFactorAuthDetails(true)).toMatchObject({ twoFactorAuthCustomFieldId: 8 })
+  tenant.value = {}
+  expect(RegistrationService.getTwoFactorAuthDetails(true)).toEqual({})
 })
 
 describe('on a slow line', () => {

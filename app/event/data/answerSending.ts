@@ -1,6 +1,6 @@
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { createOutbox } from '@/shell/outbox/createOutbox'
-import type { Id } from '@/shell/records'
+import type { Id, ServerDate } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
 import { createRealDate, isAllDay } from '@/ui/date-choice/serverDates'
 import type { Event, EventRecord, PossibleEventDate, PossibleLocation } from './Event'
@@ -12,9 +12,11 @@ import { EventService } from './EventService'
 import { eventStore } from './eventStore'
 import { unsentAnswers, type UnsentAnswer } from './unsentAnswers'
 
-/** What an answer is about: whoever comes on Tuesday hasn't said so of Friday. */
+const timeOf = (date?: ServerDate) => date && [+createRealDate(date), isAllDay(date)]
+
+/** What an answer is about: whoever comes on Tuesday hasn't said so of Friday. Servers order the fields of a record as they like. */
 export const termsOf = ({ selectedDate, selectedEnd, selectedLocation, price }: EventRecord) =>
-  JSON.stringify({ selectedDate, selectedEnd, selectedLocation, price })
+  [timeOf(selectedDate), timeOf(selectedEnd), selectedLocation, price?.amount, price?.currency].join('\n')
 
 /** The options as people vote on them: a moved date keeps its id, but a vote for it would say something else. */
 export const choicesIn = ({ possibleEventDates, possibleLocations }: Event) =>

@@ -5,6 +5,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { findEvent } from '../../../backend/event/events'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { popups } from '@/ui/modal/popups'
+import { termsOf } from '../data/answerSending'
 import { EventCacheService } from '../data/EventCacheService'
 import { useSetParticipationController } from './SetParticipationController'
 
@@ -76,3 +77,16 @@ it.each(['before', 'while'])(
     expect(closeModal).toHaveBeenCalledOnce()
   },
 )
+
+it.each([
+  ['the order of its fields', { selectedDate: { minute: 0, hour: 9, day: 5, month: 0, year: 2027 } }, true],
+  ['its day', { selectedDate: { year: 2027, month: 0, day: 6, hour: 9, minute: 0 } }, false],
+  ['its time, being a whole day', { selectedDate: { year: 2027, month: 0, day: 5 } }, false],
+  ['its price', { price: { currency: 'EUR', amount: 21 } }, false],
+])('an event that differs in %s', (_, changes, isSame) => {
+  const event = {
+    selectedDate: { year: 2027, month: 0, day: 5, hour: 9, minute: 0 },
+    price: { amount: 20, currency: 'EUR' },
+  }
+  expect(termsOf({ ...event, ...changes } as never) === termsOf(event as never)).toBe(isSame)
+})
