@@ -372,6 +372,19 @@ test('an important message becomes a PDF file of the chat, also when it is writt
   expect(messagesOf(app.tenant(), 'g1').at(-1)).toMatchObject({ messageType: 'DOCUMENT' })
 })
 
+test('an important message that is only a picture has a name in the chat', async () => {
+  const page = await app.openGroup()
+  await press(page, 'Message w/ read receipt')
+  const dialog = page.getByRole('dialog', { name: 'Message w/ read receipt' })
+  await dialog.getByRole('button', { name: 'Add image' }).click()
+  const select = page.getByRole('button', { name: 'Select Image file' })
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), select.click()])
+  await chooser.setFiles('docs/start.png')
+  await page.getByRole('button', { name: 'Done' }).click()
+  await dialog.getByRole('button', { name: 'Send' }).click()
+  await lastMessage(page).getByText('Image', { exact: true }).waitFor()
+})
+
 test('a file that the server refuses goes with a tap, also after a reload, and can only be deleted when the browser has lost it', async () => {
   const page = await app.openGroup()
   const send = async (subject: string) => {

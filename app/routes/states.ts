@@ -63,7 +63,7 @@ const adminConsole = (): RouteRecordRaw => ({
     { name: 'app-admin.main', path: '', redirect: { name: 'app-admin.main.dashboard' } },
     state('app-admin.main.dashboard', 'dashboard'),
     state('app-admin.main.statistics-user', 'statistics-user'),
-    state('app-admin.main.statistics-collaboration', 'statistics-collaboration'),
+    ...of(groupParts, state('app-admin.main.statistics-collaboration', 'statistics-collaboration')),
     ...of(['channels'], state('app-admin.main.statistics-communication', 'statistics-communication')),
     state('app-admin.main.user-groups', 'user-groups'),
     state('app-admin.main.user-import', 'user-import'),

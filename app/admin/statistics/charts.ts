@@ -1,6 +1,7 @@
 import { dayjs } from '@/shell/languages/dates'
 import { t, type KeyUnder } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { isSwitchedOff, type Part } from '@/tenant/inUse'
 import type { ChartLine } from '@/ui/chart/LineChart.vue'
 import type { Period } from './period'
 import type { StatisticDay } from './StatisticReport'
@@ -51,6 +52,8 @@ export function chartsOf(reported: StatisticDay[], period: Pick<Period, 'start' 
     values: days.map((_, index) => parts.reduce((total, { values }) => total + values[index]!, 0)),
   })
 
+  const ofPart = (part: Part, ...lines: ChartLine[]) => (isSwitchedOff(part) ? [] : lines)
+
   const activeUsers = line('user.label.active-users-per-day', ({ userSummary }) => userSummary?.activeCount)
   const reads = line('communication.label.channel-reads.new-reads', ({ channelSummary }) => channelSummary?.readCount)
   const [texts, voices, documents, images] = [
@@ -80,8 +83,14 @@ export function chartsOf(reported: StatisticDay[], period: Pick<Period, 'start' 
     ),
     eventsChart: chart(sum('collaboration.label.events.all-events', withDate, withPoll), withDate, withPoll),
     groupChart: chart(
-      line('collaboration.label.group.new-private-groups', ({ groupSummary }) => groupSummary?.privateCreatedCount),
-      line('collaboration.label.group.new-1:1-chats', ({ groupSummary }) => groupSummary?.rapidCreatedCount),
+      ...ofPart(
+        'groups',
+        line('collaboration.label.group.new-private-groups', (day) => day.groupSummary?.privateCreatedCount),
+      ),
+      ...ofPart(
+        'rapidGroups',
+        line('collaboration.label.group.new-1:1-chats', (day) => day.groupSummary?.rapidCreatedCount),
+      ),
     ),
     channelNewArticlesCommentsAndLikesChart: chart(
       line('communication.label.activity.new-published-posts', (day) => day.channelSummary?.articlePublishedCount),

@@ -49,10 +49,11 @@ function showActionSheet(place: CommentPlace, deleted: () => void, event?: Event
   const { comment } = place.commentWrapper
   const isOwn = comment.authorUserId === UserService.getUserId()
   const mayDelete = isOwn || mayManage(place.channelWrapper)
+  const text = plainText(comment.text)
   return showActions(
-    shortened(plainText(comment.text), LONGEST_TITLE, '...') || undefined,
+    shortened(text, LONGEST_TITLE, '...') || undefined,
     [
-      {
+      Boolean(text) && {
         text: t('channel.asbutton.comment.copy_text'),
         icon: 'copySmall',
         run: () => ZvUtilsService.copyTextToClipboard(withBlanksAtBreaks(comment.text), true),

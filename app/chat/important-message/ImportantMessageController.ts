@@ -7,10 +7,14 @@ import { pickAttachedPicture } from '@/document/upload/pickPortrait'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { mayWrite } from '@/group/mayWrite'
+import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { importantMessagePdf, type ImportantMessage, type Sender } from './importantMessagePdf'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { tellImpossible } from '@/ui/modal/tellIfImpossible'
+
+/** The file's name, which stands in the chat: a picture can come without words. */
+const nameOf = ({ subject }: ImportantMessage) => subject || t('common.label.image')
 
 async function loadSender(): Promise<Sender> {
   const picture = async (load: Promise<string | undefined>) =>
@@ -38,7 +42,7 @@ export function useImportantMessageController(groupId: Id, closeModal: CloseModa
       const group = await GroupCacheService.getOrLoadGroupWrapper(groupId)
       if (!group || !mayWrite(group)) return void tellImpossible()
       const { elements, images } = importantMessagePdf(message, await sender)
-      return PdfMakeService.generatePdf(elements, images, message.subject)
+      return PdfMakeService.generatePdf(elements, images, nameOf(message))
     },
     closeModal,
     keep: { name: `important-message/${groupId}`, fields: ['subject', 'content'] },
@@ -47,7 +51,7 @@ export function useImportantMessageController(groupId: Id, closeModal: CloseModa
 
   async function showPreview() {
     const { elements, images } = importantMessagePdf(message, await sender)
-    await PdfMakeService.generateAndOpenPdf(elements, images, message.subject)
+    await PdfMakeService.generateAndOpenPdf(elements, images, nameOf(message))
   }
 
   async function uploadImage(clickEvent: Event) {

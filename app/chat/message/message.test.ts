@@ -134,6 +134,14 @@ describe('what people may do with a message', () => {
     }
   })
 
+  test('only words can be copied, which pictures come without', () => {
+    Config.isMobileOrTablet = true
+    for (const content of ['<p>Hi</p>', '<p></p>', '']) {
+      showMessageActionSheet(group(false), by('you', { messageType: 'TEXT', content }), quote)
+      expect(names()).toEqual(content.includes('Hi') ? ['quote', 'copy_text'] : ['quote'])
+    }
+  })
+
   test('in a chat everybody may delete pictures, and long texts only shorten the title', () => {
     MessageActionSheetService.showImageMessageActionSheet(group(true, true), by('you'), quote)
     expect(names()).toEqual(['quote', 'delete_image'])

@@ -69,9 +69,10 @@ export function showMessageActionSheet(
   RichTextEditorService.areaOutsideEditorClicked(event)
 
   const sheets = MessageActionSheetService
-  if (messageType === 'TEXT')
-    sheets.showTextMessageActionSheet(group, message, plainText(message.content), true, onQuote, event)
-  else if (messageType === 'IMAGE') sheets.showImageMessageActionSheet(group, message, onQuote, event)
+  if (messageType === 'TEXT') {
+    const text = plainText(message.content) // pictures alone leave nothing to copy
+    sheets.showTextMessageActionSheet(group, message, text, Boolean(text), onQuote, event)
+  } else if (messageType === 'IMAGE') sheets.showImageMessageActionSheet(group, message, onQuote, event)
   else if (messageType === 'VOICE')
     sheets.showTextMessageActionSheet(group, message, t('common.label.voicemessage'), false, onQuote, event)
   else if (messageType !== 'DOCUMENT')

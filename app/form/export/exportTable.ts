@@ -26,7 +26,7 @@ const headers: Partial<Record<string, () => string>> = {
   SUBMISSION_DATE: () => t('common.label.submission_date'),
   PROCESS_DATE: () => t('common.label.processing_date'),
   STATE: () => t('common.label.state'),
-  STATE_UNREAD: statistic('unopened'),
+  STATE_UNREAD: statistic('sent_on'),
   STATE_READ: statistic('opened'),
   STATE_INWORK: statistic('campaign.inWork'),
   STATE_CONFIRM: statistic('campaign.confirm'),

@@ -222,7 +222,7 @@ it('a wide table of a survey goes on in a second one, with the people again', as
   )
   const people = ['User ID', 'Email / Mobile Phone', 'Name']
   expect(heads.map((head) => head.slice(0, 3))).toEqual([people, people])
-  expect(heads.flat()).toEqual(expect.arrayContaining(['Unopened', 'Canceled', 'Wishes']))
+  expect(heads.flat()).toEqual(expect.arrayContaining(['Sent on', 'Canceled', 'Wishes']))
 })
 
 it('the table of an anonymous survey tells on which day somebody has answered, but no minute', async () => {
