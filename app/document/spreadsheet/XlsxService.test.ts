@@ -27,6 +27,7 @@ test('reads the first sheet as it shows, without its empty rows', async () => {
       { 2: cell(undefined, 'beside') },
       { 0: cell('Name', '7') },
     ],
+    lines: [2, 4, 5],
   })
 })
 

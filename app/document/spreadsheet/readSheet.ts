@@ -1,6 +1,6 @@
 import { read, SSF, utils, type CellObject, type WorkSheet } from '@e965/xlsx'
 import { givenText } from '@/ui/utilities/visibleText'
-import { EMPTY, type SheetReadResult } from './sheet'
+import { EMPTY, type Line, type SheetReadResult } from './sheet'
 import { textIn } from './textIn'
 import { readTextTable } from './textTable'
 
@@ -42,10 +42,11 @@ function rowsIn(sheet: WorkSheet, isFrom1904?: boolean) {
     const row = (rows[r] ??= [])
     row[c - start.c] = textOf(cell as CellObject, isFrom1904)
   }
-  return Object.values(rows).filter((row) => row.some(givenText))
+  const lines = Object.entries(rows).map(([index, cells]) => ({ line: Number(index) + 1, cells }))
+  return lines.filter(({ cells }) => cells.some(givenText))
 }
 
-function rowsOf(bytes: Uint8Array) {
+function rowsOf(bytes: Uint8Array): Line[] {
   if (!bytes.length) throw new Error(EMPTY)
   if (isPdf(bytes)) throw new Error('The file is no spreadsheet')
   const text = textIn(bytes)
@@ -59,20 +60,23 @@ function rowsOf(bytes: Uint8Array) {
 
 /** The first sheet of a file that shows. */
 export function readSheet(bytes: Uint8Array): SheetReadResult {
-  const [head, ...rows] = rowsOf(bytes)
+  const [first, ...rows] = rowsOf(bytes)
+  const head = first?.cells
   if (!head?.length) throw new Error(EMPTY)
-  if ([head, ...rows.slice(0, LOOKED_AT)].some((row) => row.some((cell) => cell && NO_TEXT.test(cell))))
+  if ([first!, ...rows.slice(0, LOOKED_AT)].some(({ cells }) => cells.some((cell) => cell && NO_TEXT.test(cell))))
     throw new Error('The file is no spreadsheet')
   const names = Array.from(head.slice(0, head.findLastIndex(Boolean) + 1), (name) => name ?? '')
-  const data = rows.map((row) =>
+  const data = rows.map(({ cells }) =>
     Object.fromEntries(
-      Array.from(row, givenText).flatMap((value, column) =>
+      Array.from(cells, givenText).flatMap((value, column) =>
         value ? [[column, { fieldName: names[column], value }]] : [],
       ),
     ),
   )
+  const isFull = (index: number) => Object.keys(data[index]!).length > 0
   return {
     cols: names.map((fieldName, fieldId) => ({ fieldId, fieldName })),
-    data: data.filter((row) => Object.keys(row).length),
+    data: data.filter((_, index) => isFull(index)),
+    lines: rows.filter((_, index) => isFull(index)).map(({ line }) => line),
   }
 }

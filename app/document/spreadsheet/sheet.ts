@@ -3,6 +3,14 @@ export interface SheetReadResult {
   cols: { fieldId: number; fieldName: string }[]
   /** The rows with content below it: texts by the number of their column; empty cells are missing. */
   data: Record<number, { fieldName: string | undefined; value: string }>[]
+  /** The number that each of them has in the file. */
+  lines: number[]
+}
+
+/** A row of the file by its number, which counts from 1. */
+export interface Line {
+  line: number
+  cells: string[]
 }
 
 /** What is wrong with a line of a text table: its quotation marks, the number of its cells, or the encoding of its letters. */

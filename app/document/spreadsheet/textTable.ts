@@ -1,4 +1,4 @@
-import { LINE_END, refuseLineAt, type LineFault } from './sheet'
+import { LINE_END, refuseLineAt, type Line, type LineFault } from './sheet'
 
 /** The first row, whose quotations can hold line ends. */
 const TITLES = /^(?:"[^"]*"|[^"\r\n])*/
@@ -26,12 +26,11 @@ function cellPattern(separator: string) {
   return new RegExp(`(?:${quotation}(?=[${separator}\\r\\n]|$)|${plain})([${separator}]|\\r\\n|[\\r\\n]|$)`, 'y')
 }
 
-interface Row {
+interface Row extends Line {
   /** Where it begins in the text. */
   start: number
   /** Excel gives 16 rows at a time, with the titles, as many cells as one of them needs. */
   block: number
-  cells: string[]
 }
 
 const kindOf = (cell: string) => (cell.includes('@') ? 'address' : /^[\d\s+()/.,-]+$/.test(cell) ? 'number' : 'text')
@@ -91,7 +90,7 @@ function findOdd(titles: Row, rows: Row[]) {
  * The rows of a text table that aren't blank. Nothing is guessed where a stray quotation mark or separator could bring
  * values to other people or fields: the table is refused, and the line named.
  */
-export function readTextTable(file: string) {
+export function readTextTable(file: string): Line[] {
   const [directive, given] = /^sep=([;,\t|])(?:\r\n|[\r\n])/.exec(file) ?? ['']
   const text = file.slice(directive.length)
   const separator = given ?? separatorOf(text)
@@ -126,7 +125,7 @@ export function readTextTable(file: string) {
       if (row.some(hasJoinedRows) || (hasMark && row.length < columns)) refuse(start, 'quotation')
       columns ||= row.length
       if (row.slice(columns).some(Boolean)) refuse(start, 'cells')
-      rows.push({ start, block: count >> 4, cells: row })
+      rows.push({ start, block: count >> 4, line: count + 1, cells: row })
     }
     count++
     row = []
@@ -136,5 +135,5 @@ export function readTextTable(file: string) {
   const [titles, ...others] = rows
   const odd = titles && findOdd(titles, others)
   if (odd) refuse(odd.start, 'cells')
-  return rows.map(({ cells }) => cells)
+  return rows
 }

@@ -6,6 +6,7 @@ import { XlsxService } from '@/document/spreadsheet/XlsxService'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { tenant } from '@/tenant/tenantRecord'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { UserDataService } from '@/user/data/UserDataService'
 import { UserExportService } from '../export/UserExportService'
 import { problemsOf } from './checkColumns'
@@ -28,6 +29,7 @@ function sheet([titles, ...rows]: string[][]): SheetReadResult {
         row.flatMap((value, column) => (value ? [[column, { fieldName: titles![column], value }]] : [])),
       ),
     ),
+    lines: rows.map((_, index) => index + 2),
   }
 }
 const tableOf = (...rows: string[][]) => UserImportService.transformExcelCsvData(sheet(rows), 'a.csv')
@@ -70,10 +72,10 @@ test('names what is wrong before anything starts', () => {
     ['', 'Skip', '', ''],
   )
   const [surname, good, bad, number] = table.cols
-  expect(surname!.error).toBe('Error: This column must not contain empty values.')
+  expect(surname!.error).toBe('Error: This column must not contain empty values. Rows: 3')
   expect(number).toMatchObject({
     error: undefined,
-    warning: 'Warning: This column should not contain empty values.',
+    warning: 'Warning: This column should not contain empty values. Rows: 3',
     exampleData: "Example data: 'P-1' '<empty>' ",
   })
   expect([good!.matched?.type, bad!.matched]).toEqual(['ACTION', undefined])
@@ -92,6 +94,25 @@ test('names what is wrong before anything starts', () => {
     recommended: ['The field "Personnel number" is recommended but not assigned to any column yet.'],
     blocked: true,
   })
+})
+
+test('says which rows will be refused for what people sign in with', () => {
+  const allowed = { emailWhitelistRegex: '@demo\\.example$' }
+  vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue(allowed)
+  const table = tableOf(
+    ['Surname', 'Email', 'Phone', 'Action'],
+    ['A', 'mailto:a@demo.example', '0171 / 123 45 67', ''],
+    ['B', 'b@elsewhere.example', '4,91716E+11', 'update'],
+    ['C', 'to follow', '', 'create'],
+    ['D', 'gone', '0', 'delete'],
+  )
+  const [, email, phone] = table.cols
+  expect(email!.warning).toBe(
+    'Refused unless the user has this email address already: the app configuration does not allow it. Rows: 3 ' +
+      'Refused, as it is not an email address. Rows: 4',
+  )
+  expect(phone!.warning).toBe('Refused, as it is not a phone number. Rows: 3')
+  expect(problemsOf(table).blocked).toBe(false)
 })
 
 test('values find their options by name and as an earlier import had them', () => {
@@ -133,7 +154,7 @@ test('links to email addresses are imported as addresses, and others stay links'
   const link = 'MailTo:anna@demo.example?subject=Hello'
   const { cols, data } = tableOf(['Surname', 'Email', 'Remark'], ['Berg', link, link])
   const { records } = await UserImportService.createImportMetaData(cols, data, 'a.csv')
-  expect(records[0]!.data.map(({ value }) => value)).toEqual(['Berg', 'anna@demo.example', link])
+  expect(records[0]!.data.slice(0, 3).map(({ value }) => value)).toEqual(['Berg', 'anna@demo.example', link])
 })
 
 test('of two columns for one field the preview shows what the import writes', () => {

@@ -6,7 +6,7 @@ import { AppSystemService } from '@/tenant/AppSystemService'
 import type { UserImportData, UserImportDefinition, UserImportMetaData } from '@/user/data/UserImport'
 import { UserDataService } from '@/user/data/UserDataService'
 import { matchAsStored, matchColumnsAutomatically, setMatched, takeOverDefinitions } from './assignment'
-import type { UserImportColumn, UserImportRow, UserImportTable } from './importTable'
+import { withLine, withoutLink, type UserImportColumn, type UserImportRow, type UserImportTable } from './importTable'
 import { buildPossibleFields } from './possibleFields'
 
 const EXAMPLES = 5
@@ -32,9 +32,10 @@ const newTable = (
 })
 
 /** What was read from a file, with the columns that find their fields themselves. */
-function transformExcelCsvData({ cols, data }: SheetReadResult, filename: string) {
+function transformExcelCsvData({ cols, data, lines }: SheetReadResult, filename: string) {
   const named = cols.map(({ fieldId, fieldName }) => ({ fieldId, fieldName: fieldName.trim() || emptyMarker() }))
-  const table = newTable(filename, named, data)
+  const numbered = data.map((row, index) => withLine(row, lines[index]!))
+  const table = newTable(filename, named, numbered)
   matchColumnsAutomatically(table)
   return table
 }
@@ -77,9 +78,6 @@ const holdsAddress = ({ matched }: UserImportColumn) =>
   AppSystemService.getUserProfileCustomFields().some(
     ({ customFieldId, type }) => type === 'email' && String(customFieldId) === matched?.value,
   )
-
-/** The email address in a cell: spreadsheets make links of them. */
-const withoutLink = (value: string) => value.replace(/^mailto:([^?]+).*$/i, '$1')
 
 function buildImportMetaData(cols: UserImportColumn[], rows: UserImportRow[], filename: string): UserImportMetaData {
   const addresses = new Set(cols.filter(holdsAddress).map(({ fieldId }) => String(fieldId)))

@@ -1,5 +1,13 @@
 import { t } from '@/shell/languages/texts'
-import type { UserImportColumn, UserImportRow, UserImportTable } from './importTable'
+import { ZvEmailService } from '@/ui/utilities/ZvEmailService'
+import {
+  lineOf,
+  withoutLink,
+  type UserImportColumn,
+  type UserImportPossibleField,
+  type UserImportRow,
+  type UserImportTable,
+} from './importTable'
 import { plainTitle } from './possibleFields'
 
 const actions = ['SKIP', 'CREATE', 'UPDATE', 'DEACTIVATE', 'ACTIVATE', 'DELETE', 'INVITE']
@@ -24,6 +32,41 @@ export function isUnclear(column: UserImportColumn, table: UserImportTable) {
     (other) => plainTitle(other.fieldName) === title && fieldsNamed(other, table).length,
   )
   return namesakes.length > 1 || fields.filter(({ type }) => type === 'CUSTOM_FIELD').length > 1
+}
+
+const MOST_LINES = 20
+/** Adds to a text which rows of the file it is about. */
+function about(text: string, rows: UserImportRow[]) {
+  const lines = rows.flatMap((row) => lineOf(row) ?? [])
+  if (!lines.length) return text
+  const more = lines.length > MOST_LINES ? ` … (${lines.length})` : ''
+  return `${text} ${t('users.label.rows', { rows: lines.slice(0, MOST_LINES).join(', ') + more })}`
+}
+
+type Refusal = 'no_email' | 'address_not_allowed' | 'no_phone_number'
+/** Why the server won't take what somebody is to sign in with. */
+const refusals: Partial<Record<UserImportPossibleField['type'], (value: string) => Refusal | undefined>> = {
+  LOGIN_EMAIL_ADDRESS(value) {
+    const address = withoutLink(value)
+    if (!ZvEmailService.isValidEmailAddress(address)) return 'no_email'
+    return ZvEmailService.isEmailAddressInWhitelist(address) ? undefined : 'address_not_allowed'
+  },
+  // A spreadsheet that is saved as text makes "4,91716E+11" of a number.
+  LOGIN_MOBILE_PHONE_NUMBER: (value) =>
+    /^\+?\d{5,15}$/.test(value.replace(/[^+\d]/g, '')) ? undefined : 'no_phone_number',
+}
+
+/** The rows that will be refused for their value in a column, by the reason. Those that only name people aren't. */
+function refusedIn({ fieldId, matched }: UserImportColumn, { cols, data }: UserImportTable) {
+  const reasonFor = matched && refusals[matched.type]
+  const action = cols.find((column) => column.matched?.type === 'ACTION')?.fieldId ?? ''
+  const refused = new Map<Refusal, UserImportRow[]>()
+  for (const row of reasonFor ? data : []) {
+    const isWritten = /^(create|update)$/i.test(row[action]?.value ?? 'update')
+    const reason = isWritten && row[fieldId] && reasonFor!(row[fieldId].value)
+    if (reason && !refused.get(reason)?.push(row)) refused.set(reason, [row])
+  }
+  return refused
 }
 
 /** Says of every column what is wrong with its values. */
@@ -53,15 +96,17 @@ export function checkColumns(table: UserImportTable) {
         if (value) errors.push(`${t('users.label.invalid_action')}: ${value}`)
       } else if (restriction === 'RESTRICTION_NO_EMPTY_VALUES') {
         // Somebody who is there already keeps what the file doesn't say: an export can hold people without a surname.
-        const isMissing = data.some((row) => !row[fieldId] && !(id !== undefined && row[id]))
-        if (isMissing)
-          errors.push(`${t('users.label.mapping_errors')}: ${t('users.label.mapping_errors.no_empty_values')}`)
-      } else if (data.some((row) => !row[fieldId])) {
-        warnings.push(
-          `${t('users.label.mapping_warnings')}: ${t('users.label.mapping_warnings.no_empty_values_recommend')}`,
-        )
+        const missing = data.filter((row) => !row[fieldId] && !(id !== undefined && row[id]))
+        const text = `${t('users.label.mapping_errors')}: ${t('users.label.mapping_errors.no_empty_values')}`
+        if (missing.length) errors.push(about(text, missing))
+      } else {
+        const missing = data.filter((row) => !row[fieldId])
+        const text = `${t('users.label.mapping_warnings')}: ${t('users.label.mapping_warnings.no_empty_values_recommend')}`
+        if (missing.length) warnings.push(about(text, missing))
       }
     }
+    for (const [reason, rows] of refusedIn(column, table))
+      warnings.push(about(t(`users.label.mapping_warnings.${reason}`), rows))
     // A column of actions has found no field by its title: people who should be deleted would stay without a word.
     const isIgnoredAction = !matched?.value && actionTitles.includes(plainTitle(column.fieldName))
     const ignored = isIgnoredAction && invalidAction(column, data)

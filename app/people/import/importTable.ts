@@ -54,6 +54,21 @@ export interface UserImportColumn {
 /** The cells that hold something, by the place of their column. */
 export type UserImportRow = Record<string, { value: string }>
 
+/**
+ * Under this number, which no sheet has a column for, a cell keeps the row's own number in the file: all servers give cells back
+ * that belong to no column.
+ */
+const LINE = 100_000
+export const withLine = (row: UserImportRow, line: number): UserImportRow => ({
+  ...row,
+  [LINE]: { value: String(line) },
+})
+/** Imports of earlier versions don't know it. */
+export const lineOf = (row: UserImportRow) => row[LINE]?.value
+
+/** The email address in a cell: spreadsheets make links of them. */
+export const withoutLink = (value: string) => value.replace(/^mailto:([^?]+).*$/i, '$1')
+
 /** What the wizard works on. The rows are many and never change. */
 export interface UserImportTable {
   /** The id of the stored import. */
