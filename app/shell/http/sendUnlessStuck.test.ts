@@ -93,6 +93,26 @@ it.each([
   expect(await sent).toMatchObject({ status: 200 })
 })
 
+it.each([
+  ['gives way once to something new where nothing comes any more', 7, false, ['/old', '/new', '/old', '/newer']],
+  ['keeps its place for a moment', 5, false, ['/old', '/new', '/newer']],
+  ['keeps its place while others are answered', 6, true, ['/old', '/other', '/new', '/newer']],
+])('what was asked for before %s', async (_what, seconds, isAlive, urls) => {
+  const ask = (url: string) => void sendUnlessStuck({ ...record, url }, true)
+  await passes(60) // what other tests have heard
+  ask('/old')
+  await passes(1)
+  if (isAlive) ask('/other')
+  tries[1]?.answer(200)
+  await passes(seconds - 1)
+  ask('/new')
+  await passes(isAlive ? 1 : 0)
+  tries.find(({ sending }) => sending.url === '/new')!.answer(200)
+  await passes(1)
+  ask('/newer')
+  expect(tries.map(({ sending }) => sending.url)).toEqual(urls)
+})
+
 it('ends with its caller, and stays ended', async () => {
   const caller = new AbortController()
   const sent = sendUnlessStuck({ ...upload, signal: caller.signal }, true)

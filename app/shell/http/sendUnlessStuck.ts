@@ -11,6 +11,15 @@ const MORE = 3
 /** In milliseconds: what still has a line when the device is back moves by then. */
 const AFTER_RETURN = 5000
 
+/**
+ * In milliseconds: when nothing at all has come for so long, what was asked for before gives way to something new, and follows it.
+ * Browsers keep few connections: those of a line that was gone would hold it up until they time out.
+ */
+const HOLDS_UP = 6000
+let heardAt = -Infinity
+/** Lets what hangs give way, each once. */
+const hanging = new Set<() => void>()
+
 const isFile = ({ body, responseType }: Sending) =>
   body instanceof FormData || responseType === 'blob' || responseType === 'arraybuffer'
 
@@ -21,9 +30,18 @@ const isFile = ({ body, responseType }: Sending) =>
 export async function sendUnlessStuck(request: Sending, mayRepeat: boolean): Promise<Reply> {
   const limit = request.timeout ?? 0
   let begun = Date.now()
+  for (const giveWay of hanging) giveWay()
+  let keepsPlace = request.method !== 'GET' || isFile(request) // an older change must not follow a newer one
+  function gaveWay() {
+    keepsPlace = true
+    begun = Date.now()
+  }
   for (let patience = isFile(request) ? STILL : Infinity; ; patience *= MORE) {
     const timeout = limit && Math.max(limit - (Date.now() - begun), 1)
-    const reply = await attempt({ ...request, timeout }, mayRepeat, patience, () => (begun = Date.now()))
+    const reply = await attempt({ ...request, timeout }, mayRepeat, patience, {
+      cameBack: () => (begun = Date.now()),
+      gaveWay: keepsPlace ? undefined : gaveWay,
+    })
     if (reply) return reply
     await (findingLine ??= findLine().finally(() => (findingLine = undefined)))
   }
@@ -44,8 +62,15 @@ async function findLine() {
   await Promise.all(Array.from({ length: CONNECTIONS }, knock))
 }
 
+interface Reactions {
+  cameBack(): void
+  /** Absent for what keeps its place. */
+  gaveWay?(): void
+}
+
 /** Resolves with nothing when the request was stuck. */
-async function attempt(request: Sending, mayRepeat: boolean, patience: number, cameBack: () => void) {
+async function attempt(request: Sending, mayRepeat: boolean, patience: number, { cameBack, gaveWay }: Reactions) {
+  const sentAt = performance.now()
   const ending = new AbortController()
   const end = () => ending.abort()
   let isWhole = !(request.body instanceof FormData)
@@ -69,6 +94,12 @@ async function attempt(request: Sending, mayRepeat: boolean, patience: number, c
     wait(patience + (isWhole ? progress.total / BYTES : 0))
     request.onUploadProgress?.(progress)
   }
+  function giveWay() {
+    if (performance.now() - Math.max(sentAt, heardAt) < HOLDS_UP) return
+    gaveWay?.()
+    giveUp()
+  }
+  if (gaveWay) hanging.add(giveWay)
   const stopWatching = lifecycle.onReturn(() => {
     cameBack()
     if (due - Date.now() > AFTER_RETURN) wait(AFTER_RETURN)
@@ -83,11 +114,16 @@ async function attempt(request: Sending, mayRepeat: boolean, patience: number, c
       signal: ending.signal,
       // Other hosts would have to permit a request that anybody watches.
       onUploadProgress: isWhole ? undefined : wentOn,
-      onDownloadProgress: () => wait(patience),
+      onDownloadProgress() {
+        heardAt = performance.now()
+        wait(patience)
+      },
     })
+    if (reply.status > 0) heardAt = performance.now()
     return isStuck ? undefined : reply
   } finally {
     clearTimeout(timer)
+    hanging.delete(giveWay)
     stopWatching()
     request.signal?.removeEventListener('abort', end)
   }
