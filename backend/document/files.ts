@@ -179,6 +179,7 @@ export async function readUpload(call: Call): Promise<Upload> {
   const { width = 0, height = 0, mimeType = OTHER } = imageFormatOf(bytes) ?? {}
   if (width * height > MOST_PIXELS) refuse(413, 'too many pixels')
   countSent(call, 'upload', bytes.length)
+  countSent(call, 'record', form.get('meta')?.bytes.length ?? 0)
   const content = (await call.get('keepUpload')?.(bytes)) ?? bytes
   return {
     filename: decoded(filename),

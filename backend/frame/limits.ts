@@ -4,6 +4,8 @@ interface Limits {
   bytes: number
   /** The longest list of records. */
   records: number
+  /** The longest text; that of a handbook when absent. */
+  text?: number
 }
 
 /** What a call may send, by "METHOD service/path". Whoever uses the app meets none of these limits. */
@@ -12,6 +14,7 @@ const special: [calls: RegExp, limits: Limits][] = [
   [/^(POST|PUT) user\/import(\/\w+)?$/, { bytes: 20 * MB, records: 100_000 }], // tables of people
   [/^\w+ (user\/\w+\/profile|registration\b)/, { bytes: MB / 10, records: 100 }], // everybody's are searched for a name
   [/^PUT user\/\w+\/(devicetoken|feed|language|notification|report|timezone|tos)\b/, { bytes: 10_000, records: 10 }],
+  [/^(POST|PUT) group\b/, { bytes: MB, records: 5000, text: 10_000 }], // all who are in them load them with each start
   [/^\w+ event\//, { bytes: MB, records: 500 }], // each choice of a poll has voters of its own
 ]
 const usual: Limits = { bytes: MB, records: 5000 }
@@ -29,7 +32,7 @@ const MOST_WORDS = 50_000
 
 /** Whether everything in a record that a client has sent is of a size that records have, and can be read. */
 export function isUsual(value: unknown, limits: Limits, depth = 0): boolean {
-  if (typeof value === 'string') return value.length <= LONGEST_TEXT
+  if (typeof value === 'string') return value.length <= (limits.text ?? LONGEST_TEXT)
   if (typeof value !== 'object' || value === null) return true
   if (Object.hasOwn(value, 'toString')) return false // where a number or text is expected, none could be made of it
   const entries: unknown[] = Array.isArray(value) ? value : Object.values(value)
