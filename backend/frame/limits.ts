@@ -15,7 +15,7 @@ const special: [calls: RegExp, limits: Limits][] = [
   [/^\w+ (user\/\w+\/profile|registration\b)/, { bytes: MB / 10, records: 100 }], // everybody's are searched for a name
   [/^PUT user\/\w+\/(devicetoken|feed|language|notification|report|timezone|tos)\b/, { bytes: 10_000, records: 10 }],
   [/^(POST|PUT) group\b/, { bytes: MB, records: 5000, text: 10_000 }], // all who are in them load them with each start
-  [/^\w+ event\//, { bytes: MB, records: 500 }], // each choice of a poll has voters of its own
+  [/^\w+ event\//, { bytes: MB, records: 500, text: 20_000 }], // each choice of a poll has voters of its own
 ]
 const usual: Limits = { bytes: MB, records: 5000 }
 export const limitsOf = (name: string) => special.find(([calls]) => calls.test(name))?.[1] ?? usual
