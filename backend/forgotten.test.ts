@@ -3,8 +3,10 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from 'node:f
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Group } from '@/group/Group'
 import type { User } from '@/user/data/User'
 import { drawPng } from './document/png'
+import { rolesOf } from './frame/rights'
 import { subjects } from './subjects'
 import { startTestServer } from './testClient'
 import { importsOf, rowsOf } from './user/userImport'
@@ -163,12 +165,15 @@ const staying = [
   /^\/own\/posts\/…\/(comments\/…\/)?(authorUserId|followers|likes|readers)$/,
 ]
 
+const isNamedIn = (group: Group) => rolesOf(group).some(({ userIds }) => userIds.includes('u4'))
+
 function seeOnlyId() {
   const { users, ...data } = server.tenant()
   expect(users.get('u4')).toEqual({ id: 'u4', state: 'DELETED' })
   expect(
     [...importsOf(server.tenant()).values()].flatMap(rowsOf).filter((row) => wordOfTom.test(JSON.stringify(row))),
   ).toEqual([])
+  expect([...data.groups.values()].filter((group) => !group.rapid && isNamedIn(group))).toEqual([])
   const places = [...placesOf('u4', data)]
   expect(places.filter((place) => !staying.some((known) => known.test(place)))).toEqual([])
 }
@@ -207,6 +212,19 @@ test.each<[string, () => Promise<unknown>]>([
     expect(data).toMatchObject({ lastname: profile.lastname, state: 'INVITED' })
   },
 )
+
+test('groups of an earlier version let go of people who were deleted long ago, and chats still name them', async () => {
+  const { users, groups } = server.tenant()
+  const before = [...groups.values()].filter(isNamedIn)
+  expect(before.map(({ id }) => id)).toEqual(expect.arrayContaining(['g1', 'r1']))
+  users.set('u4', { id: 'u4', state: 'DELETED' } as User)
+  await server.stop()
+  await start()
+  const after = [...server.tenant().groups.values()].filter(isNamedIn)
+  // Chats have owners only, and somebody else takes over a group when its owner goes.
+  const owned = before.filter(({ ownerRestriction }) => ownerRestriction.userIds.includes('u4'))
+  expect(after.map(({ id }) => id)).toEqual(owned.map(({ id }) => id))
+})
 
 test('an import that is still to run brings no deleted person back, but who is to get their address', async () => {
   await call('mara', 'PUT', 'user/v1/u4/profile', profile)

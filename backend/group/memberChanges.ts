@@ -7,6 +7,7 @@ import { forgetInFeeds } from '../document/feeds'
 import { dropFilesOfGroup, filesOfGroup } from '../document/files'
 import { refuse } from '../frame/call'
 import { noteEdit } from '../frame/edits'
+import { isKnown } from '../frame/forgotten'
 import { inSlices } from '../frame/inSlices'
 import { membersOf } from '../frame/membership'
 import { rolesOf, userIdsOf, type Roles } from '../frame/rights'
@@ -141,6 +142,9 @@ function dropUnused(tenant: Tenant, maker: User) {
  */
 export function startGroups(tenant: Tenant) {
   forgetInvitations(tenant)
+  // Earlier versions have kept them.
+  const isForgotten = (id: Id) => !isKnown(tenant.users.get(id) ?? ({} as User))
+  for (const group of tenant.groups.values()) dropDeleted(tenant, group, isForgotten)
   // Its people stay where they were by it: whoever deletes it sees only managed groups.
   onDeletedUserGroup(tenant, (isNamedIn, keepPeople) => {
     for (const group of tenant.groups.values()) {
@@ -155,12 +159,28 @@ export function startGroups(tenant: Tenant) {
       const isNamedHere = namedIn(group).includes(user.id)
       if (user.state === 'DELETED') {
         if (!group.rapid && group.ownerRestriction.userIds.includes(user.id)) replaceOwner(tenant, group, user)
+        dropDeleted(tenant, group, (id) => id === user.id)
         if (isNamedHere) changes.tell(tenant, group.id)
       } else if (!user.enabled) {
         if (userIdsOf(tenant, group.ownerRestriction).has(user.id)) addOwner(tenant, group, user)
       } else if (isNamedHere) addOwner(tenant, group) // there may have been nobody to take over until now
     }
   })
+}
+
+/**
+ * Deleted people are no members any more, while a chat still tells with whom it was. The last owner is known until somebody can
+ * take over.
+ */
+function dropDeleted(tenant: Tenant, group: Group, isDeleted: (id: Id) => boolean) {
+  const { readerRestriction, authorRestriction } = group
+  if (group.rapid || ![...readerRestriction.userIds, ...authorRestriction.userIds].some(isDeleted)) return
+  const present = (people: Restriction) => ({ ...people, userIds: people.userIds.filter((id) => !isDeleted(id)) })
+  Object.assign(group, {
+    readerRestriction: present(readerRestriction),
+    authorRestriction: present(authorRestriction),
+  })
+  noteEdit(group)
 }
 
 interface Heirs {
