@@ -54,6 +54,7 @@ test.each<[string, string, string, object | undefined, number]>([
     { name: 'a', readerRestriction: { userIds: listOf(20_000, (n) => `u${n}`) } },
     200,
   ],
+  ['an event with a handbook', 'POST', 'event/v1/group/g1', { description: page.repeat(7), cmId: 6 }, 413],
   ['a list of 100,000 numbers', 'POST', 'message/v1/group/g1', { cmId: 4, content: listOf(100_000, () => 1) }, 413],
   ['20,000 dates', 'POST', 'event/v1/group/g1', { possibleEventDates: listOf(20_000, () => ({})) }, 413],
   ['a rule with 2000 fields', 'PUT', 'user/v1/search/visibility', { visibility: fields }, 413],
