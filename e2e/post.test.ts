@@ -118,9 +118,8 @@ test('what got no answer and is sent again is there once', async () => {
   })
   await write(page, 'Once') // a request just after the route begins can slip past it
   await page.keyboard.press('Enter')
-  await post(page).getByText('Waiting to be sent').waitFor()
-  await comeBack(page)
   await comment(page, 'Once').getByRole('button', { name: 'Menu: Keller, Tom' }).waitFor()
+  expect(lost).toBe(2)
   const stored = postsOf(app.tenant()).get('c1a25')!.comments
   expect([...stored.values()].filter(({ text }) => text.includes('Once'))).toHaveLength(1)
 })
