@@ -107,7 +107,10 @@ async function loadArticleComments(
   }
 }
 
-/** `cmId` is the draft's number: sent again after a lost answer, it stays one comment. `tells` says of which failures the writer hears. */
+/**
+ * `cmId` is the draft's number: sent again after a lost answer, it stays one comment. `tells` says of which failures the writer
+ * hears.
+ */
 async function createArticleComment(
   { channel }: ChannelWrapper,
   wrapper: ArticleWrapper,

@@ -18,7 +18,10 @@ const RESEND_AFTER = 1000
 /** So long, in milliseconds, the later messages wait for those that another tab is sending. */
 const PATIENCE = 20_000
 
-/** On what failed so lately the server is tried again, before the next message or when it is back; the user decides about older ones. */
+/**
+ * On what failed so lately the server is tried again, before the next message or when it is back; the user decides about older
+ * ones.
+ */
 const STILL_MEANT = 10 * 60_000
 
 const uploads = singleFlight(async (isOver, message: CachedMessage, groupId: Id) => {
