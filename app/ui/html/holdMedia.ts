@@ -4,6 +4,9 @@ import { onTap } from './onTap'
 import { outsideMedia } from './outsideMedia'
 import { VIDEO_PAGE } from './sanitize'
 
+/** In pixels. The place of a smaller picture would be larger than the picture: there the words stand among others. */
+const ROOM_FOR_WORDS = 200
+
 type Medium = HTMLImageElement | HTMLIFrameElement
 
 const addressOf = (medium: Medium) => medium.getAttribute('src')!
@@ -47,6 +50,7 @@ function createButton(medium: Medium) {
   if (width && height) {
     button.style.width ||= `${width}px`
     button.style.aspectRatio ||= `${width} / ${height}`
+    button.classList.toggle('is-small', width < ROOM_FOR_WORDS)
   }
   const name = isPicture(medium) && medium.alt.trim()
   const label = document.createElement('b')
