@@ -38,7 +38,9 @@ export function createOutbox<Item extends Waiting, Answer>(
 
   const nextIn = (place: Id) => items.of(place).find(({ hasFailed }) => !hasFailed)
   const sending = singleFlight(async (isOver, place: Id) => {
-    for (let next = nextIn(place); next && !isOver(); next = nextIn(place)) if (!(await attempt(next, isOver))) return // those behind it keep their place
+    let next = nextIn(place)
+    // Those behind one that has to wait keep their place.
+    while (next && !isOver() && (await attempt(next, isOver))) next = nextIn(place)
   })
 
   /** Resolves to whether the next one can follow. */
