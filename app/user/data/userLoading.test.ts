@@ -12,6 +12,7 @@ import type { User, UserWrapper } from './User'
 import { UserCacheService } from './UserCacheService'
 import { UserDataService } from './UserDataService'
 import { userLoading } from './userLoading'
+import { userStore } from './userStore'
 import { later } from '@/testing/later'
 
 const userWith = (id: string, lastModified = '1', lastname = id) =>
@@ -109,6 +110,28 @@ it('tells of a change that another answer has brought, once', async () => {
   await UserCacheService.searchForUsers('new', 10)
   await UserCacheService.searchForUsers('new', 10)
   expect(updated).toHaveBeenCalledTimes(1)
+})
+
+it('keeps only the id of deleted people, however often and whenever the server sends all of them', async () => {
+  const stored = () => JSON.stringify(zvStorage.p.userWrapperMap)
+  const asked = ask(['u1'])
+  await vi.advanceTimersByTimeAsync(1000)
+  await asked
+  for (const lastModified of ['2', '2', '3']) {
+    server.set('u1', { ...userWith('u1', lastModified, 'Formername'), state: 'DELETED' })
+    await userLoading.refreshAllUsers()
+    expect(stored()).not.toContain('ormername')
+  }
+  server.set('u2', { ...userWith('u2', '1', 'Formername'), state: 'DELETED' })
+  const late = ask(['u2'])
+  await vi.advanceTimersByTimeAsync(1000)
+  expect((await late)[0]!.smallProfile.deleted).toBe(true)
+  expect(stored()).not.toContain('ormername')
+
+  Object.assign((zvStorage.p.userWrapperMap as Record<string, UserWrapper>).u2!.user, { lastname: 'Formername' })
+  userStore.restore()
+  expect(stored()).toContain('"u2"')
+  expect(stored()).not.toContain('ormername')
 })
 
 it('brings a list the news of those whom it shows, also who has been deactivated or deleted', async () => {

@@ -48,6 +48,8 @@ const order = createAnswerOrder()
 function restore() {
   const state = stored.restore()
   if (!state) return clear()
+  // Earlier versions have kept what the server still told of them.
+  for (const wrapper of Object.values(state.users)) if (wrapper.smallProfile.deleted) follow(wrapper)
   const current = reactive(state.current!)
   Object.assign(kept, { users: reactive(state.users), current })
   wrappers.clear()
@@ -89,7 +91,7 @@ function update(user: User, asked?: number, forced = false): UserWrapper {
   if (known && asked !== undefined && !order.isNews(user.id, asked)) return known
   order.note(user.id, asked)
   if (!known) {
-    const wrapper = reactive({ user, smallProfile: smallProfileOf(user) })
+    const wrapper = reactive({ user: keptOf(user), smallProfile: smallProfileOf(keptOf(user)) })
     wrappers.set(user.id, wrapper)
     namesakes.changed()
     return wrapper
@@ -121,18 +123,25 @@ function noteChange(wrapper: UserWrapper) {
   changed(wrapper)
 }
 
-/** The device keeps nothing of deleted people but who was it. */
+/** The device keeps nothing of deleted people but who was it, whatever the server sends. */
+const keptOf = (user: User) =>
+  user.state === 'DELETED' ? ({ id: user.id, state: user.state, lastModified: user.lastModified } as User) : user
+
 function forgetIfDeleted(wrapper: UserWrapper) {
   const { id, state } = wrapper.user
-  if (state !== 'DELETED' || wrapper.smallProfile.deleted) return
-  wrapper.user = { id, state } as User
-  appEvents.send('user:gone', { userId: id })
+  if (state !== 'DELETED') return
+  wrapper.user = keptOf(wrapper.user)
+  if (!wrapper.smallProfile.deleted) appEvents.send('user:gone', { userId: id })
 }
 
 /** What is shown of a user follows the record. */
-function changed(wrapper: UserWrapper) {
+function follow(wrapper: UserWrapper) {
   forgetIfDeleted(wrapper)
   Object.assign(wrapper.smallProfile, smallProfileOf(toRaw(wrapper.user)))
+}
+
+function changed(wrapper: UserWrapper) {
+  follow(wrapper)
   namesakes.changed()
   const { id } = wrapper.user
   if (id === kept.current?.user.id) currentChanged()
