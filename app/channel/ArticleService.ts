@@ -14,6 +14,7 @@ import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { saveMerged, type Merging } from '@/ui/modal/saveMerged'
 import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
+import { unlessLeft } from '@/ui/modal/unlessLeft'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -325,12 +326,13 @@ let latestWish: symbol | undefined
  */
 async function showArticle(channelId: Id, articleId: Id, opening: Opening = {}) {
   const wish = (latestWish = Symbol(articleId))
-  const found = await withSpinner(() => findArticle(channelId, articleId)).catch((error: unknown) => {
-    if (ServerErrorService.notFound(error)) return undefined
+  const opened = await unlessLeft(withSpinner(() => findArticle(channelId, articleId))).catch((error: unknown) => {
+    if (ServerErrorService.notFound(error)) return { loaded: undefined }
     reportFailure(error, 'ArticleService: Error opening a post', { tell: true })
-    return 'failed' as const
+    return { loaded: 'failed' } as const
   })
-  if (wish !== latestWish) return
+  if (!opened || wish !== latestWish) return
+  const found = opened.loaded
   if (found === 'no channel') return refusePostOf(channelId)
   if (typeof found === 'object') {
     const dialog = ZvModalService.showChannelArticle({ ...found, ...opening })

@@ -17,6 +17,7 @@ import { isSwitchedOff } from '@/tenant/inUse'
 import { GroupCacheService } from './data/GroupCacheService'
 import { GroupDataService } from './data/GroupDataService'
 import type { GroupWrapper } from './GroupWrapper'
+import { unlessLeft } from '@/ui/modal/unlessLeft'
 import { withSpinner } from '@/ui/modal/withSpinner'
 
 declare module '@/shell/events' {
@@ -85,9 +86,10 @@ async function toRapidGroup(userId: Id) {
   if (!UserService.signedIn()) return leadToSignIn()
   if (isSwitchedOff('rapidGroups'))
     return void NotificationFactory.info(t('navigation.notification.error.title.no_access_to_this_entry'))
-  const chat = await withSpinner(() => GroupCacheService.startDirectMessage(userId))
-  await toDefaultTab(chat.group.id)
-  return chat
+  const chat = await unlessLeft(withSpinner(() => GroupCacheService.startDirectMessage(userId)))
+  if (!chat) return undefined
+  await toDefaultTab(chat.loaded.group.id)
+  return chat.loaded
 }
 
 function start() {

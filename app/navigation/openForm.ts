@@ -3,6 +3,7 @@ import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { subjects, userServices } from '@/shell/subjects'
 import { reachArea } from './moves'
+import { unlessLeft } from '@/ui/modal/unlessLeft'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 
@@ -11,14 +12,17 @@ function noneIfRefused(error: unknown) {
 }
 
 /**
- * Shows a form for its answers, over the list that it belongs to. False for somebody without access to it, who has been told.
+ * Shows a form for its answers, over the list that it belongs to. False for somebody without access to it, who has been told, or who
+ * hasn't waited.
  * Fails when the form can't be loaded.
  */
 export async function openForm(formId: Id) {
   await userServices.started
   const forms = subjects.form
   if (!forms) throw new Error('Forms are not there yet.')
-  const form = await withSpinner(() => forms.loadForm(formId)).catch(noneIfRefused)
+  const found = await unlessLeft(withSpinner(() => forms.loadForm(formId)).catch(noneIfRefused))
+  if (!found) return false
+  const form = found.loaded
   if (!form || form.isOff) {
     void ZvPopupService.alert(
       t('navigation.notification.error.title.no_access_to_this_entry'),

@@ -10,6 +10,7 @@ import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { unlessLeft } from '@/ui/modal/unlessLeft'
 import { answerSending } from './answerSending'
 import { eventCalendar } from './eventCalendar'
 import { eventChanges } from './eventChanges'
@@ -61,9 +62,9 @@ const mentionEventIsGone = () => NotificationFactory.info(t('messages.notificati
 
 async function openEvent(groupWrapper: GroupWrapper, eventId: Id, tellGone: () => unknown = tellEventIsGone) {
   try {
-    const eventWrapper = await getOrLoadEventWrapper(groupWrapper.group.id, eventId)
-    if (eventWrapper) return void showDetails(groupWrapper, eventWrapper)
-    tellGone()
+    const event = await unlessLeft(getOrLoadEventWrapper(groupWrapper.group.id, eventId))
+    if (event?.loaded) void showDetails(groupWrapper, event.loaded)
+    else if (event) tellGone()
   } catch (error) {
     reportFailure(error, 'EventCacheService: Error loading an event', { tell: true })
   }

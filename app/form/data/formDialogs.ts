@@ -9,6 +9,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { unlessLeft } from '@/ui/modal/unlessLeft'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -38,8 +39,8 @@ async function showAnswerInput(wrapper: FormWrapper) {
 /** Loads a form and opens it. */
 async function showForm(formId: Id) {
   try {
-    const wrapper = await withSpinner(() => formInstances.loadForm(formId))
-    await showAnswerInput(wrapper)
+    const form = await unlessLeft(withSpinner(() => formInstances.loadForm(formId)))
+    if (form) await showAnswerInput(form.loaded)
   } catch (error) {
     if (!ServerErrorService.notFound(error)) return NotificationFactory.unexpectedError(error)
     await ZvPopupService.alert(
