@@ -206,7 +206,7 @@ test('a former author publishes nothing more, neither as a new post nor in one t
   const draft = await write('u3', 'c1')
   const posts = [
     await publish('u3', 'c1'),
-    await publish('u3', 'c1', 'Later', { publishedScheduledStart: clockIn('UTC', 60) }),
+    await publish('u3', 'c1', 'Later', { publishedScheduledStart: clockIn('UTC', 3 * 24 * 60) }),
   ]
   const rewrite = async (userId: string, { id }: Article) =>
     (await content(userId, 'PUT', `c1/article/${id}`, texts('Rewritten'))).status
