@@ -219,10 +219,8 @@ test.each(['en', 'de'])(
     const stored = await UserImportService.createImportMetaData(table.cols, table.data, table.filename)
     const { id } = stored
     expect(UserImportService.transformServerData(stored)).toMatchObject({ id, filename: 'export.xlsx' })
-    vi.useFakeTimers({ toFake: ['setTimeout'] })
     await backend.cause('lose', { match: `${id}/process` }) // nobody notices
-    await UserImportService.startImport(id, true).finally(() => vi.advanceTimersByTime(5000))
-    vi.useRealTimers()
+    await UserImportService.startImport(id, true)
     await expect
       .poll(() => UserDataService.loadUserImport(id))
       .toMatchObject({
