@@ -48,6 +48,19 @@ const STEPS = {
   ],
   documents: ['document/list/DocumentList.vue'],
   chat: ['group/Group.vue', 'chat/Messages.vue'],
+  /** What people do with records, `whenUsed`. */
+  operations: [
+    'channel/data/articleSaving.ts',
+    'channel/data/channelOperations.ts',
+    'dispatch/data/dispatchBatches.ts',
+    'document/data/documentChanges.ts',
+    'form/data/formDialogs.ts',
+    'form/data/formSteps.ts',
+    'form/data/formTemplateEditing.ts',
+    'group/data/groupChanges.ts',
+    'group/data/groupOperations.ts',
+    'user/data/userAdministration.ts',
+  ],
 }
 
 interface Modules {
@@ -65,7 +78,7 @@ function withImports(id: string, modules: Modules, found = new Set<string>()) {
 }
 
 /** These come after the others, so that they find there what they share with them. */
-const LAST_STEPS = ['signIn', 'documents', 'chat']
+const LAST_STEPS = ['signIn', 'documents', 'chat', 'operations']
 
 export function startChunks(appFolder: string): Rolldown.CodeSplittingGroup[] {
   let steps: [name: string, modules: Set<string>][] | undefined

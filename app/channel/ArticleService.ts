@@ -28,7 +28,6 @@ import { failureKeys } from './data/articleTexts'
 import { ChannelCacheService } from './data/ChannelCacheService'
 import { channelLoading } from './data/channelLoading'
 import { isWriter, mayManage, mayWrite } from './data/channelRules'
-import { getDefaultDashboardArticleCount } from './defaultArticleCount'
 
 const MOST_PINNED = 3
 const HIGHLIGHT_DAYS = 3
@@ -361,7 +360,6 @@ export const ArticleService = {
   printArticle: ZvUtilsService.printModal,
   calculateDefaultHighlightScheduledEnd,
   createServerDate,
-  getDefaultDashboardArticleCount,
   showArticle,
   refusePostOf,
 }

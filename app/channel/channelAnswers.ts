@@ -1,6 +1,6 @@
 import { subjects } from '@/shell/subjects'
-import { ArticleService } from './ArticleService'
 import { ChannelCacheService } from './data/ChannelCacheService'
+import { showArticle } from './showArticle'
 
 const { getContentMetaData, getChannelWrapper } = ChannelCacheService
 
@@ -12,7 +12,7 @@ export const channelAnswers = {
       isUnread: (channelId) => Boolean(getChannelWrapper(channelId)?.badges?.sum),
       nameOf: (channelId) => getChannelWrapper(channelId)?.name,
       showArticle: (channelId, articleId, scrolltoLastComment) =>
-        ArticleService.showArticle(channelId, articleId, {
+        showArticle(channelId, articleId, {
           scrolltoLastComment,
           showChannelNameInHeader: true,
         }),

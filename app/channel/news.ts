@@ -6,9 +6,9 @@ import { t, type KeyUnder } from '@/shell/languages/texts'
 import { createNews } from '@/shell/News'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { ArticleService } from './ArticleService'
 import { ChannelCacheService } from './data/ChannelCacheService'
 import { postIdOf, postNames } from './data/postNames'
+import { showArticle } from './showArticle'
 
 const notices: Record<ChannelBadgeKey, KeyUnder<'in-app-notification'>> = {
   articleNew: 'new_post_in_channel',
@@ -19,7 +19,7 @@ const notices: Record<ChannelBadgeKey, KeyUnder<'in-app-notification'>> = {
 async function openPost(entry: NotificationHistoryEntry) {
   const postId = postIdOf(entry)
   if (!postId) return zvRemoteLogger.error(`NotificationListService: No post in an entry of channel ${entry.topId}`)
-  await ArticleService.showArticle(entry.topId, postId, {
+  await showArticle(entry.topId, postId, {
     scrolltoLastComment: entry.type === 'articleCommentNew',
     showChannelNameInHeader: true,
   })

@@ -3,6 +3,7 @@ import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { startState } from '@/shell/config'
 import { installed } from '@/shell/Subject'
 import { listState } from '@/ui/blocks/listState'
+import { loadOperations } from '@/ui/modal/whenUsed'
 
 /** Milliseconds in which the first screen gets the rest of what it shows. */
 const FIRST_SCREEN = 2000
@@ -11,6 +12,7 @@ const opensNext = () => [
   import('./dashboard/todos/TodoList.vue'),
   import('@/group/Group.vue'),
   import('@/chat/Messages.vue'),
+  import('@/ui/help/ZvTooltip.vue'),
   import('@/document/editor/EditorSurface.vue'),
   import('@/channel/article/ShowChannelArticle.vue'),
 ]
@@ -23,9 +25,9 @@ const wayOut = () => [
 ]
 
 /** Loads the code of what mostly follows, when the user's chats are there: on a slow line it would hold them up. */
-export function prepareNext() {
+export function prepareNext(opens: () => Promise<unknown>[] = opensNext) {
   let timer: ReturnType<typeof setTimeout> | undefined
-  const prepare = () => Promise.all([...opensNext(), ...wayOut()]).catch(() => undefined) // the visit tries again
+  const prepare = () => Promise.all([...opens(), ...loadOperations(), ...wayOut()]).catch(() => undefined) // the visit tries again
   watch(
     () => listState(GroupCacheService.getGroupsMetaData().groupsLoadingState).loading,
     (loading) => {

@@ -2,6 +2,7 @@ import { shallowReactive } from 'vue'
 import { caches } from '@/shell/caches'
 import type { Id, Ms } from '@/shell/records'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { whenUsed } from '@/ui/modal/whenUsed'
 import { ZvSocialShareService } from '@/ui/share/ZvSocialShareService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
@@ -11,15 +12,14 @@ import { articleBadges } from './articleBadges'
 import { loadDocuments } from './articleDocuments'
 import { articleMarks } from './articleMarks'
 import { articlePages } from './articlePages'
-import { articleSaving } from './articleSaving'
 import { articleStore } from './articleStore'
 import { articleStream } from './articleStream'
 import { getArticleDisplayName } from './articleTexts'
 import { createChannelWrapper } from './channelDerivation'
 import './channelEvents'
+import { channelFavorites } from './channelFavorites'
 import { channelLifecycle } from './channelLifecycle'
 import { channelLoading } from './channelLoading'
-import { channelOperations, startChannelMarks } from './channelOperations'
 import { channelTypeOf, colorsOfChannel, containsLimitedContent, mayWrite, setChannelType } from './channelRules'
 import { channelStore } from './channelStore'
 import { comments } from './comments'
@@ -74,7 +74,7 @@ const getBadgeCountSum = () => channelStore.list().reduce((sum, { badges }) => s
 
 function start() {
   channelLifecycle.start()
-  startChannelMarks()
+  channelFavorites.start()
   startReactions()
   caches.ChannelCacheService = ChannelCacheService
 }
@@ -98,7 +98,15 @@ export const ChannelCacheService = {
   /** Loads the channels without what is new in them. */
   reloadChannels: channelLoading.reload,
   clearCache: channelLifecycle.clearCache,
-  ...channelOperations,
+  markChannelAsFavorite: channelFavorites.markChannelAsFavorite,
+  ...whenUsed(
+    async () => (await import('./channelOperations')).channelOperations,
+    'createChannel',
+    'updateChannel',
+    'deleteChannel',
+    'reorderChannels',
+    'loadChannelsForAdminRealm',
+  ),
   setChannelType,
   channelTypeOf,
   initChannelForAppAdminRealm: createChannelWrapper,
@@ -127,7 +135,12 @@ export const ChannelCacheService = {
   /** Loads the attached documents again. */
   refreshDocumentInfos: loadDocuments,
 
-  ...articleSaving,
+  ...whenUsed(
+    async () => (await import('./articleSaving')).articleSaving,
+    'createArticle',
+    'updateArticle',
+    'deleteArticle',
+  ),
   ...articleMarks,
   ...reactions,
   ...comments,

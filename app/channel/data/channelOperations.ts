@@ -1,7 +1,6 @@
 import { t, type PopupUnder, type TextKey } from '@/shell/languages/texts'
 import { orderOf } from '@/shell/orderOf'
 import type { Id } from '@/shell/records'
-import { createSavedMarks } from '@/shell/savedMarks'
 import { sameSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -102,32 +101,6 @@ async function deleteChannel({ channel: { id } }: ChannelWrapper) {
   removeChannel(id)
 }
 
-const favorites = createSavedMarks({
-  name: 'channel',
-  send: (favorite: boolean, id: Id) => ContentDataService.markChannelAsFavorite(id, favorite),
-  take: (channel) => mergeChannel(channel),
-  show(favorite, id) {
-    const held = channelStore.find(id)
-    if (held) showFavorite(held, favorite)
-  },
-})
-
-function showFavorite({ channel }: ChannelWrapper, favorite: boolean) {
-  channelStore.order.note(channel.id)
-  channel.favorite = favorite
-  channelStore.changed()
-}
-
-/** Makes a channel a favourite, or takes it off. The screens show it at once; it goes back when the server refuses. */
-async function markChannelAsFavorite(wrapper: ChannelWrapper) {
-  const { id, favorite: isOn } = wrapper.channel
-  try {
-    await favorites.toggle(id, isOn, (favorite) => showFavorite(wrapper, favorite))
-  } catch (error) {
-    reportFailure(error, 'ChannelCacheService: Error marking channel as favorite', { tell: true })
-  }
-}
-
 /** For administrators: the channels get the order of the list. */
 async function reorderChannels(wrappers: ChannelWrapper[]) {
   const order = orderOf(
@@ -146,13 +119,10 @@ const loadChannelsForAdminRealm = () =>
     'ChannelCacheService: Error loading the channels of the organisation',
   )
 
-export const startChannelMarks = favorites.start
-
 export const channelOperations = {
   createChannel,
   updateChannel,
   deleteChannel,
-  markChannelAsFavorite,
   reorderChannels,
   loadChannelsForAdminRealm,
 }

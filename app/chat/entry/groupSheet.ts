@@ -2,7 +2,7 @@ import type { SheetAction } from '@/ui/modal/showActions'
 import { t } from '@/shell/languages/texts'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import { groupExits } from '@/group/settings/groupExits'
+import { hideChat } from '@/group/settings/hideChat'
 import { showFavoriteSheet } from '@/ui/entry/favoriteSheet'
 
 /** Marks a group as a favourite or takes it off, and hides chats. */
@@ -11,7 +11,7 @@ export function showGroupSheet(wrapper: GroupWrapper, event: Event) {
   const hide: SheetAction = {
     text: t('groupsettings.link.label.hide_rapid_group'),
     icon: 'hide',
-    run: () => groupExits.hide(wrapper),
+    run: () => hideChat(wrapper),
   }
   showFavoriteSheet(
     {

@@ -1,7 +1,10 @@
 import { caches } from '@/shell/caches'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { batchOperations, forgetBatches } from './dispatchBatches'
+import { whenUsed } from '@/ui/modal/whenUsed'
 import { definitionCache, definitionOperations } from './dispatchDefinitions'
+import { heldBatches } from './heldBatches'
+
+const forgetBatches = () => heldBatches.clear()
 
 function clearCache() {
   forgetBatches()
@@ -20,5 +23,15 @@ export const DocumentDispatchCacheService = {
   },
   clearCache,
   ...definitionOperations,
-  ...batchOperations,
+  ...whenUsed(
+    async () => (await import('./dispatchBatches')).batchOperations,
+    'loadDocumentDispatchMappings',
+    'getOrLoadCachedDispatchMapping',
+    'createDocumentDispatchMapping',
+    'updateDocumentDispatchMapping',
+    'deleteDocumentDispatchMapping',
+    'loadDocumentDispatchMappingEntries',
+    'deleteDocumentDispatchMappingEntry',
+    'deliverDocumentDispatchMappingEntries',
+  ),
 }

@@ -10,9 +10,7 @@ import { NOTHING_WRITTEN, tellImpossible } from '@/ui/modal/tellIfImpossible'
 import type { DocumentDispatchMapping, DocumentDispatchMappingEntry, NewDispatchMapping } from './Dispatch'
 import { definitionCache } from './dispatchDefinitions'
 import { DocumentDispatchDataService as data } from './DocumentDispatchDataService'
-
-/** The batches as they were last loaded, by their kind. */
-const lists = new Map<Id, DocumentDispatchMapping[]>()
+import { heldBatches as lists } from './heldBatches'
 
 /**
  * Waits for an answer. Changes tell the user of a failure by themselves; whoever loads shows it on the screen. Not found can
@@ -85,8 +83,6 @@ async function deliverDocumentDispatchMappingEntries({ id }: Pick<DocumentDispat
   const delivery = unlessDone(data.deliverDocumentDispatchMappingEntries(id), isDone)
   await ask(delivery, 'delivering entries', true, NOTHING_WRITTEN)
 }
-
-export const forgetBatches = () => lists.clear()
 
 /** The batches of personal documents, and the files in them. */
 export const batchOperations = {

@@ -1,8 +1,8 @@
 import { appEvents, type PushMessage } from '@/shell/events'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { whenUsed } from '@/ui/modal/whenUsed'
 import { caches, type GroupReference } from '@/shell/caches'
-import { documentChanges } from './documentChanges'
 import { attachProfiles } from './documentDisplay'
 import { documentLoading } from './documentLoading'
 import { documentLookup } from './documentLookup'
@@ -78,7 +78,13 @@ export const ZvDocumentCacheService = {
   getRefId,
   getRefType,
   ...documentLookup,
-  ...documentChanges,
+  ...whenUsed(
+    async () => (await import('./documentChanges')).documentChanges,
+    'updateDocument',
+    'setActiveStateOfDocument',
+    'deleteDocument',
+    'putDocumentOfAnotherUserAsReadOrUnread',
+  ),
 
   openFileInDevice,
   openFileInBrowser,

@@ -2,20 +2,44 @@ import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
 import { isSwitchedOff } from '@/tenant/inUse'
+import { whenUsed } from '@/ui/modal/whenUsed'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { FlowState, FormTemplate, FormType, FormWrapper } from './Form'
 import { formAssignments } from './formAssignments'
 import { formDefaults } from './formDefaults'
-import { formDialogs } from './formDialogs'
-import { formInstances } from './formInstances'
-import { formSteps } from './formSteps'
-import { formTemplateEditing } from './formTemplateEditing'
+import { asksForRecipients } from './formStages'
 import { formTemplates, startFormMarks } from './formTemplates'
 import { formTemplateStore, wrapTemplate } from './formTemplateStore'
 import { formTemplateUpdates } from './formTemplateUpdates'
 import { formWrappers } from './formWrappers'
+import { generateFormWrapperInstance } from './newForm'
 import { pastForms } from './pastForms'
 import { unlistedTemplates } from './unlistedTemplates'
+
+const instances = whenUsed(
+  async () => (await import('./formInstances')).formInstances,
+  'createForm',
+  'createPublicForm',
+  'updateForm',
+  'updatePublicForm',
+  'loadForm',
+  'deleteForm',
+  'deleteFormWithPopup',
+  'loadMyInitForm',
+  'loadAllForms',
+  'loadFormsWithMultipleId',
+  'loadFormTemplateMultipleIds',
+  'refreshStatistic',
+  'loadAllFormsExport',
+  'loadMultipleExport',
+)
+const dialogs = whenUsed(
+  async () => (await import('./formDialogs')).formDialogs,
+  'showAnswerInput',
+  'showForm',
+  'showDetails',
+  'showEmbeddedFullscreenImage',
+)
 
 /** States that nothing is sent to: only forms are passed on, and nobody rejects a campaign. */
 type Unreachable = `${FormType}.INIT` | 'survey.L2' | 'campaign.L2' | 'campaign.CANCEL'
@@ -45,12 +69,12 @@ function answerOthers() {
     templateOf: pastForms.templateOf,
     isUnread: (templateId) => Boolean(find(templateId)?.badges?.sum),
     async loadForm(formId) {
-      const wrapper = await formInstances.loadForm(formId)
+      const wrapper = await instances.loadForm(formId)
       const { templateId: formTemplateId, type } = wrapper.form
       const isListed = await formTemplates.findFormTemplateWrapper(formTemplateId).then(Boolean, () => true)
       return { formTemplateId, isListed, isOff: isSwitchedOff(`${type}s`), wrapper }
     },
-    showAnswerInput: ({ wrapper }) => formDialogs.showAnswerInput(wrapper as FormWrapper),
+    showAnswerInput: ({ wrapper }) => dialogs.showAnswerInput(wrapper as FormWrapper),
     badges: {
       wrappers: () => [...visible(), ...unlistedTemplates.list()],
       wrappersChanged: changed,
@@ -84,13 +108,23 @@ export const FormCacheService = {
   refreshFormAssignments: formAssignments.refresh,
   refreshFormAssignmentsAnew: formAssignments.refreshAnew,
 
-  ...formInstances,
-  ...formSteps,
-  ...formDialogs,
+  generateFormWrapperInstance,
+  ...instances,
+  asksForRecipients,
+  ...whenUsed(async () => (await import('./formSteps')).formSteps, 'doNextStepForForm', 'rejectForm'),
+  ...dialogs,
   ...formWrappers,
   getStateMessage,
 
-  ...formTemplateEditing,
+  ...whenUsed(
+    async () => (await import('./formTemplateEditing')).formTemplateEditing,
+    'loadFormTemplatesForAdminRealm',
+    'reorderFormTemplates',
+    'createFormTemplate',
+    'loadNewestFormTemplate',
+    'updateFormTemplate',
+    'deleteFormTemplate',
+  ),
   initFormTemplateWrapperForAppAdminArea: wrapTemplate,
   ...formDefaults,
 }

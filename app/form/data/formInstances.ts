@@ -1,13 +1,13 @@
 import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
-import type { Id, Whole } from '@/shell/records'
+import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { hasAnswer, withGridAnswers } from './answers'
-import type { FormContent, FormInstance, FormTemplate, FormWrapper, MultipleIdValueWrapper } from './Form'
+import type { FormInstance, FormTemplate, FormWrapper, MultipleIdValueWrapper } from './Form'
 import { formAssignments } from './formAssignments'
 import { FormDataService } from './FormDataService'
 import { formTemplates } from './formTemplates'
@@ -44,37 +44,6 @@ async function requestList<T>(answer: Promise<T[]>, failure: string, tell = fals
     throw error
   })
   return request(list, failure, tell)
-}
-
-const contentOf = (template: FormContent): Whole<FormContent> => ({
-  type: template.type,
-  title: template.title,
-  description: template.description,
-  languagesDocumentEmbeddedGalleryIds: template.languagesDocumentEmbeddedGalleryIds,
-  config: template.config,
-  flowType: template.flowType,
-  items: template.items,
-  stateMessages: template.stateMessages,
-  anonymous: template.anonymous,
-  notifications: template.notifications,
-  recipients: template.recipients,
-})
-
-/** A new form that the server doesn't have yet: its id is empty. Nothing when the template isn't held. */
-function generateFormWrapperInstance(templateId: Id): FormWrapper | undefined {
-  const template = formTemplateStore.find(templateId)?.formTemplate
-  if (!template) return undefined
-  return formWrappers.wrapForm({
-    ...(JSON.parse(JSON.stringify(contentOf(template))) as FormContent),
-    id: '',
-    templateId,
-    templateVersion: template.version,
-    flowState: 'INIT',
-    histories: [],
-    assignedToMe: false,
-    createdByMe: true,
-    preview: false,
-  })
 }
 
 async function save(form: FormInstance, publicArea: boolean) {
@@ -191,7 +160,6 @@ async function createForm(form: FormInstance) {
 }
 
 export const formInstances = {
-  generateFormWrapperInstance,
   createForm,
   createPublicForm: async (form: FormInstance) =>
     formWrappers.initForm(await request(FormDataService.createPublicForm(form), 'Error creating public form', true)),

@@ -19,23 +19,11 @@ import { formAssignments } from './formAssignments'
 import { mayReachFew } from './fewRecipients'
 import { FormDataService } from './FormDataService'
 import { ALREADY_SENT, formInstances } from './formInstances'
+import { nextStage } from './formStages'
 import { formTemplates } from './formTemplates'
 import { formTemplateStore } from './formTemplateStore'
 
 type Recipients = Pick<FormAction, 'recipientIds' | 'restriction'>
-
-/** The stage whose people get the form next; nothing when the step ends its way. */
-function nextStage({ flowType, flowState }: FormInstance) {
-  if (flowType === 'LEVEL_ZERO') return 'CONFIRM'
-  if (flowState === 'INIT') return 'L1'
-  return flowType === 'LEVEL_TWO' && flowState === 'L1' ? 'L2' : undefined
-}
-
-/** Whether a dialog will ask for the recipients when the form is sent. */
-const asksForRecipients = (form: FormInstance) => {
-  const stage = nextStage(form)
-  return stage !== undefined && form.recipients?.[stage]?.length !== 1
-}
 
 async function chooseList(lists: FormRecipientList[]): Promise<Recipients | undefined> {
   const dialog = ZvModalService.showChooseElement({
@@ -195,4 +183,4 @@ async function rejectForm(form: FormInstance) {
   return isSure ? withSpinner(() => send(form, { formId: id, flowState, actionType: 'ABORT' }, false)) : undefined
 }
 
-export const formSteps = { asksForRecipients, doNextStepForForm, rejectForm, mayStillSend }
+export const formSteps = { doNextStepForForm, rejectForm, mayStillSend }

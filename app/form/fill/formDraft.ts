@@ -18,6 +18,7 @@ import type { FlowState, FormInstance, FormItem } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import { FormDataService } from '../data/FormDataService'
 import { ALREADY_SENT } from '../data/formInstances'
+import { formSteps } from '../data/formSteps' // with what sends a form, whose line can be lost while it is open
 import { isComposed } from './questionRules'
 import { tellWhatBecame } from './whatBecame'
 import { contentOf, mergeFiles, restoreContent, takeAlong, type WrittenContent } from './writtenContent'
@@ -274,7 +275,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
       } else if (ServerErrorService.notFound(error)) {
         finish()
         tellImpossible()
-      } else if (isRefused && (await tellIfImpossible(error, () => FormCacheService.mayStillSend(draft.form)))) {
+      } else if (isRefused && (await tellIfImpossible(error, () => formSteps.mayStillSend(draft.form)))) {
         finish() // it was taken from the user
       } else if (!hasLeft() && !ServerErrorService.endsSession(error)) warn(error)
     } finally {

@@ -2,6 +2,7 @@ import { caches } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import { groupParts, isInUse, isSwitchedOff } from '@/tenant/inUse'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { whenUsed } from '@/ui/modal/whenUsed'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { BASE_CONFIG } from '@/shell/config'
 import { router } from '@/shell/router'
@@ -9,7 +10,6 @@ import { UserService } from '@/shell/session/UserService'
 import type { GroupsMetaData, GroupWrapper } from '../GroupWrapper'
 import { activeGroup } from './activeGroup'
 import { initGroupForAppAdminRealm } from './groupDerivation'
-import { groupChanges } from './groupChanges'
 import './groupEvents'
 import { groupEventsLink } from './groupEventsLink'
 import { groupLoading } from './groupLoading'
@@ -22,7 +22,6 @@ import {
   rapidGroupMaxCountInfos,
 } from './groupRules'
 import { groupMarks, startGroupMarks } from './groupMarks'
-import { groupOperations } from './groupOperations'
 import { groupStore } from './groupStore'
 import { newestEntries } from './newestEntries'
 
@@ -92,8 +91,22 @@ export const GroupCacheService = {
   refreshLatestMessagesForGroupsIfDirty: newestEntries.loadIfDirty,
   lookForDeletedMessages: newestEntries.look,
 
-  ...groupOperations,
-  ...groupChanges,
+  ...whenUsed(
+    async () => (await import('./groupOperations')).groupOperations,
+    'create',
+    'uploadGroupImage',
+    'startDirectMessage',
+  ),
+  ...whenUsed(
+    async () => (await import('./groupChanges')).groupChanges,
+    'changeLook',
+    'changeManaged',
+    'changeRoles',
+    'leaveGroup',
+    'trashGroup',
+    'convertChatIntoGroup',
+    'loadGroupsForAdminRealm',
+  ),
   ...groupMarks,
 
   /** For the other writers of a wrapper: stores what they have changed. */

@@ -18,13 +18,8 @@ import { mergeGroup } from './groupDerivation'
 import { groupLoading } from './groupLoading'
 import { initRestrictions, type Roles } from './groupRules'
 import { groupStore } from './groupStore'
+import { isAdministrated, mayChangeGroup } from './mayChangeGroup'
 import { mergeRoles } from './sharedEditing'
-
-/** Administrators look after managed groups without being in them. */
-const isAdministrated = ({ managed }: Group) => managed && UserService.hasRoleAdmin()
-
-/** Whether the user may change and delete a group. */
-export const mayChangeGroup = (group: Group) => isAdministrated(group) || UserService.isGroupOwner(group.id)
 
 /**
  * Saves what a group's editor has changed; tells the user when that fails. Roles only go along for managed groups, whose

@@ -1,12 +1,12 @@
 import type { TextKey } from '@/shell/languages/texts'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { UploadService } from '@/document/upload/UploadService'
 import { BaseUrl } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { sameSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { tellIfNotAllowed } from '../create/tellIfNotAllowed'
@@ -44,20 +44,11 @@ async function createChat(chat: NewGroup) {
   return wrapper
 }
 
-/** Loads the code of uploads when it is needed. An upload that fails tells of itself, missing code doesn't. */
-const uploads = () =>
-  import('@/document/upload/UploadService').catch((error: unknown) => {
-    NotificationFactory.unexpectedError()
-    throw error
-  })
-
 /** Sends a group's picture; tells the user when that fails. True when the group has it now. */
 async function uploadGroupImage(groupId: Id, image: string | Blob, picked?: DocumentForUploadResult) {
   try {
-    await withSpinner(async () => {
-      const { UploadService } = await uploads()
-      return UploadService.uploadPortrait(`${BaseUrl.image}group/${encodeURIComponent(groupId)}`, image, picked)
-    })
+    const url = `${BaseUrl.image}group/${encodeURIComponent(groupId)}`
+    await withSpinner(() => UploadService.uploadPortrait(url, image, picked))
     return true
   } catch (error) {
     zvRemoteLogger.error('GroupCacheService: Upload image error', error)

@@ -9,10 +9,11 @@ import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { GroupCacheService } from '../data/GroupCacheService'
-import { mayChangeGroup } from '../data/groupChanges'
+import { mayChangeGroup } from '../data/mayChangeGroup'
 import { mustFindOwner } from '../data/groupRules'
 import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
+import { hideChat } from './hideChat'
 
 const text = (key: KeyUnder<'groupsettings'>) => t(`groupsettings.${key}`)
 const really = (what: 'leave_group' | 'delete_group', body: KeyUnder<'groupsettings.popup.body'> = what) =>
@@ -102,13 +103,5 @@ async function trash(wrapper: GroupWrapper): Promise<boolean> {
   return true
 }
 
-async function hide(wrapper: GroupWrapper) {
-  try {
-    await GroupCacheService.hideGroup(wrapper)
-  } catch (error) {
-    reportFailure(error, 'SettingsController: An error occurred hiding the group', { tell: true })
-  }
-}
-
 /** The ways out of a group or chat, with all that the user is asked and told. */
-export const groupExits = { leave, trash, hide }
+export const groupExits = { leave, trash, hide: hideChat }

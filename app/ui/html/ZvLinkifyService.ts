@@ -1,4 +1,4 @@
-import { insertImages } from './embeddedImages'
+import { insertImages } from './insertImages'
 import { linkContent } from './links'
 import { sanitize } from './sanitize'
 import { withoutCredentials } from './withoutCredentials'

@@ -4,11 +4,11 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { upperLayers } from '@/shell/upperLayers'
 import { caches } from '@/shell/caches'
 import { downloadImage } from '@/ui/image/serverImage'
+import { whenUsed } from '@/ui/modal/whenUsed'
 import type { Id } from '@/shell/records'
 import { currentUser } from './currentUser'
 import { getUser } from './getUser'
 import { generateUserDisplayName } from './smallProfile'
-import { userAdministration } from './userAdministration'
 import { UserDataService } from './UserDataService'
 import { forgetDirectory, forgetOldDirectory, userDirectory } from './userDirectory'
 import { forgetUserGroups, userGroups } from './userGroups'
@@ -134,6 +134,15 @@ export const UserCacheService = {
   setUserCalendarFeed: UserDataService.setUserCalendarFeed,
   ...userDirectory,
   ...userProfiles,
-  ...userAdministration,
+  ...whenUsed(
+    async () => (await import('./userAdministration')).userAdministration,
+    'activateUser',
+    'deactivateUser',
+    'deleteUser',
+    'addRoleAppAdmin',
+    'removeRoleAppAdmin',
+    'addRoleAppSuperior',
+    'removeRoleAppSuperior',
+  ),
   ...userGroups,
 }

@@ -1,14 +1,13 @@
 import { BASE_CONFIG } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { t, type PopupUnder, type TextKey } from '@/shell/languages/texts'
-import { UserService } from '@/shell/session/UserService'
-import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { Id } from '@/shell/records'
 import { getUser } from './getUser'
+import { leadsOthers, type Right } from './leadsOthers'
 import type { User, UserWrapper } from './User'
 import { UserDataService } from './UserDataService'
 import { userStore } from './userStore'
@@ -30,19 +29,6 @@ interface Action {
   right?: Right
   /** The account of the stores' reviewers must stay usable. */
   notForReviewer?: boolean
-}
-
-type Right = 'editUserProfileSuperiorEnabled' | 'deactivateUserSuperiorEnabled' | 'deleteUserSuperiorEnabled'
-
-/**
- * Whether the user may still lead others: somebody can have taken the role away meanwhile, or the organisation a right that
- * superiors need for it.
- */
-export async function leadsOthers(right?: Right) {
-  const isSuperior = UserService.hasRoleSuperior()
-  if (UserService.hasRoleAdmin() || !isSuperior || !right) return UserService.hasRoleAdmin() || isSuperior
-  await TenantConfigurationService.refreshTenantProperties()
-  return Boolean(TenantConfigurationService.getTenantProperties()[right])
 }
 
 /** Asks first. Resolves with true when it is done and with false when the answer was no; fails when the server refuses. */

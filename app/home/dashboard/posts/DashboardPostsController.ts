@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import type { Appearance } from '@/account/appearance/appearance'
-import { ArticleService } from '@/channel/ArticleService'
 import { ChannelCacheService } from '@/channel/data/ChannelCacheService'
+import { getDefaultDashboardArticleCount } from '@/channel/defaultArticleCount'
 import { appEvents } from '@/shell/events'
 import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { useTenant } from '@/tenant/tenantRecord'
@@ -38,7 +38,7 @@ export function useDashboardPostsController(appearance: () => Appearance | undef
   const counts = computed(() => {
     const chosen = Number(appearance()?.articleCount)
     const { dashboardArticleDesktopCount, dashboardArticleMobileCount } = tenant.value
-    const { desktop, mobile } = ArticleService.getDefaultDashboardArticleCount()
+    const { desktop, mobile } = getDefaultDashboardArticleCount()
     return {
       desktop: chosen || dashboardArticleDesktopCount || desktop,
       mobile: chosen || dashboardArticleMobileCount || mobile,

@@ -1,0 +1,8 @@
+import { UserService } from '@/shell/session/UserService'
+import type { Group } from '../Group'
+
+/** Administrators look after managed groups without being in them. */
+export const isAdministrated = ({ managed }: Group) => managed && UserService.hasRoleAdmin()
+
+/** Whether the user may change and delete a group. */
+export const mayChangeGroup = (group: Group) => isAdministrated(group) || UserService.isGroupOwner(group.id)
