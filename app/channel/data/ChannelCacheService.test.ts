@@ -475,7 +475,7 @@ it('of a post that was deleted nothing stays stored, also where nobody opens its
   const words = Object.values(postsOf(backend.tenant()).get(gone!)!.languages)[0]!.heading
   expect(JSON.stringify(storedNow())).toContain(words)
   await ContentDataService.deleteArticle('c1', gone!)
-  for (const _ of channels.getContentMetaData().cachedChannelWrappers) await storedPosts.look()
+  await storedPosts.look()
   expect(idsOf(lists().articleWrappers)).toEqual(others)
   expect(JSON.stringify(storedNow())).not.toContain(words)
 })
