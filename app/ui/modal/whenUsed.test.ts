@@ -4,7 +4,8 @@ import { loadOperations, whenUsed } from './whenUsed'
 
 test('operations whose code was lost on the way say so, and work when it can be loaded', async () => {
   const tell = vi.spyOn(NotificationFactory, 'unexpectedError').mockReturnValue()
-  const load = vi.fn(async () => ({ double: async (value: number) => value * 2 }))
+  const operations = { double: async (value: number) => value * 2 }
+  const load = vi.fn<() => Promise<typeof operations>>(async () => operations)
   load.mockRejectedValueOnce(new TypeError('Failed to fetch'))
   const { double } = whenUsed(load, 'double')
   expect(load).not.toHaveBeenCalled()
