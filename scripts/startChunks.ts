@@ -59,6 +59,7 @@ const STEPS = {
     'form/data/formTemplateEditing.ts',
     'group/data/groupChanges.ts',
     'group/data/groupOperations.ts',
+    'group/members/memberChoice.ts',
     'user/data/userAdministration.ts',
   ],
 }
@@ -89,7 +90,8 @@ export function startChunks(appFolder: string): Rolldown.CodeSplittingGroup[] {
       return [name, found]
     })
     const using = steps.filter(([, found]) => found.has(id)).map(([name]) => name)
-    const early = using.filter((name) => !LAST_STEPS.includes(name))
+    // The menu always follows the start page: what both need comes with that.
+    const early = using.filter((name) => !LAST_STEPS.includes(name) && !(name === 'menu' && using.includes('home')))
     return early.length
       ? { names: early, rank: early.length + LAST_STEPS.length }
       : { names: using, rank: using.length }
