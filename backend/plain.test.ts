@@ -43,7 +43,7 @@ test('tests refuse what the app sends beyond that page, but for additions', asyn
 
 test('its marks tell no more than that something has changed, and a late writer is not refused', async () => {
   const marks: string[] = []
-  for (const additionalParticipants of [1, 2, 3, 4, 5, 6]) {
+  for (const additionalParticipants of [1, 2, 3, 4, 5, 6, 7, 8, 9, 8, 7, 6]) {
     const answer = { participationState: 'JOIN', additionalParticipants }
     marks.push((await ask('PUT', 'event/v1/e11/group/g1/userparticipation', answer)).lastModified)
   }

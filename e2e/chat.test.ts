@@ -179,7 +179,9 @@ test('deleted messages leave the screens of others, and what people read stays i
   })
   await rendered(page)
   const top = () => line(43).evaluate((element) => element.getBoundingClientRect().top)
-  const before = await top()
+  let before = await top()
+  // Older messages are drawn above it, on a busy machine some moments later.
+  await expect.poll(async () => before === (before = await top())).toBe(true)
   const remove = (text: string) => {
     const { id } = messagesOf(app.tenant(), 'g1').find(({ content }) => content.includes(text))!
     const path = `message/v1/group/g1/user/u4/message/${id}`

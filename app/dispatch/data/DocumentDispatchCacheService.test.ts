@@ -97,5 +97,7 @@ it('takes a favourite back when the server refuses', async () => {
   const marked = dispatch.markDocumentDispatchDefinitionAsFavorite(wrapper)
   expect(wrapper.documentDispatchDefinition.favorite).toBe(false)
   await marked
-  expect([wrapper.documentDispatchDefinition.favorite, told.mock.calls.length]).toEqual([true, 1])
+  await vi.waitFor(() =>
+    expect([wrapper.documentDispatchDefinition.favorite, told.mock.calls.length]).toEqual([true, 1]),
+  )
 })

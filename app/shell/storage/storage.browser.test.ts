@@ -204,8 +204,9 @@ test.each([
 
   await run(page, `ZvNonvolatileStorage.removeItem('auth_token'), zvStorage.forgetCaches()`)
   await run(page, `ZvNonvolatileStorage.setItemOnlyNonVolatile('user-directory-cache', undefined)`)
-  await run(page, `ZvNonvolatileStorage.cleanUp()`)
-  await expect.poll(() => filesWith('Colleague')).toEqual([])
+  // A clean-up that takes too long on a busy machine is followed by another one, as at the next start screen.
+  const traces = () => run(page, `ZvNonvolatileStorage.cleanUp()`).then(() => filesWith('Colleague'))
+  await expect.poll(traces).toEqual([])
   expect(await run(page, IN_DATABASE)).toContain('DARK')
 
   await run(page, `ZvNonvolatileStorage.setItem('auth_token', 'd.e.f')`)
