@@ -2,8 +2,6 @@ import { readBytes, KeptBytes, type Bytes } from '../frame/store/keptBytes'
 import { drawHarbour, drawLandscape } from './pictures'
 import { drawPortrait } from './portrait'
 
-export type { Bytes }
-
 /** A picture of the demo, which is drawn in the width that is asked for. */
 export interface Drawing {
   shows: 'portrait' | 'landscape' | 'harbour'

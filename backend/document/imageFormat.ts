@@ -1,4 +1,4 @@
-import type { Bytes } from './content'
+import type { Bytes } from '../frame/store/keptBytes'
 
 export interface ImageFormat {
   mimeType: string

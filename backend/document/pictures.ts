@@ -1,4 +1,4 @@
-import type { Bytes } from './content'
+import type { Bytes } from '../frame/store/keptBytes'
 import { drawPng, mix, rgb, type Colour } from './png'
 
 const sun = rgb('#fff6dc')

@@ -1,5 +1,5 @@
 import { crc32, deflateSync } from 'node:zlib'
-import type { Bytes } from './content'
+import type { Bytes } from '../frame/store/keptBytes'
 
 export type Colour = readonly [red: number, green: number, blue: number]
 

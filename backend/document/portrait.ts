@@ -1,4 +1,4 @@
-import type { Bytes } from './content'
+import type { Bytes } from '../frame/store/keptBytes'
 import { drawPng, mix, rgb, type Colour } from './png'
 
 const backgrounds = ['#bcdee0', '#c4d4ee', '#dcceea', '#f2ced4', '#f6d8be', '#cee2c8', '#d8dce4', '#f2e4b4'].map(rgb)

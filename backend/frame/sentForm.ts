@@ -1,10 +1,11 @@
 import { refuse, type Call } from './call'
+import type { Bytes } from './store/keptBytes'
 
 /** A part of a form: a value, or a file with its name and type. */
 export interface Part {
   filename?: string
   type: string
-  bytes: Uint8Array<ArrayBuffer>
+  bytes: Bytes
 }
 
 /** The app sends three parts, each with a head of a few lines. */

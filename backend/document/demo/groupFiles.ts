@@ -1,7 +1,7 @@
 import type { Id } from '@/shell/records'
 import { isoMoment } from '../../frame/moments'
 import type { Tenant } from '../../frame/tenant'
-import type { Bytes } from '../content'
+import type { Bytes } from '../../frame/store/keptBytes'
 import { addFile, type StoredFile } from '../files'
 import { drawnPicture } from '../ownPictures'
 import checklist from './files/checklist.docx?url&inline'

@@ -1,4 +1,4 @@
-import type { Bytes } from '../content'
+import type { Bytes } from '../../frame/store/keptBytes'
 
 /** A page of plain text as a PDF file; the first line is its title. */
 export function textPage(lines: string[]): Bytes {
