@@ -2,6 +2,7 @@
 import type { Page, Request } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { postsOf } from '../backend/channel/posts'
+import { messagesOf } from '../backend/chat/messages'
 import { startLine } from './line'
 import { useApp } from './support'
 
@@ -42,32 +43,37 @@ test('a photo goes anew when its connection has stopped in a tunnel', async () =
   line.stop()
 })
 
-test('what is written in a tunnel holds nobody up, and is out once, seconds after the tunnel', async () => {
+const posts = () => [...postsOf(app.tenant()).get('c1a25')!.comments.values()].map(({ text }) => text)
+const messages = () => messagesOf(app.tenant(), 'g1').map(({ content }) => content)
+
+test.each([
+  { place: '/content/c1?articleId=c1a25', field: '#footerBarArticleCommentTextarea', call: '/comment', said: posts },
+  { place: '/group/messages?groupId=g1', field: '.composer', call: '/group/g1', said: messages },
+])('$call: what is written in a tunnel holds nobody up, and is out once, seconds after the tunnel', async (written) => {
   const line = await startLine(app.origin)
   const page = await app.open()
   await page.clock.install()
   await page.goto(line.origin)
   await app.signIn(page)
-  await page.goto(`${line.origin}/#/content/c1?articleId=c1a25`)
-  const footer = page.locator('#footerBarArticleCommentTextarea')
-  await footer.getByRole('button', { name: 'Comment', exact: true }).click()
-  await footer.locator('.ProseMirror').click()
+  await page.goto(`${line.origin}/#${written.place}`)
+  const field = page.locator(written.field)
+  const openField = field.getByRole('button', { name: 'Comment', exact: true })
+  await openField.or(field.locator('.ProseMirror')).first().click()
+  await field.locator('.ProseMirror').click()
   await page.keyboard.type('From the train')
-  const isSent = (request: Request) => request.method() === 'POST' && request.url().endsWith('/comment')
+  const isSent = (request: Request) => request.method() === 'POST' && request.url().endsWith(written.call)
 
   line.enterTunnel()
   const stuck = page.waitForRequest(isSent)
   await page.keyboard.press('Enter')
   await stuck
-  await page.locator('.zv-comment').filter({ hasText: 'From the train' }).waitFor()
+  await page.locator('.zv-comment, .zv-message').filter({ hasText: 'From the train' }).waitFor()
   expect(await page.locator('.zv-notice--busy').count()).toBe(0)
   line.leaveTunnel()
-  await page.evaluate(() => ['offline', 'online'].forEach((name) => window.dispatchEvent(new Event(name))))
-  await page.clock.runFor(6000)
-  const sent = () =>
-    [...postsOf(app.tenant()).get('c1a25')!.comments.values()].filter(({ text }) => text.includes('From the train'))
+  await page.clock.runFor(9000)
+  const sent = () => written.said().filter((text) => text.includes('From the train'))
   await expect.poll(() => sent().length).toBe(1)
-  await expect.poll(() => page.locator('.unsent').count()).toBe(0)
+  await expect.poll(() => page.locator('.unsent, .zv-message[id*=temp_id]').count()).toBe(0)
   expect(sent()).toHaveLength(1)
   line.stop()
 })

@@ -435,7 +435,7 @@ it.each([
 
 it('what has found no server goes out after a restart, though no chat becomes live', async () => {
   const mara = await open('mara', 'g1')
-  await sendingFails(2, 0)
+  await sendingFails(6, 0) // each of both tries asks three times
   expect((await mara.messages.sendTextMessage('cut off')).state).toMatchObject({ state: 'error' })
   const closed = mara.stored()
   mara.close()

@@ -26,7 +26,8 @@ const list =
 async function create(groupId: Id, message: NewMessage) {
   const { userId, cmId, content, documentEmbeddedGalleryIds, imageEmbeddedGalleryIds, systemMessage, quote } = message
   const body = { userId, cmId, content, documentEmbeddedGalleryIds, imageEmbeddedGalleryIds, systemMessage }
-  return (await http.post<ChatMessage>(url(groupId), { ...body, quote: quote && quoteOf(quote) })).data
+  const numbered = { zvMayRepeat: Boolean(cmId) } // each server knows the numbers of messages
+  return (await http.post<ChatMessage>(url(groupId), { ...body, quote: quote && quoteOf(quote) }, numbered)).data
 }
 
 /** The message service's calls. */

@@ -50,7 +50,7 @@ function read(data: unknown, { responseType }: Request) {
 }
 
 async function send(request: Request): Promise<Answer> {
-  const reply = await sendUnlessStuck(request, mayRepeat(request))
+  const reply = await sendUnlessStuck(request, mayRepeat(request), () => noteTry(request))
   const answer = { ...reply, data: read(reply.data, request), config: request }
   if (reply.status < 200 || reply.status >= 300)
     throw new FailedResponse(reply.status, request, reply.headers, answer.data)
@@ -69,7 +69,7 @@ async function exchange<T = unknown>(config: RequestConfig): Promise<Answer<T>> 
   const ask = () => send({ ...request, signal })
   const askAgainIfLost = (error: unknown) => {
     if (!isLost(error)) throw error
-    if (isDeletion(request)) unconfirmed.add(nameOf(request))
+    noteTry(request)
     if (!mayRepeat(request) || isHopeless) throw error
     return ask()
   }
@@ -114,6 +114,7 @@ const mayRepeat = ({ method, zvMayRepeat, zvSetsOff }: Request) =>
 const unconfirmed = new Set<string>()
 const nameOf = ({ method, url }: Request) => `${method} ${url}`
 const isDeletion = ({ method, url }: Request) => method === 'DELETE' || (method === 'PUT' && url.endsWith('/trash'))
+const noteTry = (request: Request) => void (isDeletion(request) && unconfirmed.add(nameOf(request)))
 
 /** What is gone when it is to be deleted again has been deleted by the first try. */
 function confirmDeletion(error: unknown, request: Request): Answer {

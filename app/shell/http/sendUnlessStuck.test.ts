@@ -7,17 +7,21 @@ const MB = 1024 * 1024
 
 /** Each try, with the way to answer it. */
 const tries: { sending: Sending; answer: (status: number) => void }[] = []
+/** Whether connections that begin now bring anything. */
+let hasLine = true
 const send = transport.send
 lifecycle.start({ resumed: () => {}, browserPausedOrResumed: () => {} })
 
 beforeEach(() => {
   vi.useFakeTimers()
   tries.length = 0
+  hasLine = true
   transport.send = (sending) =>
     new Promise<Reply>((resolve) => {
-      if (sending.url.includes('/config/')) return resolve({ status: 200, headers: {} }) // whether there is a line
       const answer = (status: number) => resolve({ status, headers: {} })
-      tries.push({ sending, answer })
+      const looksForLine = sending.url.includes('/config/')
+      if (looksForLine && hasLine) return answer(200)
+      if (!looksForLine) tries.push({ sending, answer })
       sending.signal?.addEventListener('abort', () => answer(-1))
       if (sending.timeout) setTimeout(answer, sending.timeout, -1)
     })
@@ -31,6 +35,7 @@ afterEach(() => {
 const upload = { method: 'POST', url: '/image', headers: {}, body: new FormData(), timeout: 1_800_000 }
 const download = { method: 'GET', url: '/file', headers: {}, responseType: 'blob', timeout: 300_000 } as const
 const record = { method: 'GET', url: '/user', headers: {}, timeout: 30_000 }
+const change = { ...record, method: 'PUT', body: '{"isOn":true}' }
 const passes = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000)
 const moves = (loaded: number, total = MB) => tries.at(-1)!.sending.onUploadProgress!({ loaded, total })
 
@@ -45,6 +50,11 @@ it.each<[string, Sending, boolean, (() => void) | undefined, number, number]>([
   ['a large one that the server looks through', upload, true, () => moves(50 * MB, 50 * MB), 400, 1],
   ['a file that stops coming', download, true, () => tries[0]!.sending.onDownloadProgress!(), 21, 2],
   ['a record that takes the server long', record, true, undefined, 29, 1],
+  ['a change that the server has soon', change, true, undefined, 7, 1],
+  ['a change without an answer', change, true, undefined, 9, 2],
+  ['a change that takes the server long', change, true, undefined, 37, 2],
+  ['a change that must not come twice', change, false, undefined, 29, 1],
+  ['a long record on a slow line', { ...change, body: 'a'.repeat(90_000) }, true, undefined, 29, 1],
 ])('%s goes anew when it has stood still for long', async (_what, sending, mayRepeat, happens, seconds, times) => {
   void sendUnlessStuck(sending, mayRepeat)
   happens?.()
@@ -91,6 +101,20 @@ it.each([
   await passes(10)
   tries.at(-1)!.answer(200)
   expect(await sent).toMatchObject({ status: 200 })
+})
+
+it('sends a change again as soon as there is a line, and never after a newer one', async () => {
+  hasLine = false
+  const [older, newer, other] = ['a', 'b', 'c'].map((body, i) =>
+    sendUnlessStuck({ ...change, url: i < 2 ? '/star' : '/like', body }, true),
+  )
+  await passes(25)
+  expect(tries).toHaveLength(3)
+  hasLine = true
+  await passes(5)
+  expect(tries.slice(3).map(({ sending }) => sending.body)).toEqual(['b', 'c'])
+  for (const { answer } of tries.slice(3)) answer(200)
+  expect(await Promise.all([older, newer, other])).toMatchObject([{ status: -1 }, { status: 200 }, { status: 200 }])
 })
 
 it.each([

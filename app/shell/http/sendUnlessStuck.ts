@@ -20,46 +20,79 @@ let heardAt = -Infinity
 /** Lets what hangs give way, each once. */
 const hanging = new Set<() => void>()
 
+/** In milliseconds: a change without an answer for so long may be on a connection that has died in a tunnel. */
+const UNANSWERED = 8000
+/** A slow line takes a millisecond for so many bytes: long records are on their way for longer. */
+const SLOWLY = 4
+
 const isFile = ({ body, responseType }: Sending) =>
   body instanceof FormData || responseType === 'blob' || responseType === 'arraybuffer'
 
+function patienceWith(request: Sending) {
+  if (isFile(request)) return STILL
+  return request.method === 'GET' ? Infinity : UNANSWERED + String(request.body ?? '').length / SLOWLY
+}
+
+/** How often each address was changed: an older change must not follow a newer one. */
+const changes = new Map<string, number>()
+
+/** The returned function tells whether nobody has changed the same since. */
+function noteChange({ method, url }: Sending) {
+  if (method === 'GET' || method === 'POST') return () => true
+  const own = (changes.get(url) ?? 0) + 1
+  changes.set(url, own)
+  return () => changes.get(url) === own
+}
+
 /**
  * Sends a request, and anew when it got stuck, within its limit: a line that was gone for a moment can stay open for half an hour and
- * carry nothing. What the server may have whole, and must not get twice, is left alone.
+ * carry nothing. What the server may have whole, and must not get twice, is left alone. `goesAnew` hears of each further try.
  */
-export async function sendUnlessStuck(request: Sending, mayRepeat: boolean): Promise<Reply> {
+export async function sendUnlessStuck(request: Sending, mayRepeat: boolean, goesAnew = () => {}): Promise<Reply> {
   const limit = request.timeout ?? 0
   let begun = Date.now()
+  const isNewest = noteChange(request)
   for (const giveWay of hanging) giveWay()
-  let keepsPlace = request.method !== 'GET' || isFile(request) // an older change must not follow a newer one
+  let keepsPlace = request.method !== 'GET' || isFile(request)
   function gaveWay() {
     keepsPlace = true
     begun = Date.now()
   }
-  for (let patience = isFile(request) ? STILL : Infinity; ; patience *= MORE) {
+  for (let patience = patienceWith(request); ; patience *= MORE) {
     const timeout = limit && Math.max(limit - (Date.now() - begun), 1)
-    const reply = await attempt({ ...request, timeout }, mayRepeat, patience, {
+    const reply = await attempt({ ...request, timeout }, () => mayRepeat && isNewest(), patience, {
       cameBack: () => (begun = Date.now()),
       gaveWay: keepsPlace ? undefined : gaveWay,
     })
     if (reply) return reply
-    await (findingLine ??= findLine().finally(() => (findingLine = undefined)))
+    if (isFile(request)) await findLine()
+    else {
+      while (!(await findLine())) if (request.signal?.aborted || Date.now() - begun > limit) return ENDED
+      if (!isNewest()) return ENDED
+      begun = Date.now()
+      patience = Infinity // what takes long now is the server
+    }
+    goesAnew()
   }
 }
+const ENDED: Reply = { status: -1, headers: {} }
 
 /** So many connections browsers keep for the next requests. Those of a line that was gone can all be dead. */
 const CONNECTIONS = 6
-let findingLine: Promise<void> | undefined
+let finding: Promise<boolean> | undefined
 
-/** Waits for a connection that brings any answer: the next request takes that one. */
-async function findLine() {
+/** Waits for a connection that brings any answer: the next request takes that one. Resolves to whether there is one. */
+const findLine = () => (finding ??= knock().finally(() => (finding = undefined)))
+
+async function knock() {
   const found = new AbortController()
-  async function knock() {
+  async function ask() {
     const question = { method: 'HEAD', url: `${BaseUrl.tenant}config/app/search`, headers: {} }
     const { status } = await transport.send({ ...question, timeout: 2 * AFTER_RETURN, signal: found.signal })
     if (status !== -1) found.abort()
   }
-  await Promise.all(Array.from({ length: CONNECTIONS }, knock))
+  await Promise.all(Array.from({ length: CONNECTIONS }, ask))
+  return found.signal.aborted
 }
 
 interface Reactions {
@@ -69,7 +102,7 @@ interface Reactions {
 }
 
 /** Resolves with nothing when the request was stuck. */
-async function attempt(request: Sending, mayRepeat: boolean, patience: number, { cameBack, gaveWay }: Reactions) {
+async function attempt(request: Sending, mayRepeat: () => boolean, patience: number, { cameBack, gaveWay }: Reactions) {
   const sentAt = performance.now()
   const ending = new AbortController()
   const end = () => ending.abort()
@@ -84,7 +117,7 @@ async function attempt(request: Sending, mayRepeat: boolean, patience: number, {
     if (ms < Infinity) timer = setTimeout(giveUp, ms)
   }
   function giveUp() {
-    if (isWhole && !mayRepeat) return
+    if (isWhole && !mayRepeat()) return
     if (Date.now() - due > AFTER_RETURN) return wait(AFTER_RETURN) // the device has slept: what came meanwhile is told now
     isStuck = true
     end()
