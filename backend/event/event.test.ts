@@ -156,9 +156,12 @@ it('a scheduled event asks who comes, and lets people in by their tickets', asyn
   expect(created).toMatchObject({ selectedDate: date(5), selectedEnd: date(6), selectedLocation: 'Pier, "north"' })
   expect(created.reminder.participationTimeLimit).toBe('2030-01-02T10:00:00.000Z')
   const path = `${id}/group/g1`
+  const { users } = server.tenant()
+  users.get('u2')!.enabled = false
+  users.get('u15')!.state = 'INVITED'
   const published = await put('u1', `${path}/publication`, {})
   expect(published.userParticipation).toBeUndefined()
-  expect(published.otherUserParticipation).toHaveLength(5)
+  expect(published.otherUserParticipation.map(({ userId }) => userId)).toEqual(['u4', 'u5', 'u3'])
   expect(await lastLine()).toMatchObject({ type: 'EVENT_FINALIZED', value: { fromVote: false, openVote: false } })
 
   const reply = { participationState: 'JOIN', personalNote: 'Vegan', additionalParticipants: 2 }
@@ -237,6 +240,18 @@ it('past events go to the archive, and votes end with their time limit', async (
   expect(await ids('future')).toEqual(['e5', 'e6'])
   const { userEventResponse } = await feed('u4', lastUpdate)
   expect(userEventResponse).toContainEqual(expect.objectContaining({ id: 'e3', archived: true }))
+})
+
+it('a draft whose dates have passed can still be changed, published and deleted', async () => {
+  const soon = [120, 180].map((minutes) => ({ date: clockIn('Europe/Berlin', minutes) }))
+  const { data: draft } = await call('u1', 'event/v1/group/g1', 'POST', { ...poll, possibleEventDates: soon })
+  await server.cause('clock', { minutes: 60 * 24 * 2 })
+  const { data } = await call('u1', 'event/v1/group/g1/future')
+  expect(data).toContainEqual(expect.objectContaining({ id: draft.id, archived: false }))
+  const path = `${draft.id}/group/g1`
+  await put('u1', path, { ...draft, possibleEventDates: poll.possibleEventDates })
+  expect(await put('u1', `${path}/publication`, {})).toMatchObject({ published: true, archived: false })
+  expect((await call('u1', `event/v1/${path}/trash`, 'PUT', { markedAsTrash: true })).status).toBe(204)
 })
 
 const inMinutes = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString()

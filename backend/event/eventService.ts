@@ -160,10 +160,12 @@ eventService.put('/:eventId/group/:groupId/trash', async (call) => {
   return call.body(null, 204)
 })
 
+/** Drafts stay with those who can give them another date, or delete them. */
 function archivePast(tenant: Tenant) {
   eachAlone(allEvents(tenant), (event) => {
-    if (event.archived || event.markedAsTrash || lastMomentOf(tenant, event) > now()) return
-    event.archived = true
+    const isOver = event.published && (event.archived || lastMomentOf(tenant, event) <= now())
+    if (event.markedAsTrash || event.archived === isOver) return
+    event.archived = isOver
     touchEvent(tenant, event)
   })
 }

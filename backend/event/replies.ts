@@ -3,6 +3,7 @@ import type { Id } from '@/shell/records'
 import { refuse } from '../frame/call'
 import { membersOf } from '../frame/membership'
 import type { Tenant } from '../frame/tenant'
+import { canSignIn } from '../user/users'
 import { announceReply } from './announce'
 import { isOpen, isVoteOver, touchEvent, type StoredEvent } from './events'
 
@@ -40,9 +41,14 @@ export function answer(tenant: Tenant, event: StoredEvent, { userId, ...reply }:
   announceReply(tenant, event, userId, `EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_${type}`)
 }
 
-/** The replies that an event presumes of its author and of all others until they give their own. */
+/**
+ * The replies that an event presumes of its author and of all others until they give their own. Who can't sign in couldn't take
+ * them back.
+ */
 export function presumeReplies(tenant: Tenant, event: StoredEvent) {
-  const members = membersOf(tenant, tenant.groups.get(event.groupId)!)
+  const members = [...membersOf(tenant, tenant.groups.get(event.groupId)!)].filter((id) =>
+    canSignIn(tenant.users.get(id)!),
+  )
   const { yesAsDefaultCreator, yesAsDefaultAllOthers } = event.options
   for (const userId of members) {
     if (!(userId === event.createdBy ? yesAsDefaultCreator : yesAsDefaultAllOthers)) continue

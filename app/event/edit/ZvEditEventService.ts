@@ -10,6 +10,7 @@ import { EventCacheService } from '../data/EventCacheService'
 import { EventService } from '../data/EventService'
 import { findMovedDates } from '../vote/pollNews'
 import { askAndNotify, type MemberNotice } from './askAndNotify'
+import { confirmPast } from './confirmPast'
 import { attempt, isPoll, sendEvent, sendPublication, type SaveOutcome } from './sendEvent'
 
 const ask = (
@@ -28,8 +29,9 @@ function isMoved({ id }: GroupRecord, event: EditedEvent) {
   return Boolean(selectedDate && before.selectedDate && !isSameDay(before.selectedDate, selectedDate))
 }
 
-/** A poll that has waited as a draft until its deadline asks for votes that nobody can give. */
+/** A draft can have waited until its date has passed, or the deadline of a poll: nobody could vote then. */
 async function askPublish(event: EditedEvent, notice: MemberNotice) {
+  if (!(await confirmPast(event))) return undefined
   if (!isPoll(event)) return ask('publish_event_scheduled', 'events.button.confirm_publishing_event', notice)
   if (!EventService.isVoteOver(event))
     return ask('publish_event_poll', 'events.button.confirm_publishing_event', notice)

@@ -12,11 +12,11 @@ export function isOver(event: EditedEvent) {
 }
 
 /**
- * Asks before an event gets a time that has passed, mostly by a slip: 7:00 for the evening of today. It moves to the archive at
- * once then, where nobody can answer or change it. One that seemed over `before` is still open: the server has other clocks.
- * True when it may be saved.
+ * Asks before a published event gets a time that has passed, mostly by a slip: 7:00 for the evening of today. It moves to the
+ * archive at once then, where nobody can answer or change it. One that seemed over `before` is still open: the server has other
+ * clocks. True when its user goes on.
  */
 export const confirmPast = async (event: EditedEvent, before?: EditedEvent) =>
   !isOver(event) ||
   (before && isOver(before)) ||
-  ZvPopupService.confirm(t('events.popup.title.event_over'), t('events.popup.body.event_over'), t('common.button.save'))
+  ZvPopupService.confirm(t('events.popup.title.event_over'), t('events.popup.body.event_over'), t('common.button.next'))

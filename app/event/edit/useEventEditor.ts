@@ -70,7 +70,7 @@ export function useEventEditor(
         return void ZvPopupService.alert(t(`events.popup.title.${missing}`), t(`events.popup.body.${missing}`))
       }
       const ready = readyToSend(form)
-      if (!(await confirmPast(ready, opened.published ? opened : undefined))) return undefined
+      if (opened.published && !(await confirmPast(ready, opened))) return undefined
       async function load() {
         const newest = await others.loadNewest(ready, sentAsNew)
         if (newest === undefined) event.sentAsNew = ready
