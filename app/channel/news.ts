@@ -42,6 +42,7 @@ export const channelNews = createNews<ChannelBadgeKey>({
   isUnsigned: (entry) => entry.type === 'articlePublished' && !postNames.showsAuthor(entry),
   load: postNames.load,
   forget: postNames.forget,
+  push: 'channelArticlePushEnabled',
   notice(key, channelId) {
     const channelName = ChannelCacheService.getChannelWrapper(channelId)?.name
     const isOnScreen = ChannelCacheService.getContentMetaData().activeChannelId === channelId

@@ -44,6 +44,7 @@ export const formNews = createNews<FormBadgeKey>({
     pastForms.load(
       entries.filter(({ topType }) => topType === 'form').map(({ topId, id }) => ({ templateId: topId, formId: id })),
     ),
+  push: 'templateFormPushEnabled',
   notice(key, templateId) {
     const template = templateOf(templateId)
     return (

@@ -13,9 +13,19 @@ import { closeAllToasts, showToast, withdrawNewsOf } from '@/ui/notices/toasts'
 const browserNotices = new Map<string, { notice: Notification; about?: string }>()
 
 /** Of which group, channel or form news tells, and how much is new there by now. */
-interface Place {
+export interface Place {
   about: string
   sum: number
+  /** The browser's notices are push notifications, too: not everybody wants them of all places. */
+  isMuted(): Promise<boolean>
+}
+
+/** Places of which there will be a notice once it is known whether the user wants it. */
+const asked = new Set<Place>()
+async function isWanted(place: Place) {
+  asked.add(place)
+  const isMuted = await place.isMuted()
+  return asked.delete(place) && !isMuted // somebody can have looked there meanwhile
 }
 
 /** Shows a notice of the browser itself, which is also seen when the app isn't. Asks for the permission when it must. */
@@ -24,6 +34,7 @@ async function sendWebappNotification(text: string, clickAction: () => void, pla
   const isOver = watchSession()
   try {
     const { permission } = Notification
+    if (permission === 'denied' || (place && !(await isWanted(place)))) return
     const isAllowed =
       permission === 'granted' || (permission === 'default' && (await Notification.requestPermission()) === 'granted')
     if (isAllowed && !isOver()) showBrowserNotice(text, clickAction, place)
@@ -56,6 +67,7 @@ const showInAppNotificationWarning = (text: string) => showToast('warning', text
 /** For news of a place at which the user has looked. */
 function withdraw(place: string) {
   withdrawNewsOf(place)
+  for (const each of asked) if (each.about === place) asked.delete(each)
   for (const [text, { notice, about }] of browserNotices) {
     if (about !== place) continue
     notice.close()

@@ -30,6 +30,8 @@ export interface News<Key extends string> {
   forget?(): void
   /** Gives the notice for more news than before; none while they are on screen. Groups have one notice for all their news. */
   notice?(key: Key, topId: Id): { text: string; open(): void } | undefined
+  /** The user's switch for push notifications of these news. */
+  push?: 'channelArticlePushEnabled' | 'templateFormPushEnabled'
 }
 
 /** The news of the subjects that have started. */

@@ -21,6 +21,7 @@ import { toasts } from '@/ui/notices/toasts'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { groupLoading } from '@/group/data/groupLoading'
 import type { BadgedChannel, BadgeKey, GroupBadgeChange, GroupBadgeSummary } from '@/shell/Badge'
+import { UserNotificationDataService } from '@/user/data/UserNotificationDataService'
 import { BadgeCacheService } from './BadgeCacheService'
 import { BadgeDataService } from './BadgeDataService'
 import { badgeLoading } from './badgeLoading'
@@ -322,6 +323,24 @@ it('tells of news in channels that are not on screen and in forms, and leads the
   shown.mock.calls[0]![1]!()
   shown.mock.calls[3]![1]!()
   expect([toChannel.mock.calls, toTemplate.mock.calls]).toEqual([[['c1']], [['t1']]])
+})
+
+it('whoever wants no push notifications of a group or of channels gets no notice of the browser either', async () => {
+  const told = vi.spyOn(InAppNotificationService, 'sendWebappNotification').mockResolvedValue()
+  vi.spyOn(ChannelCacheService, 'getChannelWrapper').mockReturnValue({ name: 'News' } as never)
+  vi.spyOn(ChannelCacheService, 'getContentMetaData').mockReturnValue({} as never)
+  channelNews.start()
+  await UserNotificationDataService.setGroupNotificationSettingsForPush('r1', false)
+  for (const id of ['r1', 'g3']) write(id, 'new')
+  await badgeLoading.loadAnew()
+  const tellOfPost = () => appEvents.send('badges:news', { topId: 'c1', keys: ['articleNew'], sum: 1 })
+  const areMuted = () =>
+    Promise.all(told.mock.calls.splice(0).map(async ([, , place]) => [place!.about, await place!.isMuted()]))
+  tellOfPost()
+  expect(Object.fromEntries(await areMuted())).toEqual({ r1: true, g3: false, c1: false })
+  await UserNotificationDataService.setChannelsNotificationSettingsForPush(false)
+  tellOfPost()
+  expect(await areMuted()).toEqual([['c1', true]])
 })
 
 it('tells whoever looks at another window of a message in the open chat, and counts it at once', async () => {

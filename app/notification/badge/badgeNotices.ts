@@ -1,6 +1,6 @@
 import { watch } from 'vue'
 import { NavigationService } from '@/navigation/NavigationService'
-import { InAppNotificationService } from '../InAppNotificationService'
+import { InAppNotificationService, type Place } from '../InAppNotificationService'
 import { appEvents, type AppEvents } from '@/shell/events'
 import { t, type KeyUnder } from '@/shell/languages/texts'
 import { newsOf } from '@/shell/News'
@@ -10,14 +10,19 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { placeOf } from '@/group/news'
 import type { GroupBadgeChange } from '@/shell/Badge'
+import { UserNotificationDataService as Data } from '@/user/data/UserNotificationDataService'
 
 /** In milliseconds after the start: what has come while the app was closed is no news. */
 const LISTEN_AFTER = 5000
 
-function tell(about: string, sum: number, text: string, clickAction: () => void) {
-  void InAppNotificationService.sendWebappNotification(text, clickAction, { about, sum })
-  InAppNotificationService.showInAppNotification(text, clickAction, about)
+function tell(place: Place, text: string, clickAction: () => void) {
+  void InAppNotificationService.sendWebappNotification(text, clickAction, place)
+  InAppNotificationService.showInAppNotification(text, clickAction, place.about)
 }
+
+/** Whether the user has switched off a kind of push notifications. */
+const isOff = async <Switches>(loading: Promise<{ data: Switches }>, name: keyof Switches) =>
+  (await loading.catch(() => undefined))?.data[name] === false
 
 /** The most important news of a group, and where it leads. */
 function groupNewsOf(
@@ -47,7 +52,10 @@ function groupChanged(change: GroupBadgeChange) {
   if (!sum && !newGroup) return InAppNotificationService.withdraw(id) // read on another device
   const news = groupNewsOf(change, wrapper.group.rapid)
   if (!news) return
-  whenNamed(wrapper, () => tell(id, sum, t(`in-app-notification.${news.key}`, placeOf(id)), () => news.open(id)))
+  const isMuted = () => isOff(Data.getGroupNotificationSettings(id), 'pushEnabled')
+  whenNamed(wrapper, () =>
+    tell({ about: id, sum, isMuted }, t(`in-app-notification.${news.key}`, placeOf(id)), () => news.open(id)),
+  )
 }
 
 /** Waits for the name of a new chat, which follows when its members are there. */
@@ -59,8 +67,10 @@ function whenNamed(wrapper: GroupWrapper, use: () => void) {
 
 function tellNews({ topId, keys, sum }: AppEvents['badges:news']) {
   for (const key of keys) {
-    const notice = newsOf(key)?.notice?.(key, topId)
-    if (notice) tell(topId, sum, notice.text, notice.open)
+    const news = newsOf(key)
+    const notice = news?.notice?.(key, topId)
+    const isMuted = async () => Boolean(news?.push) && isOff(Data.getGlobalNotificationSettings(), news!.push!)
+    if (notice) tell({ about: topId, sum, isMuted }, notice.text, notice.open)
   }
 }
 

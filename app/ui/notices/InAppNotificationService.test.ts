@@ -131,14 +131,21 @@ test('each further message rings, though the notice of the last one is still the
     close = () => void shown.delete(this.options.tag)
   }
   vi.stubGlobal('Notification', Notification)
-  const tell = (sum: number) =>
-    InAppNotificationService.sendWebappNotification('New message in chat Anna', () => undefined, { about: 'r1', sum })
+  const tell = (sum: number, isMuted = async () => false) =>
+    InAppNotificationService.sendWebappNotification('New message in chat Anna', () => undefined, {
+      about: 'r1',
+      sum,
+      isMuted,
+    })
   await tell(1)
   await tell(2)
   expect([rung.length, [...shown.values()]]).toEqual([2, ['New message in chat Anna']])
   InAppNotificationService.withdraw('r1')
   expect(shown.size).toBe(0)
   await tell(1)
+  expect(rung).toHaveLength(3)
+  await tell(2, async () => true)
+  await tell(3, async () => Boolean(InAppNotificationService.withdraw('r1'))) // read while the setting loads
   expect(rung).toHaveLength(3)
 })
 
