@@ -149,6 +149,24 @@ test('behind a proxy that takes HTTPS off, the addresses are those at which peop
   expect(data.docURL).toBe(`${origin}/pages/tellimora/help`)
 })
 
+test('only an address to which alone the code was sent counts as confirmed', async () => {
+  const redeem = async (code: string) => (await call('POST', 'registration/v1/confirmation/code', { code })).data
+  const confirmed = async (code: string) => {
+    const { emailConfirmed, mobilePhoneNumberConfirmed } = await redeem(code)
+    return [emailConfirmed, mobilePhoneNumberConfirmed]
+  }
+  const eva = server.tenant().users.get('u9')!
+  Object.assign(eva, { mobilePhoneNumber: '+491713920008', mobilePhoneNumberExists: true })
+  expect(await confirmed('ABC123')).toEqual([true, false])
+  await call('GET', 'registration/v1/confirmation/code/user/u9', undefined, await server.signIn('mara')) // to print it
+  expect(await confirmed('ABC123')).toEqual([false, false])
+
+  const { id: registrationId } = await redeem('DEF456')
+  const address = { mobilePhoneNumber: '+491713920009', registrationId, language: 'de' }
+  await call('POST', 'registration/v1/', address)
+  expect(await confirmed(await lastCode())).toEqual([false, true])
+})
+
 test('invitations: an address can follow later, and a second factor is asked for', async () => {
   const confirm = (code: string, value?: string, headers = {}) =>
     call(

@@ -14,6 +14,7 @@ import { isAllowedAddress } from '../user/allowedAddress'
 import { fieldsOf, writeProfile } from '../user/profile'
 import {
   addRegistration,
+  addressProvedBy,
   allRegistrations,
   askForProof,
   codeAddress,
@@ -141,8 +142,9 @@ registrationService.post('/confirmation/code', async (call) => {
     }
     return refuse(401, 'wrong second factor')
   }
+  const confirmed = addressProvedBy(registration, sent) ?? ''
   if (proved) writeAddress(user, proved)
-  const { username, emailExists, mobilePhoneNumberExists, firstname, lastname } = user
+  const { username, mobilePhoneNumber, emailExists, mobilePhoneNumberExists, firstname, lastname } = user
   const seen = userFor(tenant, user, user)
   const values = fieldsOf(tenant).map(({ customFieldId }) => [slotOf(customFieldId), seen[slotOf(customFieldId)]])
   return call.json({
@@ -150,6 +152,8 @@ registrationService.post('/confirmation/code', async (call) => {
     username,
     emailExists,
     mobilePhoneNumberExists,
+    emailConfirmed: isAddressOf({ username }, confirmed),
+    mobilePhoneNumberConfirmed: isAddressOf({ mobilePhoneNumber }, confirmed),
     firstname,
     lastname,
     ...Object.fromEntries(values),

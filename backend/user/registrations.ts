@@ -165,6 +165,12 @@ export function noteWrongFactor(registration: Registration) {
   if (registration.wrongFactors >= WRONG_FACTORS) renewCode(registration)
 }
 
+/** The one address that a code proves: nobody can have it from elsewhere, as from a printed invitation. */
+export function addressProvedBy({ newAddress, readers, sentTo }: Registration, code: string) {
+  if (newAddress?.code === code) return codeAddress(newAddress)
+  return readers.size || sentTo.size > 1 ? undefined : [...sentTo][0]
+}
+
 /** Where the person's code goes. */
 export const codeAddress = ({ username, mobilePhoneNumber }: Address) => username ?? mobilePhoneNumber
 

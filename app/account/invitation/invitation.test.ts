@@ -1,5 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
+import { PdfMakeService } from '@/document/pdf/PdfMakeService'
 import { BASE_CONFIG } from '@/shell/config'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserService } from '@/shell/session/UserService'
@@ -18,6 +20,7 @@ import { emptyForm, entryOf } from './inviteeForm'
 import { useInviteeSignUpInstructionsController } from './InviteeSignUpInstructionsController'
 import { InviteeSignUpInstructionsService } from './InviteeSignUpInstructionsService'
 import { signUpSheet } from './signUpSheet'
+import { useSignUpPdfs } from './useSignUpPdfs'
 
 beforeAll(async () => {
   await ZvLanguageService.start()
@@ -92,6 +95,19 @@ test('who comes in with a company account gets no code that opens nothing, but a
   const later = inviteeOf(wrapperOf({}))
   await loadCode(later)
   expect([asked.mock.calls.length, hasWayIn(later), invitationText()]).toEqual([0, true, 'Invite…'])
+})
+
+test('each sheet speaks the language of the person whom it invites', async () => {
+  setTenant({})
+  vi.spyOn(PdfMakeService, 'init').mockResolvedValue({} as never)
+  vi.spyOn(PdfMakeService, 'loadTenantLogo').mockRejectedValue(new Error('offline'))
+  vi.spyOn(ZvFileSystemService, 'toDataURL').mockRejectedValue(new Error('offline'))
+  const open = vi.spyOn(PdfMakeService, 'generateAndOpenPdf').mockResolvedValue()
+  const pdfs = useSignUpPdfs()
+  await vi.waitFor(() => expect(pdfs.state.isReady).toBe(true))
+  await pdfs.open(['de', 'en'].map((language) => ({ userWrapper: wrapperOf({}, { language }), code: 'ABC123' })))
+  const sheets = open.mock.calls[0]![0].map((sheet) => JSON.stringify(sheet))
+  expect(sheets).toEqual([expect.stringContaining('Du bist eingeladen.'), expect.stringContaining('You are invited.')])
 })
 
 test('a sheet tells the way in that the organisation has', async () => {

@@ -3,7 +3,9 @@ import { PdfMakeService, type PdfImages } from '@/document/pdf/PdfMakeService'
 import { printableImage } from '@/document/pdf/printableImage'
 import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
 import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { storeAddresses, storeBadges } from '../installation/stores'
 import { codeList, signUpSheet, type Invitee } from './signUpSheet'
 
@@ -33,12 +35,16 @@ async function loadImages(): Promise<PdfImages> {
 export function useSignUpPdfs() {
   const state = shallowReactive({ isReady: false })
   let images: PdfImages = {}
+  let writeFor: Awaited<ReturnType<typeof ZvLanguageService.loadForReaders>> = (_, write) => write()
   const writer = PdfMakeService.init().catch(() => undefined) // the click tries again, and tells
-  void Promise.all([loadImages(), writer]).then(([loaded]) => {
-    images = loaded
+  const { addressUserFormally } = TenantConfigurationService.getTenantProperties()
+  const texts = ZvLanguageService.loadForReaders(addressUserFormally).catch(() => writeFor) // better than no sheet
+  void Promise.all([loadImages(), texts, writer]).then((loaded) => {
+    ;[images, writeFor] = loaded
     state.isReady = true
   })
-  const sheets = (invitees: Invitee[]) => invitees.map((invitee) => signUpSheet(invitee, images))
+  const sheets = (invitees: Invitee[]) =>
+    invitees.map((invitee) => writeFor(invitee.userWrapper.user.language, () => signUpSheet(invitee, images)))
   const title = () => t('signupinstructions.document_title')
 
   return {

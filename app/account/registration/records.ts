@@ -35,6 +35,9 @@ export interface RegistrationDetails extends CustomValues {
   username?: string
   emailExists: boolean
   mobilePhoneNumberExists: boolean
+  /** Whether the code proves that they are the person's own. Servers that don't tell only name those. */
+  emailConfirmed?: boolean | null
+  mobilePhoneNumberConfirmed?: boolean | null
   firstname?: string
   lastname?: string
   alias?: string

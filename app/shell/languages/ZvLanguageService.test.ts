@@ -86,6 +86,21 @@ test('formal address changes its own German texts only, and ends with a switch',
   expect(t(key)).toContain('Dein Passwort')
 })
 
+test('what is printed for others speaks their language, and the screen goes on in the own one', async () => {
+  const key = 'signupinstructions.header'
+  const label = computed(() => t(key))
+  const writeFor = await ZvLanguageService.loadForReaders(true)
+  const written = ['de', 'en', 'fr', undefined].map((language) =>
+    writeFor(language, () => `${ZvLanguageService.getLanguage()} ${t(key)}`),
+  )
+  const own = 'en You are invited.'
+  expect(written).toEqual(['de Sie sind eingeladen.', own, own, own])
+  const informally = await ZvLanguageService.loadForReaders()
+  expect(informally('de', () => t(key))).toBe('Du bist eingeladen.')
+  expect(() => informally('de', () => dayjs('').toISOString())).toThrow()
+  expect([label.value, t(key), ZvLanguageService.getLanguage()]).toEqual([english[key], english[key], 'en'])
+})
+
 test('what users wrote stays as it is, also as markup', () => {
   const name = `<b>O'Neil</b> $& $t(common.button.cancel) {{ name }}`
   expect(t('contacts.notification.save_success_as', { name })).toBe(`Contact saved as '${name}'`)

@@ -4,11 +4,13 @@ import { zvRemoteLogger } from '../remoteLogger'
 import { USER_LANGUAGE } from '../storage/keys'
 import { localStore, PREFIX } from '../storage/localStore'
 import { dayjs } from './dates'
-import { loadTables, useTables } from './texts'
+import { loadTables, useTables, withTables } from './texts'
 
 /** The language whose tables are in use; none until the first ones have loaded. */
 const current = ref<string>()
 let newestSwitch = 0
+/** That of somebody else, while something is written for them. */
+let ofReader: string | undefined
 
 /** What a visitor has chosen on this device. The choice of users is kept with their profile. */
 const CHOSEN = 'visitorLanguage'
@@ -23,7 +25,7 @@ const languageInRecord = () => /"language":("\w+")/.exec(localStore.read('curren
 const storedLanguage = () => localStore.read(USER_LANGUAGE) ?? languageInRecord() ?? localStore.read(CHOSEN)
 const preferredLanguage = () => (/^"?de\b/i.test(storedLanguage() ?? navigator.language) ? 'de' : 'en')
 
-const getLanguage = () => current.value ?? preferredLanguage()
+const getLanguage = () => ofReader ?? current.value ?? preferredLanguage()
 
 /** The other language: the second choice for contents that exist in several. */
 const getFallbackLanguage = () => (getLanguage() === 'en' ? 'de' : 'en')
@@ -34,7 +36,7 @@ const getFallbackLanguage = () => (getLanguage() === 'en' ? 'de' : 'en')
  */
 async function setLanguage(language = getLanguage()) {
   const mine = ++newestSwitch
-  const tables = [`${language}_tenant`, language]
+  const tables = tablesFor(language)
   await loadTables(tables)
   if (mine !== newestSwitch) return false
   for (const element of [document.documentElement, document.body]) element.lang = language
@@ -73,9 +75,30 @@ async function followOtherWindow({ key, newValue }: StorageEvent) {
 /** Formal address, for as long as German stays in use: each switch of the language ends it. */
 async function activateFormallyLanguage() {
   if (getLanguage() !== 'de') return
-  const tables = ['de_tenant', 'de_formally', 'de']
+  const tables = tablesFor('de', true)
   await loadTables(tables)
   if (current.value === 'de') useTables(tables, ['en'])
+}
+
+const tablesFor = (language: string, formally?: boolean) =>
+  language === 'de' && formally ? ['de_tenant', 'de_formally', 'de'] : [`${language}_tenant`, language]
+
+/**
+ * For what is printed for others: loads the texts of all languages. What it resolves with then writes in the language of a
+ * reader, at once; in the user's own for somebody whose language the app doesn't know.
+ */
+async function loadForReaders(formally?: boolean) {
+  const languages = ['en', 'de']
+  await loadTables(languages.flatMap((language) => tablesFor(language, formally)))
+  return <Written>(language: string | undefined, write: () => Written) => {
+    if (!language || !languages.includes(language)) return write()
+    ofReader = language
+    try {
+      return withTables(tablesFor(language, formally), write)
+    } finally {
+      ofReader = undefined
+    }
+  }
 }
 
 /** Start step: the language of the device or browser. The app also starts when its texts don't load. */
@@ -97,5 +120,6 @@ export const ZvLanguageService = {
   choose,
   keepForVisitors: (language: string) => void localStore.write(CHOSEN, JSON.stringify(language)),
   activateFormallyLanguage,
+  loadForReaders,
   is24Hour: () => getLanguage() === 'de',
 }

@@ -21,6 +21,8 @@ const loading = new Map<string, Promise<void>>()
 
 /** The tables in which a text is looked up, the first that has it wins. */
 const chain = shallowRef<string[]>([])
+/** Those in place of them, while something is written for somebody else. */
+let chainOfReader: string[] | undefined
 
 async function load(table: string) {
   const file = files[`../../../i18n/json/${table}.json`]
@@ -43,6 +45,16 @@ export function useTables(tables: string[], onDemand: string[] = []) {
   chain.value = [...tables, ...onDemand]
 }
 
+/** Looks up all texts in other tables, which must be there, until `write` returns. */
+export function withTables<Written>(tables: string[], write: () => Written) {
+  chainOfReader = tables
+  try {
+    return write()
+  } finally {
+    chainOfReader = undefined
+  }
+}
+
 function loadMissing(tables: string[]) {
   const table = tables.find((name) => !loading.has(name))
   if (!table) return
@@ -53,7 +65,7 @@ function loadMissing(tables: string[]) {
 }
 
 function textOf(key: string, values: Record<string, unknown>, show = (value: string) => value): string {
-  const text = chain.value.map((table) => loaded.get(table)?.[key]).find((found) => found !== undefined)
+  const text = (chainOfReader ?? chain.value).map((table) => loaded.get(table)?.[key]).find((found) => found !== undefined)
   if (text === undefined) {
     loadMissing(chain.value)
     return key
