@@ -9,6 +9,8 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { GroupDataService } from '@/group/data/GroupDataService'
 import { groupStore } from '@/group/data/groupStore'
 import type { GroupWrapper } from '@/group/GroupWrapper'
+import type { User } from '@/user/data/User'
+import { userStore } from '@/user/data/userStore'
 import GroupEntity from './GroupEntity.vue'
 import { later } from '@/testing/later'
 
@@ -42,6 +44,18 @@ test.each<[string, Shown, boolean, string, string[], boolean]>([
     expect(entry.findAll('[role=img]').map((icon) => icon.attributes('aria-label'))).toEqual(icons)
     expect(entry.classes('is-emphasized')).toBe(emphasized)
   }
+})
+
+test('chats with people of the same name say what differs, in lists and menus', () => {
+  const chats = ['a@b.example', 'c@d.example'].map((email, index) => {
+    const { user, smallProfile } = userStore.update({ id: `u${index}`, lastname: 'Müller', email } as User)
+    const newestEntry = { author: smallProfile, text: 'Hello' }
+    return wrapperOf({ displayName: 'Müller', otherPersonUserId: user.id, newestEntry }, true)
+  })
+  const shown = (part: string, styleAs?: 'main-list-view') =>
+    chats.map((chat) => draw(chat, styleAs).get(`.zv-row__${part}`).text())
+  expect(shown('title')).toEqual(['Müller · a@b.example', 'Müller · c@d.example'])
+  expect(shown('text', 'main-list-view')).toEqual(['a@b.example · Hello', 'c@d.example · Hello'])
 })
 
 test('the sheet of a chat can also hide it; it opens without opening the chat', async () => {

@@ -3,11 +3,12 @@ import { t } from '@/shell/languages/texts'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { hideChat } from '@/group/settings/hideChat'
+import { titleOf } from '@/group/groupTitle'
 import { showFavoriteSheet } from '@/ui/entry/favoriteSheet'
 
 /** Marks a group as a favourite or takes it off, and hides chats. */
 export function showGroupSheet(wrapper: GroupWrapper, event: Event) {
-  const { displayName, group } = wrapper
+  const { group } = wrapper
   const hide: SheetAction = {
     text: t('groupsettings.link.label.hide_rapid_group'),
     icon: 'hide',
@@ -15,7 +16,7 @@ export function showGroupSheet(wrapper: GroupWrapper, event: Event) {
   }
   showFavoriteSheet(
     {
-      displayName,
+      displayName: titleOf(wrapper),
       favorite: group.favorite,
       toggleFavorite: () => GroupCacheService.markGroupAsFavorite(wrapper),
       actions: [group.rapid && hide],

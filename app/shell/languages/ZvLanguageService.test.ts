@@ -97,7 +97,10 @@ test('what is printed for others speaks their language, and the screen goes on i
   expect(written).toEqual(['de Sie sind eingeladen.', own, own, own])
   const informally = await ZvLanguageService.loadForReaders()
   expect(informally('de', () => t(key))).toBe('Du bist eingeladen.')
-  expect(() => informally('de', () => dayjs('').toISOString())).toThrow()
+  const fail = () => {
+    throw new Error('half-way')
+  }
+  expect(() => informally('de', fail)).toThrow('half-way')
   expect([label.value, t(key), ZvLanguageService.getLanguage()]).toEqual([english[key], english[key], 'en'])
 })
 

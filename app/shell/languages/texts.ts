@@ -65,7 +65,9 @@ function loadMissing(tables: string[]) {
 }
 
 function textOf(key: string, values: Record<string, unknown>, show = (value: string) => value): string {
-  const text = (chainOfReader ?? chain.value).map((table) => loaded.get(table)?.[key]).find((found) => found !== undefined)
+  const text = (chainOfReader ?? chain.value)
+    .map((table) => loaded.get(table)?.[key])
+    .find((found) => found !== undefined)
   if (text === undefined) {
     loadMissing(chain.value)
     return key
