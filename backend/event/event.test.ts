@@ -240,6 +240,12 @@ it('past events go to the archive, and votes end with their time limit', async (
   expect(await ids('future')).toEqual(['e5', 'e6'])
   const { userEventResponse } = await feed('u4', lastUpdate)
   expect(userEventResponse).toContainEqual(expect.objectContaining({ id: 'e3', archived: true }))
+
+  await server.cause('clock', { minutes: -60 * 24 * 22 }) // it was wrong
+  expect(await ids('future')).toContain('e3')
+  expect((await feed('u4', lastUpdate)).userEventResponse).toContainEqual(
+    expect.objectContaining({ id: 'e3', archived: false }),
+  )
 })
 
 it('a draft whose dates have passed can still be changed, published and deleted', async () => {

@@ -160,10 +160,13 @@ eventService.put('/:eventId/group/:groupId/trash', async (call) => {
   return call.body(null, 204)
 })
 
-/** Drafts stay with those who can give them another date, or delete them. */
+/**
+ * What is over is in the archive, and nothing else: an event that a wrong clock has moved there comes back with the right one.
+ * Drafts stay with those who can give them another date, or delete them.
+ */
 function archivePast(tenant: Tenant) {
   eachAlone(allEvents(tenant), (event) => {
-    const isOver = event.published && (event.archived || lastMomentOf(tenant, event) <= now())
+    const isOver = event.published && lastMomentOf(tenant, event) <= now()
     if (event.markedAsTrash || event.archived === isOver) return
     event.archived = isOver
     touchEvent(tenant, event)
