@@ -7,7 +7,8 @@ import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import type { Id, Iso, ServerDate } from '@/shell/records'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
-import { createRealDate, dayOf } from '@/ui/date-choice/serverDates'
+import { createRealDate } from '@/ui/date-choice/serverDates'
+import { dateIn } from '@/ui/date-choice/zoneClock'
 import { paragraphs } from '@/ui/modal/markupText'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
@@ -23,6 +24,7 @@ import { PermissionService } from '@/user/roles/PermissionService'
 import type { ArticleWrapper, ChannelWrapper } from './ChannelWrapper'
 import type { ShowArticleParameters } from './dialogs'
 import type { Article } from './data/Channel'
+import { articleDates } from './data/articleDates'
 import { dropIfGone, tellArticleIsGone } from './data/articleGone'
 import { failureKeys } from './data/articleTexts'
 import { ChannelCacheService } from './data/ChannelCacheService'
@@ -55,7 +57,11 @@ interface SaveResult {
   articleWrapper?: ArticleWrapper
   /** The picture is still to be saved. */
   imageFailed?: boolean
+  /** It has come out meanwhile and stays so: its new date comes too late. */
+  publishedAt?: Iso
 }
+
+const planned = (article: Article) => articleDates.read(article, 'publishedScheduledStart')
 
 /* Questions */
 
@@ -66,28 +72,30 @@ function notificationLine({ notificationTypes }: Article) {
   return t(`channel.popup.body.publish_post.${byPush ? 'with_push' : 'without_email_and_push'}`)
 }
 
+const planLine = (start: Date) =>
+  `${t('channel.label.schedule_publication.publish.selected_date')}: ${ZvDateFormatService.formatDateAndTime(start, true)}`
+
 /** Asks before a post comes out. One whose date has passed comes out at once, like one without a date. */
 function askToPublish(article: Article) {
-  const start = createRealDate(article.publishedScheduledStart)
-  if (start.getTime() <= Date.now())
+  const start = planned(article)
+  if (!start || start.getTime() <= Date.now())
     return ZvPopupService.confirm(
       t('channel.popup.title.publish_post'),
       notificationLine(article),
       t('channel.button.publish_post'),
     )
-  const date = ZvDateFormatService.formatDateAndTime(start, true)
-  const plan = `${t('channel.label.schedule_publication.publish.selected_date')}: ${date}`
   return ZvPopupService.confirm(
     t('channel.popup.title.publish_post_scheduled'),
-    paragraphs(plan, notificationLine(article)),
+    paragraphs(planLine(start), notificationLine(article)),
     t('channel.button.publish_post_scheduled'),
   )
 }
 
 /** A post that would be withdrawn as soon as it is out reaches nobody. True when the user has been told so. */
-function tellIfOverAtOnce({ published, publishedScheduledStart: start, publishedScheduledEnd: end }: Article) {
-  const outAt = Math.max(Date.now(), createRealDate(start).getTime())
-  if (published || !end || createRealDate(end).getTime() > outAt) return false
+function tellIfOverAtOnce(article: Article) {
+  const [start, end] = [planned(article), articleDates.read(article, 'publishedScheduledEnd')]
+  const outAt = Math.max(Date.now(), start?.getTime() ?? 0)
+  if (article.published || !end || end.getTime() > outAt) return false
   const [body, title] = failureKeys('post_ends_too_early')
   void ZvPopupService.alert(t(title), t(body))
   return true
@@ -139,28 +147,58 @@ async function publish(channelWrapper: ChannelWrapper, articleWrapper: ArticleWr
   return (await askToPublish(articleWrapper.article)) ? publishNow(channelWrapper, articleWrapper) : undefined
 }
 
+const withdraw = (channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper, success?: Telling['success']) =>
+  attempt(ChannelCacheService.unpublishArticle, channelWrapper, articleWrapper, {
+    success,
+    failure: failureKeys('unpublish_post_error'),
+    right: isWriter,
+  })
+
 async function unpublish(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
   const isWanted = await ZvPopupService.confirm(
     t('channel.popup.title.unpublish_post'),
     '',
     t('channel.button.unpublish_post'),
   )
-  if (!isWanted) return undefined
-  const failure = failureKeys('unpublish_post_error')
-  return attempt(ChannelCacheService.unpublishArticle, channelWrapper, articleWrapper, { failure, right: isWriter })
+  return isWanted ? withdraw(channelWrapper, articleWrapper) : undefined
+}
+
+/** Only a withdrawn post can wait for a new date. True when it is withdrawn. */
+async function withdrawUntil(start: Date, channelWrapper: ChannelWrapper, article: Article) {
+  const isWanted = await ZvPopupService.confirm(
+    t('channel.popup.title.post_already_published'),
+    paragraphs(t('channel.popup.body.post_already_published'), planLine(start), notificationLine(article)),
+    t('channel.button.unpublish_post'),
+  )
+  return isWanted ? Boolean(await withdraw(channelWrapper, { article, languagesArticleDocuments: {} })) : undefined
 }
 
 /** Saves what an editor holds, and publishes it when that is wanted. The short editor's posts come out without a question. */
-async function save({ publish: publishes, article, merging, ...rest }: ArticleToSave): Promise<SaveResult> {
+async function save({ publish = false, article, merging, ...rest }: ArticleToSave): Promise<SaveResult> {
+  const start = planned(article)
+  const isDateNew = start && !is.deepEqual(article.publishedScheduledStart, merging?.before.publishedScheduledStart)
+  const isPlanned = isDateNew && (publish || article.scheduledEnabled)
+  let publishes = publish
+  let publishedAt: Iso | undefined
+
   function confirm(merged: Article) {
-    if ((publishes || merged.scheduledEnabled) && tellIfOverAtOnce(merged)) return Promise.resolve(false)
-    if (publishes) return merged.simplePost ? undefined : askToPublish(merged)
-    // A draft that somebody else has published meanwhile.
-    return merged.published && !article.published ? PermissionService.showReallySaveDialog() : undefined
+    const isOutMeanwhile = merged.published && !article.published
+    const comesTooLate = isOutMeanwhile && isPlanned && start.getTime() > Date.now()
+    // Whoever gives a post a new date counts on it, also when somebody has ended the old plan.
+    if (isPlanned) publishes ||= !merged.scheduledEnabled
+    const next = comesTooLate ? { ...merged, published: false } : merged
+    if ((publishes || next.scheduledEnabled) && tellIfOverAtOnce(next)) return Promise.resolve(false)
+    if (comesTooLate)
+      return withdrawUntil(start, rest.channelWrapper, merged).then((isWithdrawn) => {
+        if (isWithdrawn === undefined) ({ publishedAt } = merged)
+        return Boolean(isWithdrawn)
+      })
+    if (isOutMeanwhile) return PermissionService.showReallySaveDialog()
+    return publishes && !merged.simplePost ? askToPublish(merged) : undefined
   }
   const send = (merged: Article) => saveAndPublish({ ...rest, article: merged, publish: publishes })
   const saving = saveMerged<Article, SaveResult>({ ...merging, edited: article, confirm, send })
-  return (await saving.catch(() => undefined)) ?? { done: false } // the user has been told
+  return (await saving.catch(() => undefined)) ?? { done: false, publishedAt } // the user has been told
 }
 
 async function saveAndPublish(post: ArticleToSave): Promise<SaveResult> {
@@ -228,10 +266,11 @@ const tell = (name: KeyUnder<'channel.notification.message'> & KeyUnder<'channel
   )
 
 function highlight(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
-  const { accentuateEnabled, publishedScheduledStart: start } = articleWrapper.article
-  const highlights = !accentuateEnabled
-  const end = calculateDefaultHighlightScheduledEnd(start && createRealDate(start).toISOString())
-  const change: Change = (...post) => ChannelCacheService.highlightArticle(...post, highlights, end)
+  const { article } = articleWrapper
+  const highlights = !article.accentuateEnabled
+  const end = calculateDefaultHighlightScheduledEnd(planned(article)?.toISOString())
+  const change: Change = (...post) =>
+    ChannelCacheService.highlightArticle(...post, highlights, articleDates.write(article, createRealDate(end)))
   const success = ({ published }: Article) =>
     published && highlights
       ? NotificationFactory.success(t('channel.label.highlight_success_message'), undefined, LONG_NOTICE)
@@ -275,11 +314,7 @@ function subscribeOrUnsubscribeArticle(channelWrapper: ChannelWrapper, articleWr
 
 /* Dates */
 
-const createServerDate = (date: Date): ServerDate => ({
-  ...dayOf(date),
-  hour: date.getHours(),
-  minute: date.getMinutes(),
-})
+const createServerDate = (date: Date): ServerDate => dateIn(date.getTime())
 
 /** Some days from now on, or from the start of a post that comes out later. */
 function calculateDefaultHighlightScheduledEnd(start?: Iso) {

@@ -5,6 +5,7 @@ import { refuse, type Call } from '../frame/call'
 import { isPresent } from '../frame/rights'
 import { LargeMap } from '../frame/store/large'
 import { ownRecords, type Tenant } from '../frame/tenant'
+import { usualZone } from '../frame/wallClock'
 import { channelOfCall, channelsOf, isAuthor, mayWrite } from './channels'
 
 type Personal = 'userReactionTypes' | 'userReactionTypesDetails'
@@ -125,7 +126,7 @@ const reactions = (likes: Iterable<Id>, user: User | undefined): Pick<Article, P
 
 /**
  * Visitors get no names of people. Only those who write in the channel learn who has read a post, and who has written one
- * that doesn't say so. Deleted people count as readers no more than among those who could read it.
+ * that doesn't say so, and whose clock its dates mean. Deleted people count as readers no more than among those who could read it.
  */
 export function articleFor(tenant: Tenant, user: User | undefined, post: Post): Article {
   const { readers, likes, followers, comments: _comments, cmId: _cmId, ...record } = post
@@ -136,6 +137,7 @@ export function articleFor(tenant: Tenant, user: User | undefined, post: Post): 
     ...reactions(likes.keys(), user),
     authorUserId: user && seesWriter(tenant, channel, user, post) ? post.authorUserId : 'unknown',
     publishedAt: post.published ? post.publishedAt : undefined,
+    publishTimezone: seesReaders ? (post.publishTimezone ?? usualZone(tenant)) : undefined,
     channelNames: channel.names,
     countComments: shownComments(post).size,
     notificationActive: Boolean(user && followers.has(user.id)),

@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { ArticleContent, ArticleLanguage, Channel, NotificationType } from '@/channel/data/Channel'
 import type { Id, Multilingual, Whole } from '@/shell/records'
+import { knownZone } from '@/ui/date-choice/zoneClock'
 import type { User } from '@/user/data/User'
 import {
   byLanguage,
@@ -18,7 +19,7 @@ import { isOwner } from '../frame/membership'
 import { rolesFrom } from '../frame/rights'
 import { LargeMap } from '../frame/store/large'
 import { newId, now, type Tenant } from '../frame/tenant'
-import { knownZone, serverDateFrom } from '../frame/wallClock'
+import { serverDateFrom } from '../frame/wallClock'
 import { usableFiles } from './files'
 import type { Post } from './posts'
 

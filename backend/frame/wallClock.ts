@@ -1,49 +1,26 @@
 import type { Iso, Ms, ServerDate } from '@/shell/records'
+import { dateIn, momentIn } from '@/ui/date-choice/zoneClock'
 import { isRecord, refuse, textOf } from './call'
 import type { Tenant } from './tenant'
-
-/** Making one takes longer than all else here. */
-const formats = new Map<string | undefined, Intl.DateTimeFormat>()
-function formatIn(timeZone?: string) {
-  // Swedish dates are written as in ISO texts.
-  const format =
-    formats.get(timeZone) ?? new Intl.DateTimeFormat('sv-SE', { timeZone, dateStyle: 'short', timeStyle: 'medium' })
-  formats.set(timeZone, format)
-  return format
-}
-
-/** What the clocks of a zone show at a moment, as if it were UTC. */
-function clockAt(moment: Ms, timeZone?: string): Ms {
-  const [year, month, ...rest] = formatIn(timeZone).format(moment).split(/\D/).map(Number)
-  return Date.UTC(year!, month! - 1, ...rest)
-}
-
-const aheadAt = (moment: Ms, timeZone?: string) => clockAt(moment, timeZone) - moment
 
 /**
  * The time zone that most people of an organisation have. This machine can stand anywhere: its own clock counts only while
  * nobody has told theirs.
  */
-function usualZone({ users }: Tenant) {
+export function usualZone({ users }: Tenant): string {
   const counts = new Map<string, number>()
   for (const { timezone } of users.values()) if (timezone) counts.set(timezone, (counts.get(timezone) ?? 0) + 1)
-  return [...counts].sort(([, one], [, other]) => other - one)[0]?.[0]
+  const [most] = [...counts].sort(([, one], [, other]) => other - one)
+  return most?.[0] ?? Intl.DateTimeFormat().resolvedOptions().timeZone
 }
 
 /** When clocks show a time: those of whoever has written it, or else those that most people of the organisation read. */
-export function momentOf(
-  tenant: Tenant,
-  { year, month, day, hour = 0, minute = 0 }: ServerDate,
-  timeZone = usualZone(tenant),
-): Ms {
-  const time = Date.UTC(year, month, day, hour, minute)
-  return time - aheadAt(time - aheadAt(time, timeZone), timeZone)
-}
+export const momentOf = (tenant: Tenant, date: ServerDate, timeZone = usualZone(tenant)): Ms => momentIn(date, timeZone)
 
 /** The date that most people of the organisation read at a moment. */
-export function dateAt(tenant: Tenant, moment: Ms) {
-  const clock = new Date(clockAt(moment, usualZone(tenant)))
-  return { year: clock.getUTCFullYear(), month: clock.getUTCMonth(), day: clock.getUTCDate() }
+export function dateAt(tenant: Tenant, moment: Ms): ServerDate {
+  const { year, month, day } = dateIn(moment, usualZone(tenant))
+  return { year, month, day }
 }
 
 /** The day of a moment, for what nobody may know of somebody: the minute could tell who it was. */
@@ -53,15 +30,6 @@ export const onlyDayOf = (tenant: Tenant, at: Iso): Iso =>
 /** The same for what is shown as a date alone: at noon nearly all the world reads the same one, at midnight half of it doesn't. */
 export const shownDayOf = (tenant: Tenant, at: Iso): Iso =>
   new Date(momentOf(tenant, { ...dateAt(tenant, Date.parse(at)), hour: 12 })).toISOString()
-
-/** The zone's name if there is such a zone. */
-export function knownZone(name: string) {
-  try {
-    return new Intl.DateTimeFormat('en', { timeZone: name }).resolvedOptions().timeZone
-  } catch {
-    return undefined
-  }
-}
 
 /** Beyond these years programs reckon with dates in different ways, or not at all. */
 const isUsual = (time: Ms) => time >= Date.UTC(1000) && time < Date.UTC(10_000)

@@ -1,12 +1,12 @@
 import { Hono } from 'hono'
 import type { Id } from '@/shell/records'
+import { knownZone } from '@/ui/date-choice/zoneClock'
 import type { User } from '@/user/data/User'
 import { bodyOf, partOf, refuse, signedInAs, textOf, type Call, type CallEnv } from '../frame/call'
 import { originOf } from '../frame/ownAddress'
 import { isHere } from '../frame/rights'
 import { LargeMap } from '../frame/store/large'
 import { ownRecords, secretId, touch, type Tenant } from '../frame/tenant'
-import { knownZone } from '../frame/wallClock'
 
 interface Switches {
   pushEnabled: boolean

@@ -47,17 +47,21 @@ interface Reactions {
   userReactionTypesDetails: Partial<Record<ReactionType, { userId: Id }[]>>
 }
 
+/** The dates that editors give a post. They mean the clock of its `publishTimezone`: `articleDates` reads and writes them. */
+export interface ArticleDates {
+  publishedScheduledStart?: ServerDate
+  publishedScheduledEnd?: ServerDate
+  accentuateScheduledEnd?: ServerDate
+}
+
 /** What the editors of a post change. */
-export interface ArticleContent {
+export interface ArticleContent extends ArticleDates {
   languages: Record<string, ArticleLanguage>
   languagesDocumentGalleryIds: Record<string, Id[]>
   languagesDocumentEmbeddedGalleryIds: Record<string, Id[]>
-  publishedScheduledStart?: ServerDate
-  publishedScheduledEnd?: ServerDate
   showAuthorEnabled: boolean
   /** The post is highlighted. */
   accentuateEnabled: boolean
-  accentuateScheduledEnd?: ServerDate
   importantEnabled: boolean
   commentAllowed: boolean
   reactionAllowed: boolean
@@ -89,11 +93,12 @@ export interface Article extends ArticleContent, Reactions {
   notificationActive: boolean
   countComments: number
   userReadDetails: { userId: Id; byUserId?: Id }[]
-  /** Only when saving: the new post's own number; a new picture follows; the picture goes; where the writer's clock runs. */
+  /** The time zone in which the post was written. A back end that doesn't tell it leaves each reader with the own one. */
+  publishTimezone?: string
+  /** Only when saving: the new post's own number; a new picture follows; the picture goes. */
   cmId?: string
   imageUpdated?: boolean
   imageDeleted?: boolean
-  publishTimezone?: string
 }
 
 /** A post in short. */

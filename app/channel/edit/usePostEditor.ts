@@ -95,6 +95,14 @@ export function usePostEditor(
       } else if (saved.articleWrapper) {
         goOnWith(saved.articleWrapper, { ...form, imageDeleted: undefined })
         if (!saved.imageFailed) Object.assign(post, { picked: undefined, imageDeleted: undefined })
+      } else if (saved.publishedAt) {
+        const { publishedAt } = saved
+        Object.assign(post, {
+          published: true,
+          publishedAt,
+          scheduledEnabled: false,
+          publishedScheduledStart: undefined,
+        })
       }
       return undefined
     })
@@ -175,8 +183,8 @@ export function usePostEditor(
       if (optionalTitle !== undefined) texts.heading = optionalTitle
       post.languagesDocumentEmbeddedGalleryIds[written] = embeddedGalleryIds
     },
-    /** The button in the title bar: brings out what is new, and saves what is out or has a date. */
-    saveOrPublish: () => save(!post.id || !(post.published || isDated.value || isScheduled(post))),
+    /** The button in the title bar: saves what is out or waits for its date, and brings out or plans all else. */
+    saveOrPublish: () => save(!(post.published || isScheduled(post))),
     save: () => save(false),
     publish: () => save(true),
     unpublish,

@@ -1,17 +1,19 @@
 import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
-import { createRealDate } from '@/ui/date-choice/serverDates'
 import type { ArticleWrapper } from '../ChannelWrapper'
+import { articleDates } from '../data/articleDates'
 import type { Article } from '../data/Channel'
 import { importantMark, newsMarks, type PostMark } from './newsMarks'
 
 const state = (text: string): PostMark => ({ kind: 'state', text })
 
-function stateMarks({ published, scheduledEnabled, publishedScheduledStart: start, publicEnabled }: Article) {
+function stateMarks(article: Article) {
+  const { published, scheduledEnabled, publicEnabled } = article
   const marks: PostMark[] = []
   if (!published && !scheduledEnabled) marks.push(state(t('channel.label.post_state_draft')))
   if (!published && scheduledEnabled) {
-    const date = start && ZvDateFormatService.format(createRealDate(start), 'llll')
+    const start = articleDates.read(article, 'publishedScheduledStart')
+    const date = start && ZvDateFormatService.format(start, 'llll')
     marks.push(state([t('channel.label.post_state_scheduled'), date].filter(Boolean).join(': ')))
   }
   if (publicEnabled) marks.push(state('PUBLIC'))

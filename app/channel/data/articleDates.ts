@@ -1,0 +1,19 @@
+import type { ServerDate } from '@/shell/records'
+import { dateIn, knownZone, momentIn } from '@/ui/date-choice/zoneClock'
+import type { Article, ArticleDates } from './Channel'
+
+type Dated = ArticleDates & Pick<Article, 'publishTimezone'>
+
+/** Browsers don't know all zones by all of their names. */
+const zoneOf = ({ publishTimezone }: Dated) => (publishTimezone ? knownZone(publishTimezone) : undefined)
+
+/** The moment of one of a post's dates, whoever's clock it means. */
+function read(article: Dated, name: keyof ArticleDates): Date | undefined {
+  const date = article[name]
+  return date ? new Date(momentIn(date, zoneOf(article))) : undefined
+}
+
+/** A moment as a date of this post. */
+const write = (article: Dated, moment: Date): ServerDate => dateIn(moment.getTime(), zoneOf(article))
+
+export const articleDates = { read, write }
