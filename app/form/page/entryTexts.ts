@@ -1,6 +1,7 @@
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { chosenDay } from '../data/answers'
 import type { FormInstance, FormItem, FormWrapper, MultipleIdValueWrapper } from '../data/Form'
+import { percentOf } from '@/ui/utilities/percentOf'
 import { nameOf } from '@/user/custom-fields/customFields'
 
 const isShort = ({ type }: FormItem) => type === 'TEXT' || type === 'PARAGRAPH_TEXT' || type === 'DATE'
@@ -32,13 +33,6 @@ export function senderOf(form?: FormWrapper, sending?: MultipleIdValueWrapper, a
   }
 }
 
-/**
- * The share of the recipients who have confirmed or filled it in; nothing when nobody was asked. Only nobody is 0 %, and
- * only everybody 100 %, however many there are.
- */
-export function shareText({ confirmedCount, allCount }: { confirmedCount: number; allCount: number }) {
-  if (!allCount) return ''
-  const percent = Math.round((confirmedCount / allCount) * 100)
-  const isPart = confirmedCount > 0 && confirmedCount < allCount
-  return `${isPart ? Math.min(Math.max(percent, 1), 99) : percent} %`
-}
+/** The share of the recipients who have confirmed or filled it in; nothing when nobody was asked. */
+export const shareText = ({ confirmedCount, allCount }: { confirmedCount: number; allCount: number }) =>
+  allCount ? `${percentOf(confirmedCount, allCount)} %` : ''
