@@ -29,14 +29,16 @@ test('a file that fails leaves the others alone, and the one that it should have
 })
 
 test.each([
-  { state: 'NEW', lines: 1 },
-  { state: 'DELIVERED', lines: 2 },
-])('the question before $state files are replaced tells the loss of those delivered', async ({ state, lines }) => {
+  { state: 'NEW', lines: 1, offered: 'REPLACE' },
+  { state: 'DELIVERED', lines: 2, offered: 'SKIP' },
+])('before $state files are replaced the loss of those delivered is told', async ({ state, lines, offered }) => {
   const ask = vi.spyOn(ZvPopupService, 'show').mockResolvedValue('CANCEL')
   const entries = [{ documentName: 'a', state }] as DocumentDispatchMappingEntry[]
   const picked = [{ fileInfo: { filename: 'a' } }] as DocumentForUploadResult[]
   expect(await addFiles({ id: 'dm1' } as DocumentDispatchMapping, entries, picked)).toBe(false)
-  expect((ask.mock.lastCall![1] as () => VNode[])()).toHaveLength(lines)
+  const [, body, { buttons }] = ask.mock.lastCall!
+  expect((body as () => VNode[])()).toHaveLength(lines)
+  expect(buttons.filter(({ isMain }) => isMain).map(({ onTap }) => onTap?.())).toEqual([offered])
 })
 
 test('of files whose answers were lost only those that the batch lacks are told', async () => {

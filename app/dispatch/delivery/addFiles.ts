@@ -18,15 +18,16 @@ const TOLD = 20
 function askAboutKnown(known: DocumentDispatchMappingEntry[]) {
   const name = 'document-dispatch-delivery.notification.body'
   const lines = [t(`${name}.file_with_same_name_already_exists`)]
-  if (known.some(({ state }) => state === 'DELIVERED')) lines.push(t(`${name}.delivered_file_with_same_name`))
+  const isAtPeople = known.some(({ state }) => state === 'DELIVERED')
+  if (isAtPeople) lines.push(t(`${name}.delivered_file_with_same_name`))
   return ZvPopupService.show<Choice>(
     t('document-dispatch-delivery.notification.title.file_with_same_name_already_exists'),
     paragraphs(...lines),
     {
       buttons: [
-        { text: t('common.button.replace'), isMain: true, onTap: () => 'REPLACE' },
+        { text: t('common.button.replace'), isMain: !isAtPeople, onTap: () => 'REPLACE' },
         { text: t('common.button.add_additionally'), onTap: () => 'KEEP_BOTH' },
-        { text: t('common.button.skip'), onTap: () => 'SKIP' },
+        { text: t('common.button.skip'), isMain: isAtPeople, onTap: () => 'SKIP' },
         { text: t('common.button.cancel'), onTap: () => 'CANCEL' },
       ],
       dismissed: { answer: undefined },
