@@ -1,17 +1,19 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
-import { effectScope } from 'vue'
+import { effectScope, type VNode } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { NavigationService } from '@/navigation/NavigationService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import type { PopupText } from '@/ui/modal/markupText'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { dispatchOf } from '../../../backend/dispatch/dispatch'
 import { openFieldOf } from '@/user/custom-fields/openFieldOf'
+import type { DocumentDispatchMappingEntry } from '../data/Dispatch'
 import { DocumentDispatchCacheService } from '../data/DocumentDispatchCacheService'
 import { useDeliverBatchController } from './DeliverBatchController'
-import { rowOf } from './entryRows'
+import { rowsOf } from './entryRows'
 
 let enter: () => void
 vi.mock('@/shell/useViewEvents', () => ({
@@ -29,6 +31,8 @@ async function openPage() {
   await vi.waitUntil(() => page.rows.value.length)
   return page
 }
+const linesOf = (text: PopupText) => (text as () => VNode[])().map(({ children }) => children)
+
 beforeEach(async () => {
   await backend.cause('reset')
   await backend.signInHere('lea')
@@ -62,11 +66,42 @@ test('the question before a delivery says whether people hear of it', async () =
     batch.value = { ...batch.value!, important: false, notification, ...settings }
     await deliver()
   }
-  expect(asked.mock.calls.map(([, body]) => body)).toEqual([
+  expect(asked.mock.calls.map(([, body]) => linesOf(body).at(-1))).toEqual([
     'Users will not be informed about the delivery.',
     'Users will be informed about the delivery.',
     'Users will be informed about the delivery.',
   ])
+})
+
+test('people who can not open their file, or get several, are pointed out before and after the delivery', async () => {
+  const { entries } = dispatchOf(backend.tenant()).batches.get('dm2')!
+  for (const documentName of ['Pay_P-1008.pdf', 'Pay_P-1029.pdf', 'Bonus_P-1005.pdf', 'Pay_P-1004.pdf'])
+    entries.set(documentName, { ...entries.get('de5')!, id: documentName, documentName })
+  const page = await openPage()
+  const notes = () => page.rows.value.map(({ customFieldValue, note }) => `${customFieldValue} ${note}`).toSorted()
+  const pointedOut = [
+    'P-1002 ',
+    'P-1004 ',
+    'P-1005 2 documents',
+    'P-1005 2 documents',
+    'P-1008 Not registered',
+    'P-1029 Deactivated',
+    'P-1OO1 ',
+  ]
+  expect(notes()).toEqual(pointedOut)
+
+  const asked = vi.spyOn(ZvPopupService, 'confirm').mockReset().mockResolvedValue(true)
+  vi.spyOn(ZvPopupService, 'alert').mockReset().mockResolvedValue(true)
+  await page.deliver()
+  expect(linesOf(asked.mock.lastCall![1]).slice(0, -1)).toEqual([
+    '5 documents for 4 people.',
+    '1 person will have more than one.',
+    '2 people cannot open theirs: not registered or deactivated.',
+    '1 document has no recipient and will not be delivered.',
+  ])
+  expect(notes()).toEqual(pointedOut)
+  await page.deliver()
+  expect(asked).toHaveBeenCalledOnce() // nothing is left to ask about
 })
 
 test('a file that nobody can get says why, and the delivery how many have left', async () => {
@@ -100,13 +135,14 @@ test('a file that nobody can get says why, and the delivery how many have left',
   const { batch } = page
   const [entry] = page.rows.value.filter(({ id }) => id === 'de5')
   const fromElsewhere = { ...entry!, matchCount: undefined }
-  expect(rowOf(fromElsewhere, batch.value!).userName).toBe('“P-1OO1” fits no single user.')
-  expect(rowOf(fromElsewhere, { ...batch.value!, customFieldId: '0', customFieldNames: undefined }).userName).toContain(
+  const shownFor = (file: DocumentDispatchMappingEntry, its = batch.value!) => rowsOf([file], its, [])[0]!.userName
+  expect(shownFor(fromElsewhere)).toBe('“P-1OO1” fits no single user.')
+  expect(shownFor(fromElsewhere, { ...batch.value!, customFieldId: '0', customFieldNames: undefined })).toContain(
     'field that identified',
   )
   tenant.properties.tenantConfigProfileFieldResponseList![0]!.writeProtection = []
   await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey('tellimora')
-  expect(rowOf(entry!, batch.value!).userName).toBe('Users can change their identifier themselves.')
+  expect(shownFor(entry!)).toBe('Users can change their identifier themselves.')
 })
 
 test('the files find their people as soon as the field that names them is protected', async () => {

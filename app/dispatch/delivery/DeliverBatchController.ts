@@ -11,17 +11,26 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/useViewEvents'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { useBusy } from '@/ui/blocks/useBusy'
+import { paragraphs } from '@/ui/modal/markupText'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import type { DocumentDispatchMapping } from '../data/Dispatch'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import type { DocumentDispatchMapping, DocumentDispatchMappingEntry } from '../data/Dispatch'
 import { DocumentDispatchCacheService } from '../data/DocumentDispatchCacheService'
 import { addFiles } from './addFiles'
-import { rowOf, type EntryRow } from './entryRows'
+import { effectOf } from './deliveryQuestion'
+import { rowsOf, type EntryRow } from './entryRows'
 
 const isDelivered = ({ state }: EntryRow) => state === 'DELIVERED'
+
+/** Who gets files of the batch, as they are now: since the last time somebody can have registered, or been deactivated. */
+function peopleIn(entries: DocumentDispatchMappingEntry[]) {
+  const userIds = [...new Set(entries.flatMap(({ userId }) => userId ?? []))]
+  return userIds.length ? UserCacheService.loadUserVisibility({ userIds, userGroupIds: [] }) : []
+}
 
 /** What leaves with the next delivery, and to whom. */
 const waitingIn = (rows: EntryRow[]) =>
@@ -59,7 +68,7 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
         // An administrator can have protected the field that names people, or opened it.
         TenantConfigurationService.refreshTenantProperties().catch(() => undefined), // has been logged
       ])
-      rows.value = entries.map((entry) => rowOf(entry, batch.value!))
+      rows.value = rowsOf(entries, batch.value!, await peopleIn(entries))
       loadingState.value = 'mapping_entries_loaded'
     } catch (error) {
       loadingState.value = 'mapping_entries_loading_error' // the cache has reported it
@@ -142,9 +151,11 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
   /** Delivers the files, after a question. */
   async function deliver() {
     if (!(await areAsShown())) return
+    if (!waitingIn(rows.value)) return tellResult(0, rows.value.filter((row) => !isDelivered(row)).length)
+    const notice = t(`${name}.body.${isTold(batch.value!) ? 'really_deliver' : 'really_deliver_untold'}`)
     const isWanted = await ZvPopupService.confirm(
       t(`${name}.title.really_deliver`),
-      t(`${name}.body.${isTold(batch.value!) ? 'really_deliver' : 'really_deliver_untold'}`),
+      paragraphs(...effectOf(rows.value), notice),
       t('document-dispatch-delivery.button.yes_deliver'),
     )
     if (!isWanted || !(await areAsShown())) return

@@ -7,8 +7,20 @@ import type { EntryRow } from './entryRows'
 /** What still needs the sender comes first, in every language. */
 const STEPS: EntryRow['state'][] = ['ERROR', 'NEW', 'DELIVERED']
 
+const noteColumn = (): TableColumn<EntryRow> => ({
+  name: 'note',
+  title: t('document-dispatch-delivery.label.note'),
+  text: ({ note }) => note,
+  width: 152,
+  priority: 8,
+  filter: 'choice',
+})
+
 /** The files of a batch; the column of the identifier has the name of the profile field. */
-export const entryColumns = (batch: DocumentDispatchMapping | undefined): TableColumn<EntryRow>[] => [
+export const entryColumns = (
+  batch: DocumentDispatchMapping | undefined,
+  rows: readonly EntryRow[],
+): TableColumn<EntryRow>[] => [
   {
     name: 'file',
     title: '',
@@ -58,11 +70,12 @@ export const entryColumns = (batch: DocumentDispatchMapping | undefined): TableC
     name: 'status',
     title: t('common.label.status'),
     text: ({ stateFormatted }) => stateFormatted,
-    order: ({ state }) => STEPS.indexOf(state).toString(),
+    order: ({ state, note }) => `${STEPS.indexOf(state)}${note ? 0 : 1}`,
     width: 140,
     priority: 2,
     filter: 'choice',
   },
+  ...(rows.some(({ note }) => note) ? [noteColumn()] : []),
   {
     name: 'action',
     title: '',

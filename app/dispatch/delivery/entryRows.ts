@@ -3,15 +3,28 @@ import type { DocumentMetadata, FileCategory } from '@/document/data/DocumentMet
 import { MimeTypeService } from '@/document/data/MimeTypeService'
 import { quoted } from '@/shell/languages/quoted'
 import { t, type KeyUnder } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { AppSystemService } from '@/tenant/AppSystemService'
+import { canSignIn } from '@/user/data/smallProfile'
 import { UserCacheService } from '@/user/data/UserCacheService'
+import type { VisibleUser } from '@/user/data/userDirectory'
 import type { DocumentDispatchMapping, DocumentDispatchMappingEntry } from '../data/Dispatch'
 import { identifierIn } from '../data/identifierIn'
 import { openFieldOf } from '@/user/custom-fields/openFieldOf'
 
+/** What the sender should look at although the file finds its person. */
+interface Marks {
+  /** The person can't sign in, and so not open the file. */
+  isOutOfReach: boolean
+  /** The person has others of these files, too. */
+  isOneOfSeveral: boolean
+  /** Both in words. */
+  note: string
+}
+
 /** A file of a batch as the table shows it. */
-export interface EntryRow extends DocumentDispatchMappingEntry {
+export interface EntryRow extends DocumentDispatchMappingEntry, Marks {
   category: FileCategory
   /** The person, or why the file is for nobody. */
   userName: string
@@ -41,7 +54,32 @@ function reasonOf(
   return reason(matchCount === 0 ? 'nobody' : 'unknown', { value: quoted(identifier) })
 }
 
-export function rowOf(entry: DocumentDispatchMappingEntry, batch: DocumentDispatchMapping): EntryRow {
+const word = (name: KeyUnder<'document-dispatch-delivery.note'>, count?: number) =>
+  t(`document-dispatch-delivery.note.${name}`, { count })
+
+/** The files of a batch, with what the people who get them are like now. */
+export function rowsOf(
+  entries: readonly DocumentDispatchMappingEntry[],
+  batch: DocumentDispatchMapping,
+  people: readonly VisibleUser[],
+) {
+  const profiles = new Map(people.map(({ userId, smallProfile }) => [userId, smallProfile]))
+  const counts = new Map<Id, number>()
+  for (const { userId } of entries) if (userId) counts.set(userId, (counts.get(userId) ?? 0) + 1)
+  return entries.map((entry): EntryRow => {
+    const profile = profiles.get(entry.userId ?? '')
+    const count = counts.get(entry.userId ?? '') ?? 0
+    const isOutOfReach = profile !== undefined && !canSignIn(profile)
+    const isOneOfSeveral = count > 1
+    const notes = [
+      isOutOfReach && (profile.enabled ? word('not_registered') : t('common.label.deactivated')),
+      isOneOfSeveral && word('several', count),
+    ]
+    return { ...rowOf(entry, batch), isOutOfReach, isOneOfSeveral, note: notes.filter(Boolean).join(', ') }
+  })
+}
+
+function rowOf(entry: DocumentDispatchMappingEntry, batch: DocumentDispatchMapping): Omit<EntryRow, keyof Marks> {
   const { id, documentName, documentGalleryId = '', mimeType } = entry
   const { firstName, lastName, customFieldValue, userId, delivered, state } = entry
   const type = 'dispatch_mapping'
