@@ -3,6 +3,7 @@ import type { Page, Route } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { formsOf } from '../backend/form/forms'
 import { newsOf } from '../backend/notification/badges'
+import { later } from '@/testing/later'
 import { START, usePlainApp } from './support'
 
 const app = usePlainApp()
@@ -31,6 +32,52 @@ async function addFiles(page: Page, ...paths: string[]) {
   await button(page, 'Next').click() // the titles can be changed
   await button(page, 'Upload').click()
 }
+
+/** A survey with a picture in its text, whose upload waits to be let on. */
+async function beginSurveyWithPicture() {
+  const page = await app.openLink('/instance/t7/list', { as: 'lea' })
+  const { promise: upload, resolve } = later<Route>()
+  await page.route('**/document/v1/template/**/multipart', resolve)
+  await button(page, 'Send new survey').click()
+  await button(page, 'English').click()
+  await page.getByLabel('Survey name').fill('More coffee?')
+  const editor = page.locator('.zv-rich-text:visible')
+  await editor.locator('.ProseMirror').click()
+  await page.keyboard.type('Like this?')
+  await editor.locator('input[type=file]').setInputFiles('backend/document/demo/files/quay.jpg')
+  return { page, upload: await upload, picture: editor.locator('figure img') }
+}
+
+test('a picture on its way into the text of a survey holds it back, and arrives there when its writer has gone back', async () => {
+  const { page, upload, picture } = await beginSurveyWithPicture()
+  const { forms } = formsOf(app.tenant())
+  const stored = () => [...forms.values()].at(-1)!.description.en
+  const send = button(page, 'Select survey recipients')
+  expect(await send.isDisabled()).toBe(true)
+
+  await page.goBack()
+  await button(page, 'Send new survey').click()
+  await picture.waitFor()
+  await page.getByText('Like this?').click()
+  await page.keyboard.type(' Or not?')
+  await page.goBack()
+  await expect.poll(stored).toContain('Or not?')
+  expect(stored()).not.toContain('galleryId')
+  await upload.continue()
+  await expect.poll(stored).toMatch(/Like this\? Or not\?.*{###-galleryId-/)
+  await button(page, 'Send new survey').click()
+  await button(page, 'English').click()
+  await picture.waitFor()
+  await expect.poll(() => send.isDisabled()).toBe(false)
+})
+
+test('whoever closes the browser while a picture of a survey is on its way learns that it is missing', async () => {
+  const { page } = await beginSurveyWithPicture()
+  const next = await page.context().newPage()
+  await page.close()
+  await next.goto(`${app.origin}/#/instance/t7/list`)
+  await next.getByRole('alertdialog').getByText('quay.jpg').waitFor()
+})
 
 test('a survey is previewed, sent and answered, and its sender sees who has done what', async () => {
   app.tenant().users.get('u3')!.superior = true

@@ -5,7 +5,6 @@ import type { DocumentUpload } from '@/document/upload/documentUpload'
 import type { PhotoPlace } from '@/document/upload/latePhoto'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { Config } from '@/shell/config'
-import { appEvents } from '@/shell/events'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
@@ -41,9 +40,6 @@ export function usePostFiles({ channelWrapper, post, language, photoPlace, artic
   const loaded = loadDocuments(files, { before: articleWrapper?.article })
 
   const running = ref(0)
-  // Pictures that are put into the text count as well.
-  appEvents.use('rich-text-upload:start', () => void running.value++)
-  appEvents.use('rich-text-upload:end', () => void running.value--)
 
   /**
    * Takes a document that is being uploaded. It stays with the language in which it was picked, whatever people go on
@@ -101,6 +97,8 @@ export function usePostFiles({ channelWrapper, post, language, photoPlace, artic
     all: files.languagesArticleDocuments,
     list: computed(() => files.languagesArticleDocuments[language()] ?? []),
     isUploading: computed(() => running.value > 0),
+    /** For the pictures of the texts. */
+    countUpload: (isRunning: boolean) => void (running.value += isRunning ? 1 : -1),
     add,
     showActions,
     reload: () => loadDocuments(files),

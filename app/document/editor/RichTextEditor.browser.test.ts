@@ -462,7 +462,6 @@ test('pictures show at once, are stored, and no token enters a text', async () =
         ;(window as any)[file.name] = () => finish({ galleryId: `${channelId}G` })
       }),
     })
-    for (const name of ['start', 'end']) window.appEvents.on(`rich-text-upload:${name}`, () => window.told.push(name))
   })
   // The cursor stands in the empty title, before which there is no place.
   const settings = { showTitleInEditor: true, setFocusOnStart: true }
@@ -478,13 +477,17 @@ test('pictures show at once, are stored, and no token enters a text', async () =
   await page.locator('.ProseMirror img').last().click()
   await page.keyboard.press('Delete')
   const announced = () => page.evaluate(() => window.told.filter((name: string) => /^(start|end)$/.test(name)).join())
-  await expect.poll(announced).toBe('start,start,start,end,end,end')
+  await expect.poll(announced).toBe('start,end')
+  // Who thinks better of that has to wait for it again.
+  await page.keyboard.press('Control+z')
+  await expect.poll(announced).toBe('start,end,start')
+  await page.keyboard.press('Control+y')
   await page.evaluate(() => (window as any)['left.png']())
   expect(await stored()).toMatchObject({
     content: '<figure class="image">{###-galleryId-C7G channelId-C7-###}</figure>',
     embeddedGalleryIds: ['C7G'],
   })
-  expect(await announced()).toBe('start,start,start,end,end,end')
+  expect(await announced()).toBe('start,end,start,end')
 
   // Other ways of a token into a text: pictures of another owner, addresses that somebody pastes.
   const address = 'http://localhost/service/document/v1/template/T/gallery/G?X-AUTH-TOKEN=SECRET&X-OS=WEB'

@@ -92,9 +92,13 @@ export function useRichTextEditorController(
     const attributes = () => ({ 'aria-label': name() })
     const created = createEditor(settings, prepared(), { element: place.value, editorProps: { ...input, attributes } })
     editor.value = created
-    pictures = usePictures(created, settings, () => {
-      written = new WeakMap() // the parts written so far lack the picture
-      changed()
+    pictures = usePictures(created, settings, {
+      settled() {
+        written = new WeakMap() // the parts written so far lack the picture
+        changed()
+        delayed.flush()
+      },
+      uploading: (isRunning) => emit('uploading', isRunning),
     })
     stops.push(focusHolder.join(created), pictures.forget, appEvents.on('emoji-selected', insertEmoji))
     // Forms that are closed keep what was typed until now.
@@ -106,7 +110,7 @@ export function useRichTextEditorController(
     stops.push(() => end.abort())
     created.on('transaction', ({ transaction }) => {
       if (!transaction.docChanged) return
-      pictures.abortDeleted()
+      pictures.look()
       changed()
     })
     created.on('focus', () => {

@@ -53,6 +53,8 @@ export interface RichTextEditorEvents {
   /** At every change, at once. */
   contentDirty: []
   contentChanged: [text: EditedText]
+  /** True when a picture of the text is on its way, false when the text has been told with all that have arrived. */
+  uploading: [isRunning: boolean]
   editorIsReady: []
   fileDropAndClipboardInput: [files: File[]]
   /** After the text has been told. */

@@ -1,5 +1,3 @@
-import '@/ui/keyboard/editorEvents'
-import { appEvents } from '@/shell/events'
 import type { FormDocumentRef } from '../data/DocumentMetadata'
 import { prepareForText } from '../upload/preparePicture'
 import { UploadDocumentService } from '../upload/UploadDocumentService'
@@ -17,10 +15,8 @@ export interface PictureOwner {
 export const canStorePictures = ({ embeddedType }: PictureOwner) =>
   Boolean(embeddedType && embeddedType !== 'embedded-type-document-dispatch')
 
-/** Stores one picture that was put into a text, and tells the screens around the editor that it is on its way. */
+/** Stores one picture that was put into a text. */
 export class ZvEditorUploadAdapter {
-  private isAnnounced = false
-
   constructor(
     private readonly file: File | Promise<File>,
     private readonly owner: PictureOwner,
@@ -29,22 +25,12 @@ export class ZvEditorUploadAdapter {
   /** Gives the address under which the editor can load the stored picture. */
   async upload(): Promise<{ default: string }> {
     if (!canStorePictures(this.owner)) throw new Error('ZvEditorUploadAdapter: Unsupported document type')
-    this.isAnnounced = true
-    appEvents.send('rich-text-upload:start')
     try {
       return { default: await this.store() }
     } catch (error) {
       reportFailure(error, 'ZvEditorUploadAdapter: Error uploading image')
       return await Promise.reject()
-    } finally {
-      this.abort()
     }
-  }
-
-  /** The transfer goes on, but nobody waits for it any more. */
-  abort() {
-    if (this.isAnnounced) appEvents.send('rich-text-upload:end')
-    this.isAnnounced = false
   }
 
   private async store() {

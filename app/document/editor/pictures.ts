@@ -4,6 +4,7 @@ import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
 import { withoutCredentials } from '@/ui/html/withoutCredentials'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import { documentUrl } from '../data/documentUrls'
 import { tellNoPicture } from '../upload/uploadFailures'
 import { insertBelow } from './insertBelow'
@@ -41,18 +42,34 @@ async function loadStored(source: string) {
 export const pictureFile = (picture: Blob) =>
   new File([picture], `image.${picture.type.replace(/^image\/|\+.*/g, '')}`, { type: picture.type })
 
-/** Puts pictures from this device into an editor's text and stores them. `stored` is called for each that has arrived. */
-export function usePictures(editor: Editor, owner: PictureOwner, stored: () => void) {
-  const running = new Map<string, ZvEditorUploadAdapter>()
+interface Listener {
+  /** A picture has an address now, or has gone. */
+  settled(): void
+  /** Whether the text shows pictures that are still on their way. */
+  uploading(isRunning: boolean): void
+}
+
+/** Puts pictures from this device into an editor's text and stores them. */
+export function usePictures(editor: Editor, owner: PictureOwner, tell: Listener) {
+  /** The addresses under which the text shows them meanwhile. */
+  const running = new Set<string>()
   const own: string[] = []
+  let isUploading = false
+  const endWarning = askBeforeReload(() => isUploading)
+
+  /** Nobody waits for a picture that was deleted. It travels on all the same: undoing brings it back. */
+  function look() {
+    const isNow = [...running].some((source) => findPictures(editor.state.doc, source).length > 0)
+    if (isNow === isUploading) return
+    isUploading = isNow
+    tell.uploading(isNow)
+  }
 
   /** The address under which the editor shows the file at once. */
   function add(file: File) {
     const source = pictureUploads.add(file)
-    const adapter = new ZvEditorUploadAdapter(file, { ...owner })
     own.push(source)
-    running.set(source, adapter)
-    void store(source, adapter, pictureUploads.finish)
+    void store(source, file, pictureUploads.finish)
     return source
   }
 
@@ -61,9 +78,7 @@ export function usePictures(editor: Editor, owner: PictureOwner, stored: () => v
     if (!canStorePictures(owner)) return
     content.descendants(({ attrs: { src: source } }) => {
       if (!source || running.has(source) || !isOfOtherOwner(source, owner)) return
-      const adapter = new ZvEditorUploadAdapter(loadStored(source), { ...owner })
-      running.set(source, adapter)
-      void store(source, adapter, replace)
+      void store(source, loadStored(source), replace)
     })
   }
 
@@ -74,9 +89,10 @@ export function usePictures(editor: Editor, owner: PictureOwner, stored: () => v
     editor.view.dispatch(tr.setMeta('addToHistory', false))
   }
 
-  async function store(source: string, adapter: ZvEditorUploadAdapter, arrived: typeof replace) {
+  async function store(source: string, file: File | Promise<File>, arrived: typeof replace) {
+    running.add(source)
     try {
-      const address = (await adapter.upload()).default
+      const address = (await new ZvEditorUploadAdapter(file, { ...owner }).upload()).default
       arrived(source, withoutCredentials(address))
     } catch {
       remove(source)
@@ -84,7 +100,8 @@ export function usePictures(editor: Editor, owner: PictureOwner, stored: () => v
     running.delete(source)
     if (editor.isDestroyed) return
     for (const image of editor.view.dom.querySelectorAll(`img[src="${source}"]`)) image.classList.remove('zv-uploading')
-    stored()
+    tell.settled()
+    look()
   }
 
   function remove(source: string) {
@@ -112,12 +129,12 @@ export function usePictures(editor: Editor, owner: PictureOwner, stored: () => v
         position,
       )
     },
-    /** Gives up the uploads of pictures that were deleted in the meantime. */
-    abortDeleted() {
-      for (const [source, adapter] of running) {
-        if (!findPictures(editor.state.doc, source).length) adapter.abort()
-      }
+    look,
+    forget() {
+      running.clear()
+      look()
+      endWarning()
+      own.forEach(pictureUploads.forget)
     },
-    forget: () => own.forEach(pictureUploads.forget),
   }
 }

@@ -71,7 +71,7 @@ const delivery = (mappingId: Id): Place => ({
 })
 const form = (reference: FormDocumentRef): Place => ({
   url: () => DocumentDataService.getFormDocumentUploadUrl(reference),
-  form: reference,
+  form: reference.itemId ? reference : undefined, // a picture of a text would find no way back
   question: { hideCommentInputField: true },
 })
 

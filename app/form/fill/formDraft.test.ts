@@ -117,6 +117,18 @@ it('answers from another device stay, and come here with the next save, step or 
   expect([await answer, notice.value]).toEqual(['Hall 12', undefined])
 })
 
+it('a text from another device takes away no picture that is on its way into the one here', async () => {
+  const { templates, forms } = formsOf(backend.tenant())
+  forms.set('survey', draftOf(templates.get('t7')!, 'survey', 'u4'))
+  const form = await FormDataService.loadForm('survey')
+  const draft = openFormDraft(form)
+  const written = draft.form.description
+  draft.uploads++
+  await FormDataService.updateForm({ ...form, description: { en: 'Elsewhere' } })
+  await draft.refresh()
+  expect(draft.form.description).toEqual(written)
+})
+
 it('photos that were added or removed on two devices stay so', async () => {
   const token = await backend.signIn('tom')
   const upload = async (name: string) => {

@@ -45,7 +45,7 @@ export interface FormDraft {
   readonly isOnItsWay: boolean
   /** Some of the form was saved since it was opened. */
   readonly wasSaved: boolean
-  /** How many files are on their way: until they are there the form can't be sent. */
+  /** How many answers and texts have files on their way: until they are there the form can't be sent. */
   uploads: number
   /** An editor has text that it will hand over in a moment. */
   isTyping: boolean
@@ -231,8 +231,9 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     if (isOver) return
     const [theirs, own] = [contentOf(newest), contentOf(draft.form)]
     if (newest.flowState !== form.flowState) return newest.flowState
-    // Of the texts of a sending, an editor can hold newer words.
-    const isFree = (name: string) => is.deepEqual(own[name], saved[name]) && !(draft.isTyping && name in newest)
+    // Of the texts of a sending, an editor can hold newer words, or pictures that are on their way.
+    const isWriting = draft.isTyping || draft.uploads > 0
+    const isFree = (name: string) => is.deepEqual(own[name], saved[name]) && !(isWriting && name in newest)
     const written = Object.keys(theirs).filter((name) => !is.deepEqual(theirs[name], known[name]))
     const news = written.filter(isFree)
     const newsIn = (content: WrittenContent) => Object.fromEntries(news.map((name) => [name, content[name]]))

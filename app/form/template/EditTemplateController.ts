@@ -33,10 +33,13 @@ export function useEditTemplateController(
   closeModal: CloseModal<EditTemplateResult>,
   flush: Flush,
 ) {
+  /** How many languages have pictures on their way into the description. */
+  const uploads = ref(0)
   const work = useWorkingCopy<EditedTemplate, EditTemplateResult>({
     name: 'AddOrEditFormTemplateController',
     record: formTemplate ?? newTemplate(type),
     closeModal,
+    isAdding: () => uploads.value > 0,
     keep: { name: keptName, rarely: true },
   })
   const template = work.copy
@@ -73,7 +76,9 @@ export function useEditTemplateController(
     const dialog = ZvModalService.showFormTemplateSettings({ formTemplate: template as FormTemplate })
     const name = 'AddOrEditFormTemplateController: Close form-template-settings modal with error'
     const edited = await openDialog(dialog, name)
-    if (edited) Object.assign(template, edited)
+    if (!edited) return
+    const { description, languagesDocumentEmbeddedGalleryIds } = template // a picture can have arrived meanwhile
+    Object.assign(template, edited, { description, languagesDocumentEmbeddedGalleryIds })
   }
 
   const askFirst = ({ selectRestriction, config, published }: EditedTemplate) =>
@@ -127,6 +132,8 @@ export function useEditTemplateController(
       return language.value === fallback ? ZvLanguageService.getLanguage() : fallback
     }),
     openKey,
+    isUploading: computed(() => uploads.value > 0),
+    countUpload: (isRunning: boolean) => void (uploads.value += isRunning ? 1 : -1),
     isNew,
     isDuplicate,
     /** Decided once: the duplicate can be deleted as well. */

@@ -7,9 +7,6 @@ declare module '@/shell/events' {
     'focus-rich-text-editor': undefined
     'area-outside-editor-clicked': undefined
     'emoji-selected': { emoji: string; emojiButtonElementId: string }
-    /** Every start is followed by exactly one end. */
-    'rich-text-upload:start': undefined
-    'rich-text-upload:end': undefined
   }
 }
 export {}

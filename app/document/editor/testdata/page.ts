@@ -34,6 +34,7 @@ createApp(() => [
         state.text = text
       },
       onContentDirty: tell('dirty'),
+      onUploading: (isRunning: boolean) => void told.push(isRunning ? 'start' : 'end'),
       onEnterPressed: tell('enter'),
       onEditorIsReady: tell('ready'),
       onFileDropAndClipboardInput: (files: File[]) => void told.push(`files ${files.map(({ name }) => name).join()}`),
