@@ -113,6 +113,7 @@ export function writePost(tenant: Tenant, channel: Channel, post: Post, me: User
   const content: Whole<ArticleContent> = {
     languages: textsOfPost(post, sent),
     languagesDocumentGalleryIds: filesFrom(sent.languagesDocumentGalleryIds),
+    filesInOrder: sent.filesInOrder === true,
     languagesDocumentEmbeddedGalleryIds: filesFrom(sent.languagesDocumentEmbeddedGalleryIds),
     showAuthorEnabled: flag('showAuthorEnabled'),
     commentAllowed: flag('commentAllowed'),

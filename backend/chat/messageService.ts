@@ -44,10 +44,11 @@ function quoteFrom(messages: readonly StoredMessage[], quote: unknown): Quote | 
 
 /** The group gets what the writer of a message has attached to it: for the others it is as new as the message. */
 function shareFiles(tenant: Tenant, groupId: string, userId: string, galleryIds: string[]) {
-  for (const galleryId of galleryIds) {
+  for (const [place, galleryId] of galleryIds.entries()) {
     const file = findFile(tenant, groupId, galleryId)
     if (!file?.unsent || file.uploadBy !== userId) continue
-    changeFile(tenant, file, { unsent: undefined, uploadAt: new Date(now()).toISOString() })
+    const uploadAt = new Date(now() + place).toISOString() // the gallery shows them in the message's order
+    changeFile(tenant, file, { unsent: undefined, uploadAt })
     if (!file.picture) raiseGroupBadge(tenant, groupId, 'galleryDocumentNew', galleryId, userId)
   }
 }

@@ -11,9 +11,7 @@ const show = async (images: FullscreenImage[], index = 0) =>
 export const articlePictures = {
   /** Shows the teaser picture, followed by those that are attached. */
   showTeaser(imageUrl: string, documents: DocumentMetadata[], thumbnail?: HTMLElement) {
-    const attached = documents
-      .filter(({ isImage, imageUrl: url }) => isImage && url)
-      .toSorted((a, b) => Date.parse(a.uploadAt ?? '') - Date.parse(b.uploadAt ?? '') || 0)
+    const attached = documents.filter(({ isImage, imageUrl: url }) => isImage && url)
     return show([
       { imageUrl, thumbnail },
       ...attached.map((picture) => ({

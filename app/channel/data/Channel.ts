@@ -58,6 +58,8 @@ export interface ArticleDates {
 export interface ArticleContent extends ArticleDates {
   languages: Record<string, ArticleLanguage>
   languagesDocumentGalleryIds: Record<string, Id[]>
+  /** The files stand below the post in the order of their ids. Older posts and some back ends don't say so. */
+  filesInOrder?: boolean
   languagesDocumentEmbeddedGalleryIds: Record<string, Id[]>
   showAuthorEnabled: boolean
   /** The post is highlighted. */

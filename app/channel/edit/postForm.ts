@@ -1,4 +1,5 @@
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { additions } from '@/shell/http/additions'
 import { UserService } from '@/shell/session/UserService'
 import type { Whole } from '@/shell/records'
 import type { Article, ArticleContent, ArticleLanguage, Channel } from '../data/Channel'
@@ -15,6 +16,7 @@ export interface PostForm extends Article {
 export const contentOf = (form: PostForm): Whole<ArticleContent & Pick<PostForm, 'imageDeleted'>> => ({
   languages: form.languages,
   languagesDocumentGalleryIds: form.languagesDocumentGalleryIds,
+  filesInOrder: form.filesInOrder,
   languagesDocumentEmbeddedGalleryIds: form.languagesDocumentEmbeddedGalleryIds,
   publishedScheduledStart: form.publishedScheduledStart,
   publishedScheduledEnd: form.publishedScheduledEnd,
@@ -41,6 +43,7 @@ export function newPost(channel: Channel): Article {
     channelId: channel.id,
     languages: {},
     languagesDocumentGalleryIds: {},
+    filesInOrder: additions.areTaken,
     languagesDocumentEmbeddedGalleryIds: {},
     published: false,
     scheduledEnabled: false,

@@ -3,13 +3,16 @@ import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
 import type { DocumentUpload } from '@/document/upload/documentUpload'
 import type { PhotoPlace } from '@/document/upload/latePhoto'
+import { placeFor } from '@/document/upload/pickedOrder'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { Config } from '@/shell/config'
+import { additions } from '@/shell/http/additions'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { loadDocuments } from '../data/articleDocuments'
 import { mayWrite } from '../data/channelRules'
+import { shownFiles } from '../post/shownFiles'
 import type { PostForm } from './postForm'
 
 async function pickInBrowser() {
@@ -40,17 +43,36 @@ export function usePostFiles({ channelWrapper, post, language, photoPlace, artic
   const loaded = loadDocuments(files, { before: articleWrapper?.article })
 
   const running = ref(0)
+  const countUpload = (isRunning: boolean) => void (running.value += isRunning ? 1 : -1)
+
+  const idsOf = (documents: DocumentMetadata[] = []) => documents.map(({ galleryId }) => galleryId)
+
+  /** What is added to an older post comes last, as in a new one. The others stay where they show. */
+  function keepOrder() {
+    if (post.filesInOrder || !additions.areTaken) return
+    const { languagesArticleDocuments: lists } = files
+    for (const [key, ids] of Object.entries(post.languagesDocumentGalleryIds)) {
+      lists[key] = shownFiles(post, lists[key])
+      const order = idsOf(lists[key])
+      ids.sort((a, b) => order.indexOf(a) - order.indexOf(b))
+    }
+    post.filesInOrder = true
+  }
 
   /**
    * Takes a document that is being uploaded. It stays with the language in which it was picked, whatever people go on
    * with meanwhile.
    */
   async function take({ record, done }: DocumentUpload, into: string) {
-    running.value++
+    countUpload(true)
+    await loaded // else the list that comes takes its place
+    keepOrder()
     ;(files.languagesArticleDocuments[into] ??= []).push(record)
     const stored = await done.catch(() => undefined) // the user has been told
-    running.value--
-    if (stored && post.languages[into]) (post.languagesDocumentGalleryIds[into] ??= []).push(stored.galleryId)
+    countUpload(false)
+    if (!stored || !post.languages[into]) return
+    const ids = (post.languagesDocumentGalleryIds[into] ??= [])
+    ids.splice(placeFor(stored.galleryId, ids, idsOf(files.languagesArticleDocuments[into])), 0, stored.galleryId)
   }
 
   async function add(clickEvent: Event) {
@@ -63,14 +85,10 @@ export function usePostFiles({ channelWrapper, post, language, photoPlace, artic
 
   watch(
     () => post.added,
-    async (photo) => {
+    (photo) => {
       if (!photo) return
-      const into = language()
       post.added = undefined
-      running.value++
-      await loaded // else the list that comes takes its place
-      void take(UploadDocumentService.addPickedChannelDocument(channelId, photo), into)
-      running.value--
+      void take(UploadDocumentService.addPickedChannelDocument(channelId, photo), language())
     },
     { immediate: true },
   )
@@ -95,10 +113,10 @@ export function usePostFiles({ channelWrapper, post, language, photoPlace, artic
 
   return reactive({
     all: files.languagesArticleDocuments,
-    list: computed(() => files.languagesArticleDocuments[language()] ?? []),
+    list: computed(() => shownFiles(post, files.languagesArticleDocuments[language()])),
     isUploading: computed(() => running.value > 0),
     /** For the pictures of the texts. */
-    countUpload: (isRunning: boolean) => void (running.value += isRunning ? 1 : -1),
+    countUpload,
     add,
     showActions,
     reload: () => loadDocuments(files),

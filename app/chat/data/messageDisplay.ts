@@ -96,7 +96,10 @@ async function showAttachments(groupId: Id, message: Shown, isListLoaded = false
   // Pictures that show already stay: they would flicker.
   const pictures = previous?.filter(({ galleryId }) => imageIds.includes(galleryId)) ?? []
   const waiting = previous?.filter(({ galleryId }) => ![...documentIds, ...imageIds].includes(galleryId)) ?? []
-  showDocuments(message, [...documents, ...[...pictures, ...waiting].map((file) => toRaw(file))])
+  // As long as it isn't sent, its files are named as they were picked.
+  const newest = (file: DocumentMetadata) => documents.find(({ galleryId }) => galleryId === file.galleryId) ?? file
+  const files = isUnconfirmed(message) && previous ? previous.map(newest) : [...documents, ...pictures, ...waiting]
+  showDocuments(message, files.map(toRaw))
   for (const galleryId of imageIds) void addImage(groupId, message, galleryId)
   const missing = documentIds.filter((id) => !find(groupId, id))
   // The group gets the files of a message when it is sent. Until then they are shown from what we know of them.

@@ -6,7 +6,7 @@ import { UserService } from '@/shell/session/UserService'
 import { arrange } from '@/document/list/arrange'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from '../data/CachedMessage'
-import { limitedDocuments } from '../quote-message/limitedDocuments'
+import { limitedFiles } from '../quote-message/limitedFiles'
 import { textInOneLine } from '@/ui/utilities/htmlText'
 import { withoutEmptyEnd } from '../composer/draftText'
 import { beginsWithFewEmoji } from './emojiOnly'
@@ -65,11 +65,15 @@ test('the text of a message keeps its lines, and whatever looks like markup', ()
 
 test('a quote shows fifty pictures, and one file while the answer is written', () => {
   const pictures = Array.from({ length: 60 }, (_, n) => ({ galleryId: `p${n}`, isImage: true }))
-  const documents = [...pictures, { galleryId: 'a' }, { galleryId: 'b' }, { galleryId: 'c' }]
-  const short = limitedDocuments(documents, true)
-  expect([short.shown.length, short.hasMore]).toEqual([51, true])
-  const full = limitedDocuments(documents)
-  expect([full.shown.length, full.hasMore]).toEqual([53, false])
+  const documents = ['c', 'a', 'b'].map((galleryId) => ({ galleryId, filenameWithoutExtension: galleryId }))
+  const files = filesOf(by('you', { messageType: 'TEXT', addedDocuments: [...pictures, ...documents] }))
+  const seen = (isShort?: boolean) => {
+    const { media, files: others, hasMore } = limitedFiles(files, isShort)
+    return [media.length, others.map(({ galleryId }) => galleryId).join(), hasMore]
+  }
+  // By their names, as the message lists them.
+  expect(seen(true)).toEqual([50, 'a', true])
+  expect(seen()).toEqual([50, 'a,b,c', false])
 })
 
 test('pictures keep their room and order while their records are on the way; deleted ones are gone', () => {
@@ -85,16 +89,16 @@ test('pictures keep their room and order while their records are on the way; del
   expect(ids([plan, deleted, film, { galleryId: 'a', isImage: true }])).toEqual(['film,a,c', 'plan'])
 })
 
-test('pictures that wait for a line stand in the order in which they were chosen, also while they leave', () => {
+test('pictures that wait for a line stand in the order in which they were chosen, whichever leaves first', () => {
   const addedDocuments = [1, 2, 3].map((n) => ({
-    galleryId: n === 1 ? 'sent' : '',
+    galleryId: n === 2 ? 'sent' : '',
     keptAs: `kept${n}`,
     isImage: true,
     uploadAt: `2026-12-29T12:00:0${n}Z`,
   }))
   const { media } = filesOf(by('me', { messageType: 'TEXT', imageEmbeddedGalleryIds: ['sent'], addedDocuments }))
   const shown = arrange(media, { sortVideoAndImageAtTheTop: true }).media
-  expect(shown.map(({ galleryId }) => galleryId)).toEqual(['sent', 'kept2', 'kept3'])
+  expect(shown.map(({ galleryId }) => galleryId)).toEqual(['kept1', 'sent', 'kept3'])
 })
 
 describe('what people may do with a message', () => {

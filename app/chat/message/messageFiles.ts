@@ -1,4 +1,5 @@
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
+import { byName } from '@/document/list/arrange'
 import { attachedFiles } from '@/document/upload/attachedFiles'
 import { GalleryCacheService } from '@/group/gallery/GalleryCacheService'
 import type { Id } from '@/shell/records'
@@ -19,9 +20,14 @@ export function filesOf(message: CachedMessage | CachedQuote) {
   const others = addedDocuments
     .filter(({ galleryId }) => !imageEmbeddedGalleryIds.includes(galleryId))
     .map(attachedFiles.shown)
+  // While some are on their way they stand as they were picked, whichever arrives first.
+  const waiting = others.filter(isPicture)
+  const placeOf = ({ galleryId }: DocumentMetadata) =>
+    addedDocuments.findIndex((file) => galleryId === (file.galleryId || file.keptAs))
+  const inOrder = waiting.length ? [...pictures, ...waiting].toSorted((a, b) => placeOf(a) - placeOf(b)) : pictures
   return {
-    media: [...others.filter(isVideo), ...pictures, ...others.filter(isPicture)], // uploaded one after the other
-    files: others.filter((file) => !isVideo(file) && !isPicture(file)),
+    media: [...others.filter(isVideo), ...inOrder],
+    files: byName(others.filter((file) => !isVideo(file) && !isPicture(file) && !file.fileAlreadyDeleted)),
   }
 }
 

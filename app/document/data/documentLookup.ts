@@ -11,7 +11,7 @@ import { DocumentDataService, type ArticleDocuments } from './DocumentDataServic
 import type { DocumentMetadata, ServerDocument } from './DocumentMetadata'
 import { documentStore } from './documentStore'
 
-/** All documents of a post, by their kind. */
+/** All documents of a post, by their kind and in the order of its ids. */
 export interface ArticleDocumentSelection {
   documentMetaDataImages?: DocumentMetadata[]
   documentMetaDataVideos?: DocumentMetadata[]
@@ -90,8 +90,11 @@ async function loadArticleDocuments(
   const request = forPublicArea
     ? DocumentDataService.findMetadataForArticleDocumentsForPublicAreaWithLimit
     : DocumentDataService.findMetadataForArticleDocumentsWithLimit
+  const placeOf = ({ galleryId }: DocumentMetadata) => galleryIds.indexOf(galleryId)
   const enrich = (list: ArticleDocuments['images']) =>
-    list.map(({ documentMetadata }) => enrichDocumentData(documentMetadata, true, forPublicArea))
+    list
+      .map(({ documentMetadata }) => enrichDocumentData(documentMetadata, true, forPublicArea))
+      .sort((a, b) => placeOf(a) - placeOf(b))
   try {
     const { images, videos, documents } = await request(channelId, galleryIds, ALL, ALL, ALL)
     return {

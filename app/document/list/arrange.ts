@@ -12,14 +12,14 @@ export const nameKey = (name = '') =>
     .filter(Boolean)
     .join(' ')
 
-function byName(documents: DocumentMetadata[]) {
+export function byName(documents: DocumentMetadata[]) {
   const keyed = documents.map((document) => ({ document, key: nameKey(document.filenameWithoutExtension) }))
   return keyed.sort((a, b) => Number(a.key > b.key) - Number(a.key < b.key)).map(({ document }) => document)
 }
 
 /** A document without a date has only just been announced. */
 const timeOf = ({ uploadAt }: DocumentMetadata) => (uploadAt ? Date.parse(uploadAt) : Infinity)
-const newestFirst = (documents: DocumentMetadata[]) => documents.toSorted((a, b) => timeOf(b) - timeOf(a) || 0)
+export const newestFirst = (documents: DocumentMetadata[]) => documents.toSorted((a, b) => timeOf(b) - timeOf(a) || 0)
 
 export interface Arrangement {
   sortVideoAndImageAtTheTop?: boolean
@@ -27,7 +27,7 @@ export interface Arrangement {
   showActionSheetForVideos?: boolean
 }
 
-/** The pictures and videos of the grid, and the files below it. Without a grid all are files. */
+/** The pictures and videos of the grid, in the order in which they come, and the files below it. Without a grid all are files. */
 export function arrange(
   documents: DocumentMetadata[],
   { sortVideoAndImageAtTheTop, sortAlphabetical, showActionSheetForVideos }: Arrangement,
@@ -38,7 +38,7 @@ export function arrange(
   const videos = documents.filter(isVideo)
   const images = documents.filter(({ isImage }) => isImage)
   const files = documents.filter((document) => !isVideo(document) && !document.isImage)
-  return { media: [...newestFirst(videos), ...newestFirst(images)], files: byName(files) }
+  return { media: [...videos, ...images], files: byName(files) }
 }
 
 /** How many tiles a short grid has: room for one picture stays beside the videos. */

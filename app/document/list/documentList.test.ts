@@ -42,7 +42,7 @@ test.each<[string, DocumentMetadata, ClickArea, ClickSettings, browser: ClickRes
   expect(resultOfClick({ ...click, isBrowser: false }, settings)).toBe(device)
 })
 
-test('videos come before pictures, the newest first, and files by their names', () => {
+test('videos come before pictures, each as they were picked, and files by their names', () => {
   expect(['Übersicht-2024', 'teilAnton2b', 'C.V. Café'].map(nameKey)).toEqual([
     'ubersicht 2024',
     'teil anton 2 b',
@@ -63,7 +63,7 @@ test('videos come before pictures, the newest first, and files by their names', 
   ]
   const ids = (documents: DocumentMetadata[]) => documents.map(({ galleryId }) => galleryId).join()
   const { media, files } = arrange(all, { sortVideoAndImageAtTheTop: true })
-  expect([ids(media), ids(files)]).toEqual(['v,i2,i1', 'Ä,b'])
+  expect([ids(media), ids(files)]).toEqual(['v,i1,i2', 'Ä,b'])
   expect(ids(arrange(all, { sortVideoAndImageAtTheTop: true, showActionSheetForVideos: true }).files)).toBe('Ä,b,v')
   expect(ids(arrange(all, {}).files)).toBe('i2,Ä,i1,b,v')
   // What has only been announced is the newest.

@@ -103,13 +103,10 @@ const previewOf = ({ keptAs, isUnprepared, imageUrl }: Partial<DocumentMetadata>
 
 /** A file as it stands with what was written: until the server has it, from what this device has of it. */
 function shown(file: DocumentMetadata): DocumentMetadata {
-  const { keptAs, galleryId, isImage } = file
+  const { keptAs, galleryId } = file
   if (!keptAs || galleryId) return file
   const address = previewOf(file)
-  // The grid puts new pictures first, by their time: those of a message stand as they were chosen.
-  const uploadAt = isImage ? undefined : file.uploadAt
-  const facts = { ...file, uploadAt, galleryId: keptAs, uploadInProgress: false }
-  return { ...facts, imageUrl: address, streamingDocumentUrl: address }
+  return { ...file, galleryId: keptAs, uploadInProgress: false, imageUrl: address, streamingDocumentUrl: address }
 }
 
 /** Files that go with something that people write. Each belongs to the words, whether these are sent before it or after it. */

@@ -3,6 +3,7 @@ import type { DocumentMetadata, FormDocumentRef } from '@/document/data/Document
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
 import { fileOf } from '@/document/upload/DocumentForUploadResult'
+import { placeFor } from '@/document/upload/pickedOrder'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
@@ -42,6 +43,7 @@ export function useFilesAnswerController(options: AnswerFiles) {
   let uploads = 0
 
   const galleryIds = () => (item.values ?? []).filter((id): id is Id => typeof id === 'string')
+  const shownIds = () => list.value.map(({ galleryId }) => galleryId)
   const remove = ({ galleryId }: DocumentMetadata) => {
     item.values = galleryIds().filter((id) => id !== galleryId)
   }
@@ -50,9 +52,10 @@ export function useFilesAnswerController(options: AnswerFiles) {
     const { templateId = '', formId = '', itemId = '' } = reference
     const found = await ZvDocumentCacheService.findMetadataForFormDocument(templateId, formId, itemId, galleryId)
     if (typeof found === 'string') return // visitors only know what they have uploaded themselves
-    const at = list.value.findIndex((document) => document.galleryId === galleryId)
-    if (at < 0) list.value.push(found)
-    else list.value[at] = found
+    const ids = shownIds()
+    const isShown = ids.includes(galleryId)
+    const place = isShown ? ids.indexOf(galleryId) : placeFor(galleryId, ids, galleryIds())
+    list.value.splice(place, isShown ? 1 : 0, found)
   }
 
   /** Shows what belongs to the answer, and what is on its way there. */
@@ -80,7 +83,10 @@ export function useFilesAnswerController(options: AnswerFiles) {
       void done
         .catch(() => undefined) // the user has been told
         .then((stored) => {
-          if (stored) item.values = [...galleryIds(), stored.galleryId]
+          if (stored) {
+            const ids = galleryIds()
+            item.values = ids.toSpliced(placeFor(stored.galleryId, ids, shownIds()), 0, stored.galleryId)
+          }
           if (!--uploads) options.onFileUpload?.(false)
         })
     }

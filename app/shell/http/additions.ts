@@ -10,6 +10,7 @@ type Sent = Record<string, unknown>
 const added: Record<string, (record: Sent) => boolean> = {
   cmId: (record) => !('systemMessage' in record), // each server knows the numbers of messages
   fieldsCreatedAt: () => true,
+  filesInOrder: () => true,
   fieldCreatedAt: () => true,
   flowState: (record) => 'actionType' in record,
   lastModified: (record) => !record.id, // whole records go back as they came
