@@ -117,7 +117,11 @@ export interface Settings {
     storeBannerId?: string
     /** Outside hosts that the page may load from. Pictures and embedded pages may come from everywhere. */
     contentSecurityHosts: { script: string[]; style: string[]; font: string[]; connect: string[] }
-    /** Origins of the video players that people may put into their texts. */
+    /**
+     * Players that texts may show, by their origins: "https://www.youtube.com", "https://player.vimeo.com",
+     * "https://www.dailymotion.com", "https://open.spotify.com". Without any, the editor has no tool for videos, and those that are in
+     * a text already are links. A player learns who watches: readers are asked first.
+     */
     videoHosts: string[]
     /** Origin of the local development server, which has no deployed versions to look for. */
     localDevelopmentServer: string

@@ -662,6 +662,14 @@ test.each(['- ', '[ ] '])('Shift+Tab takes back an indent after "%s", then leave
 })
 
 test('all tools are at hand by key, and what is typed next goes into the text', async () => {
+  await open()
+  expect(await page.getByRole('button', { name: 'Insert media' }).count()).toBe(0) // readers would only get a link
+  await page.route('https://www.youtube.com/**', (route) => route.fulfill({ body: '' }))
+  await page.evaluate(() => {
+    window.state.isShown = false
+    window.BASE_CONFIG.page.videoHosts.push('https://www.youtube.com')
+  })
+  await page.locator('.ProseMirror').waitFor({ state: 'detached' })
   await open({ setFocusOnStart: true })
   /** The text gets the focus back with the next frame. */
   const backInText = () => page.locator('.ProseMirror:focus').waitFor()

@@ -24,6 +24,13 @@ export function playerOf(address: string) {
   return undefined
 }
 
+/** Whether texts show this player: the build has to allow its host. */
+export const isAllowed = (player: string) =>
+  URL.canParse(player) && BASE_CONFIG.page.videoHosts.includes(new URL(player).origin)
+
+/** Whether there is any address that people can put into their texts as a video. */
+export const canShowMedia = () => PLAYERS.some(([, player]) => isAllowed(player))
+
 const read = (element: Element) => {
   const url = element.querySelector('[data-oembed-url]')?.getAttribute('data-oembed-url')
   const source = element.querySelector('iframe')?.getAttribute('src')
@@ -51,12 +58,9 @@ export const Media = Node.create({
     ({ node: { attrs } }) => {
       const dom = document.createElement('figure')
       dom.className = 'media'
-      const isAllowed =
-        URL.canParse(attrs.player) &&
-        BASE_CONFIG.page.videoHosts.includes(new URL(attrs.player).origin) &&
-        !outsideMedia.mustWait(attrs.player)
-      const shown = document.createElement(isAllowed ? 'iframe' : 'span')
-      if (isAllowed) Object.assign(shown, { src: attrs.player, sandbox: 'allow-scripts allow-same-origin' })
+      const isShown = isAllowed(attrs.player) && !outsideMedia.mustWait(attrs.player)
+      const shown = document.createElement(isShown ? 'iframe' : 'span')
+      if (isShown) Object.assign(shown, { src: attrs.player, sandbox: 'allow-scripts allow-same-origin' })
       else shown.textContent = attrs.url
       dom.append(shown)
       return { dom }

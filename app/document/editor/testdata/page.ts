@@ -3,7 +3,7 @@ import { Dark, Quasar } from 'quasar'
 import '../../../../styles/all.css'
 import '../../../../styles/theme.css'
 import '../../../../styles/dialogs.css'
-import { Config } from '@/shell/config'
+import { BASE_CONFIG, Config } from '@/shell/config'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { appEvents } from '@/shell/events'
 import { AuthDataService } from '@/shell/session/AuthDataService'
@@ -54,6 +54,7 @@ Object.assign(UploadDocumentService, { addChannelDocumentOnBrowser: notThere, ad
 textPictures.start()
 
 const tools = {
+  BASE_CONFIG,
   settings,
   state,
   told,

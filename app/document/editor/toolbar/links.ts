@@ -2,7 +2,7 @@ import type { Command, Editor } from '@tiptap/core'
 import { TextSelection } from '@tiptap/pm/state'
 import { outsideMedia } from '@/ui/html/outsideMedia'
 import type { EditorTextKey } from '../editorTexts'
-import { playerOf } from '../extensions/media'
+import { isAllowed, playerOf } from '../extensions/media'
 import { insertBelow } from '../insertBelow'
 
 /** An address without a protocol is one of the web, or somebody's mail. */
@@ -40,7 +40,7 @@ export function setLink(editor: Editor, address: string): undefined {
 
 export function insertMedia(editor: Editor, url: string): EditorTextKey | undefined {
   const player = playerOf(url)
-  if (!player) return 'There is no player for this address.'
+  if (!player || !isAllowed(player)) return 'There is no player for this address.'
   outsideMedia.want(player)
   insertBelow(editor, [editor.schema.nodes.media!.create({ url, player })])
   return undefined

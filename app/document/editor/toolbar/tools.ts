@@ -25,6 +25,7 @@ import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import { headingLevels } from '../createEditor'
 import { editorText, type EditorTextKey } from '../editorTexts'
+import { canShowMedia } from '../extensions/media'
 import { NOTES } from '../extensions/text'
 import type { RichTextEditorSettings } from '../RichTextEditorSettings'
 import type { Choice } from './ChoiceMenu.vue'
@@ -162,7 +163,8 @@ export function toolbarOf({ reducedToolbar, reducedToolbarAddHeader }: RichTextE
         ['undo', 'redo'],
         ['removeFormat'],
       ]
-  return groups.filter((group) => group.length)
+  const withoutMedia = (group: ToolName[]) => group.filter((name) => name !== 'mediaEmbed')
+  return (canShowMedia() ? groups : groups.map(withoutMedia)).filter((group) => group.length)
 }
 
 export function headingChoices(editor: Editor, settings: RichTextEditorSettings): Choice[] {
