@@ -3,7 +3,7 @@ import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { hasContent as isSeen, withoutEmptyEnd } from '@/chat/composer/draftText'
 import type { EditedText } from '@/document/editor/RichTextEditorSettings'
 import { pictureOf } from '@/document/upload/DocumentForUploadResult'
-import { pickPicture } from '@/document/upload/pickPortrait'
+import { pickWidePicture } from '@/document/upload/pickPortrait'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
@@ -131,7 +131,7 @@ export function usePostEditor(
   })
 
   async function pickImage(clickEvent: Event) {
-    const picked = await pickPicture(clickEvent, work.photoPlace())
+    const picked = await pickWidePicture(clickEvent, work.photoPlace())
     if (picked) post.picked = picked
   }
 

@@ -35,6 +35,10 @@ export const pickGroupPicture = (clickEvent?: Event) =>
 export const pickPicture = (clickEvent?: Event, place?: PhotoPlace) =>
   pick(DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionBack, clickEvent, 'rectangle', place)
 
+/** The same for the picture over a post, which has one shape wherever it shows. */
+export const pickWidePicture = (clickEvent?: Event, place?: PhotoPlace) =>
+  pick(DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionBack, clickEvent, 'wide', place)
+
 /** The same for a picture that goes along with a message: its data address. */
 export async function pickAttachedPicture(clickEvent?: Event) {
   const picked = await pickPicture(clickEvent)

@@ -15,10 +15,11 @@ export interface Handle {
 
 const clamp = (value: number, least: number, most: number) => Math.max(Math.min(value, most), Math.min(least, most))
 
-export function largestArea({ width, height }: Size, isSquare: boolean): CropArea {
-  if (!isSquare) return { x: 0, y: 0, width, height }
-  const side = Math.min(width, height)
-  return { x: (width - side) / 2, y: (height - side) / 2, width: side, height: side }
+/** The largest area in the middle of the picture: all of it, unless the area keeps a shape, which is its width for a height of 1. */
+export function largestArea(picture: Size, shape?: number): CropArea {
+  const width = shape ? Math.min(picture.width, picture.height * shape) : picture.width
+  const height = shape ? width / shape : picture.height
+  return { x: (picture.width - width) / 2, y: (picture.height - height) / 2, width, height }
 }
 
 export const moveArea = (area: CropArea, byX: number, byY: number, picture: Size): CropArea => ({
@@ -33,7 +34,7 @@ export function resizeArea(
   handle: Handle,
   byX: number,
   byY: number,
-  { picture, isSquare, smallest }: { picture: Size; isSquare: boolean; smallest: number },
+  { picture, shape, smallest }: { picture: Size; shape?: number; smallest: number },
 ): CropArea {
   const room = {
     width: handle.x < 0 ? area.x + area.width : picture.width - area.x,
@@ -41,12 +42,17 @@ export function resizeArea(
   }
   let width = area.width + handle.x * byX
   let height = area.height + handle.y * byY
-  if (isSquare) {
-    width = height = Math.max(width, height)
-    room.width = room.height = Math.min(room.width, room.height)
+  if (shape) {
+    width = clamp(
+      Math.max(width, height * shape),
+      smallest * Math.max(shape, 1),
+      Math.min(room.width, room.height * shape),
+    )
+    height = width / shape
+  } else {
+    width = clamp(width, smallest, room.width)
+    height = clamp(height, smallest, room.height)
   }
-  width = clamp(width, smallest, room.width)
-  height = clamp(height, smallest, room.height)
   return {
     x: handle.x < 0 ? area.x + area.width - width : area.x,
     y: handle.y < 0 ? area.y + area.height - height : area.y,
