@@ -74,7 +74,6 @@ export function addPosts(tenant: Tenant, channelId: Id, posts: DemoPost[]) {
       languages: texts,
       languagesDocumentGalleryIds: forEach(demo.files),
       languagesDocumentEmbeddedGalleryIds: forEach(demo.embedded),
-      publishTimezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
       createdAt: at,
       lastModified: at,
       lastModifiedImage: demo.picture && at,
