@@ -10,9 +10,8 @@ const MINUTE = 60_000
 /** In milliseconds: the broker's beats are looked for about as often. */
 const STEP = 5000
 
-/** A phone that lies there with a chat open, and time that passes as fast as it can. */
-async function openIdle(system: keyof typeof SYSTEMS) {
-  const page = await app.openGroup('g1', SYSTEMS[system])
+/** A phone that lies there, and time that passes as fast as it can. */
+async function openIdle(page: Page) {
   const phone = await providePhone(page)
   const lines = new Set<WebSocketRoute>()
   await page.routeWebSocket(/\/chat/, (near) => {
@@ -22,7 +21,7 @@ async function openIdle(system: keyof typeof SYSTEMS) {
   })
   await page.clock.install()
   await page.reload()
-  await page.locator('.connected').waitFor({ state: 'attached' })
+  await page.locator('.connected, [data-ready=home]').waitFor({ state: 'attached' })
   const { passes } = countCalls(page, () => lines.forEach((line) => line.send('\n')))
   await passes(2 * MINUTE) // what loads ahead
   return { page, ...phone, lines, passes }
@@ -55,7 +54,7 @@ function countCalls(page: Page, beat: () => void) {
 test.each(['Android', 'iOS'] as const)(
   '%s: the radio rests in a quiet chat, behind other apps, and where the line refuses',
   async (system) => {
-    const { page, passes, lines, leave, comeBack } = await openIdle(system)
+    const { page, passes, lines, leave, comeBack } = await openIdle(await app.openGroup('g1', SYSTEMS[system]))
     expect(await passes(20 * MINUTE)).toBeLessThan(20)
 
     await leave()
@@ -72,3 +71,8 @@ test.each(['Android', 'iOS'] as const)(
     expect(await passes(20 * MINUTE)).toBeLessThan(80)
   },
 )
+
+test('the radio rests at the start page, too', async () => {
+  const { passes } = await openIdle(await app.openHome(SYSTEMS.Android))
+  expect(await passes(20 * MINUTE)).toBeLessThan(20)
+})

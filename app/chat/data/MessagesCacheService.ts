@@ -23,6 +23,8 @@ import { ZvSystemMessageService } from './ZvSystemMessageService'
 
 /** In milliseconds. */
 const GO_ON_EVERY = 30_000
+/** In milliseconds: most people have opened a chat by then. */
+const FOLLOW_AFTER = 30_000
 
 const { markFirstNewMessage } = messageMarker
 
@@ -136,6 +138,11 @@ function resumed() {
   messageSending.goOn()
 }
 
+function followNews() {
+  const [any] = GroupCacheService.getGroupWrappers()
+  if (any) MessagesWebsocketService.followNews(any.group.id)
+}
+
 /** Brings back the messages of the last run. Needs the storage, the session and the groups. */
 function start() {
   const restored = messageStore.restore()
@@ -155,6 +162,7 @@ function start() {
   ZvUpdateService.onChangeGroup('messages', (data) => loadAndInitMessages((data as ChangedGroup).newActiveGroupWrapper))
   ZvUpdateService.onResumeOrOnline('messages', resumed)
   ZvUpdateService.onInterval('messages', messageSending.goOn, GO_ON_EVERY, true) // a busy server breaks no line, and restores none
+  ZvUpdateService.onInterval('news', followNews, FOLLOW_AFTER)
   appEvents.on('badges:groups', ({ groupWrapper, triggeredByReset }) => {
     const changed = GroupCacheService.getGroupWrapper(groupWrapper.group.id)
     // Badges that were reset here need no other reset.
@@ -162,8 +170,7 @@ function start() {
   })
   appEvents.on('group:clearcache', ({ groupId }) => {
     const activeId = messageStore.activeId()
-    // The user has left the group or hidden it, or was taken out of it: many brokers would go on telling what is written.
-    if (groupId === activeId) MessagesWebsocketService.close()
+    MessagesWebsocketService.leave(groupId)
     const isLost = !GroupCacheService.existsCachedGroup(groupId) // otherwise the group was only unopened for long
     if (isLost || (activeId && groupId !== activeId)) messageStore.forget(groupId)
   })

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '@/group/Group'
+import { additions } from '@/shell/http/additions'
 import { parseFrame, writeFrame } from '../../../backend/frame/stompFrame'
 import { MessagesWebsocketService } from './MessagesWebsocketService'
 
@@ -127,6 +128,18 @@ test.each([
   window.dispatchEvent(new Event('focus'))
   await vi.advanceTimersByTimeAsync(1000)
   expect(MessagesWebsocketService.getConnectionStatus()).toBe('connected')
+})
+
+test.each([true, false])('whoever has no chat open hears of changes where the back end tells: %s', async (tells) => {
+  additions.areTaken = tells
+  MessagesWebsocketService.followNews('g1')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(Line.all.map(({ topics }) => [...topics.keys()])).toEqual(tells ? [[topicOf('g1')]] : [])
+  const line = await open('g2')
+  MessagesWebsocketService.followNews('g1')
+  MessagesWebsocketService.leave('g1')
+  expect([Line.all.length, line.readyState, line.topics.size]).toEqual([1, 1, tells ? 2 : 1])
+  additions.areTaken = false
 })
 
 test('a chat gets live over a line on which each answer takes long', async () => {

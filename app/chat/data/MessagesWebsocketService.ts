@@ -61,6 +61,11 @@ function connectToGroup(groupId: Id, onConnected: () => void) {
   else connectSoon()
 }
 
+/** Where the back end tells of changes, it does so in any chat: whoever has none open needn't ask for news either. */
+function followNews(groupId: Id) {
+  if (additions.areTaken && !target) connectToGroup(groupId, () => {})
+}
+
 /** Somebody waits for the chat: the next attempt begins at once. */
 function connectSoon() {
   attempts = 0
@@ -211,6 +216,11 @@ function close() {
   disconnect()
 }
 
+/** The user has left the group, or was taken out of it: many brokers would go on telling what is written. */
+function leave(groupId: Id) {
+  if (target?.groupId === groupId) close()
+}
+
 function disconnect() {
   if (!client) return
   const closing = client
@@ -260,6 +270,8 @@ export const MessagesWebsocketService = {
   getConnectionStatus: () => state.status,
   isConnected: () => state.connected,
   connectToGroup,
+  followNews,
+  leave,
   /** Hands each message to this listener, and to no earlier one, with the group in which it was written. */
   receive: (newListener: typeof listener) => void (listener = newListener),
   close,
