@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { CacheService } from '@/account/cache/CacheService'
 import { t } from '@/shell/languages/texts'
+import { router } from '@/shell/router'
 import { NavigationService } from '@/navigation/NavigationService'
 import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -48,6 +49,18 @@ it('a group stays on screen until its user has really left', async () => {
   expect(isOnScreen('g6')).toBe(false)
   expect(GroupCacheService.getGroupWrapper('g6')).toBeUndefined()
   expect(backend.tenant().groups.get('g6')!.readerRestriction.userIds).not.toContain('u4')
+})
+
+it('whoever goes on elsewhere while the group is being left stays there', async () => {
+  const kitchen = await opened('g6')
+  const leaving = await backend.hold('DELETE /service/group/v1/g6')
+  const left = groupExits.leave(kitchen)
+  await leaving.asked()
+  const place = router.currentRoute.value
+  router.currentRoute.value = { ...place, fullPath: '/my-events' }
+  await leaving.release()
+  expect([await left, vi.mocked(NavigationService.navigateToHome).mock.calls.length]).toEqual([true, 0])
+  router.currentRoute.value = place
 })
 
 it.each([

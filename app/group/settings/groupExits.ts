@@ -2,10 +2,12 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t, type KeyUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
+import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
+import { unlessLeft } from '@/ui/modal/unlessLeft'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { GroupCacheService } from '../data/GroupCacheService'
@@ -56,17 +58,19 @@ async function sendToMembers({ group }: GroupWrapper) {
 /** True when the user is through with it here: they have left, have to find a new owner, or can't leave. */
 async function leave(wrapper: GroupWrapper): Promise<boolean> {
   const { group } = wrapper
-  let others = 0
+  let counted: { loaded: number } | undefined
   try {
-    others = await withSpinner(() => countOthers(wrapper))
+    counted = await unlessLeft(withSpinner(() => countOthers(wrapper)))
   } catch (error) {
     failed('leave_group', error)
-    return false
   }
+  if (!counted) return false
+  const others = counted.loaded
   if (mustFindOwner(group, myId(), others)) return sendToMembers(wrapper)
   // Administrators look after managed groups without being in them.
   const isLost = !group.managed && !others
   if (!(await really('leave_group', isLost ? 'leave_last' : 'leave_group'))) return false
+  const place = router.currentRoute.value.fullPath
   try {
     const hasLeft = await withSpinner(
       () => GroupCacheService.leaveGroup(wrapper),
@@ -82,7 +86,8 @@ async function leave(wrapper: GroupWrapper): Promise<boolean> {
       return false
     }
   }
-  NavigationService.navigateToHome()
+  // On a slow line its user can have gone on elsewhere.
+  if (router.currentRoute.value.fullPath === place) NavigationService.navigateToHome()
   NotificationFactory.success(text('notification.leave_group_success'))
   return true
 }
