@@ -1,6 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { later } from '@/testing/later'
+import { softKeyboard } from '@/ui/keyboard/softKeyboard'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { UserWrapper } from '@/user/data/User'
 import { UserSearchService, type FoundUsers } from '@/user/search/UserSearchService'
@@ -56,6 +57,24 @@ test('whoever the app still holds as somebody who was searched for joins only an
   search.mockResolvedValueOnce({ ...answer('a'), moreHitsAvailable: true })
   await directory.advancedSearch()
   expect(directory.found.allUsersFromServer).toHaveLength(2)
+})
+
+test('a search that goes on by itself leaves whoever types in place, with the keyboard', async () => {
+  vi.spyOn(UserSearchService, 'getAllUsers').mockResolvedValue(answer())
+  vi.spyOn(UserSearchService, 'serverAdvancedSearch')
+    .mockRejectedValueOnce({ status: 0 })
+    .mockResolvedValue(answer('a'))
+  const showResults = vi.fn<() => void>()
+  const directory = useDirectoryController(showResults)
+  await directory.toggleMode()
+  await directory.advancedSearch()
+  const field = document.body.appendChild(document.createElement('input'))
+  field.focus()
+  softKeyboard.isOpen = true
+  await directory.retry()
+  expect([directory.found.fullCount, document.activeElement, showResults.mock.calls]).toEqual([1, field, []])
+  softKeyboard.isOpen = false
+  field.remove()
 })
 
 test('a text that is typed while everybody loads is looked for in the new list', async () => {

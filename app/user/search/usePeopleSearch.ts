@@ -1,6 +1,6 @@
 import { computed, nextTick, ref, shallowRef } from 'vue'
 import { t } from '@/shell/languages/texts'
-import { closeSoftKeyboard } from '@/ui/keyboard/softKeyboard'
+import { closeSoftKeyboard, softKeyboard } from '@/ui/keyboard/softKeyboard'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { UserSearchFilter, UserWrapper } from '../data/User'
 import { UserCacheService } from '../data/UserCacheService'
@@ -134,9 +134,8 @@ export function usePeopleSearch({
 
   const search = () => (text.value.trim() ? findByName() : loadAll())
 
-  const advancedSearch = () =>
+  const findByForm = (showHits: () => void) =>
     run(async (isNewest) => {
-      closeSoftKeyboard()
       const people = await instead?.()
       const filter = { ...(enabledOnly && { enabled: true }), ...filterOf(choices) }
       const result = people ? only(people) : await UserSearchService.serverAdvancedSearch(filter)
@@ -144,8 +143,16 @@ export function usePeopleSearch({
       if (people) fill(result)
       else merge(result, filter)
       await nextTick()
-      showResults()
+      showHits()
     })
+
+  function advancedSearch() {
+    closeSoftKeyboard()
+    return findByForm(showResults)
+  }
+
+  /** What has failed is asked for again, mostly by itself: whoever types meanwhile goes on. */
+  const retry = () => (isAdvanced.value ? findByForm(() => softKeyboard.isOpen || showResults()) : search())
 
   function toggleMode() {
     closeSoftKeyboard()
@@ -169,6 +176,7 @@ export function usePeopleSearch({
     search,
     refresh,
     advancedSearch,
+    retry,
     toggleMode,
   }
 }
