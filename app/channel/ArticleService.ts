@@ -26,6 +26,7 @@ import type { ShowArticleParameters } from './dialogs'
 import type { Article } from './data/Channel'
 import { articleDates } from './data/articleDates'
 import { dropIfGone, tellArticleIsGone } from './data/articleGone'
+import { commentSending } from './data/commentSending'
 import { failureKeys } from './data/articleTexts'
 import { ChannelCacheService } from './data/ChannelCacheService'
 import { channelLoading } from './data/channelLoading'
@@ -367,13 +368,14 @@ async function showArticle(channelId: Id, articleId: Id, opening: Opening = {}) 
   })
   if (!opened || wish !== latestWish) return
   const found = opened.loaded
-  if (found === 'no channel') return refusePostOf(channelId)
   if (typeof found === 'object') {
     const dialog = ZvModalService.showChannelArticle({ ...found, ...opening })
     return void (await openDialog(dialog, 'ArticleService: Error opening a post'))
   }
+  const isGivenBack = found !== 'failed' && commentSending.giveBackAt(articleId)
+  if (found === 'no channel') return refusePostOf(channelId)
   cleanAddress()
-  if (!found) tellArticleIsGone()
+  if (!found && !isGivenBack) tellArticleIsGone()
 }
 
 /**

@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
 import { storedNow } from '@/testing/client'
+import { later } from '@/testing/later'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { channelsOf } from '../../../backend/channel/channels'
 import { messageDrafts } from '@/chat/composer/messageDrafts'
@@ -21,13 +22,16 @@ import { postsOf } from '../../../backend/channel/posts'
 import { touch } from '../../../backend/frame/tenant'
 import { ArticleService } from '../ArticleService'
 import type { ArticleStream, ArticleWrapper } from '../ChannelWrapper'
+import { removeArticle } from './articleLists'
 import { articleStore } from './articleStore'
 import type { Article, Channel, Comment } from './Channel'
 import { ChannelCacheService as channels } from './ChannelCacheService'
+import { commentSending } from './commentSending'
 import { channelLifecycle } from './channelLifecycle'
 import { likes } from './channelRules'
 import { ContentDataService } from './ContentDataService'
 import { storedPosts } from './storedPosts'
+import { unsentComments } from './unsentComments'
 
 const backend = useBackend(channels.start)
 const told = vi.spyOn(ZvPopupService, 'alert')
@@ -591,6 +595,21 @@ it('leads home whoever looks at a channel that has gone, and forgets all when th
   await late
   expect(channels.getContentMetaData().cachedChannelWrappers).toEqual([])
   expect(channels.findArticle('c1a25')).toBeUndefined()
+})
+
+it('gives back what was said about a post that has gone, now and when its writer looks for it', async () => {
+  const shown = vi.spyOn(ZvPopupService, 'show').mockReturnValue(later<unknown>().promise as PopupPromise<unknown>)
+  const { article } = await post('Short-lived', 'c1')
+  await ContentDataService.deleteArticle('c1', article.id)
+  commentSending.send({ channelId: 'c1', articleId: article.id, text: '<p>Well <b>done</b></p>', files: [] })
+  await vi.waitFor(() => expect(shown).toHaveBeenCalledTimes(1))
+  expect(shown.mock.calls[0]![1]).toContain('Well done')
+
+  shown.mockReturnValue(Promise.resolve() as PopupPromise<unknown>)
+  removeArticle(find(), article.id) // it isn't in the lists any more
+  await ArticleService.showArticle('c1', article.id)
+  expect([shown.mock.calls.length, told.mock.calls.length]).toEqual([2, 0])
+  await vi.waitFor(() => expect(unsentComments.all()).toEqual([]))
 })
 
 it('leaves a reader in place also behind as many posts as one answer has', async () => {

@@ -1,10 +1,14 @@
+import { plainTextOf } from '@/chat/composer/draftText'
 import { attachedFiles } from '@/document/upload/attachedFiles'
 import { keptFiles } from '@/document/upload/keptFiles'
 import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t } from '@/shell/languages/texts'
 import { createOutbox } from '@/shell/outbox/createOutbox'
 import type { Waiting } from '@/shell/outbox/waitingItems'
 import type { Id } from '@/shell/records'
+import { watchSession } from '@/shell/session/sameSession'
+import { giveBackText } from '@/ui/modal/giveBackText'
 import { newCmId } from '@/ui/modal/newCmId'
 import { tellArticleIsGone } from './articleGone'
 import { articlePages } from './articlePages'
@@ -48,11 +52,28 @@ function refused(comment: UnsentComment, error?: unknown) {
   const isSent = comment.files.every(({ galleryId }) => galleryId) // else it is a file that can't be sent
   if (isSent && fields.get(comment.articleId)?.(comment)) unsentComments.remove(comment)
   else if (ServerErrorService.notFound(error)) {
-    // On screen it can still be copied.
-    if (fields.has(comment.articleId)) unsentComments.forget(comment)
-    else unsentComments.remove(comment)
+    if (fields.has(comment.articleId)) unsentComments.forget(comment) // on screen it can still be copied
+    else if (giveBackAt(comment.articleId)) return
     tellArticleIsGone()
   }
+}
+
+/** Gives back what the user has said about a post that has gone. False when there are no words. */
+function giveBackAt(articleId: Id) {
+  const lost = unsentComments.of(articleId)
+  const hasLeft = watchSession()
+  const drop = () => void (hasLeft() || lost.forEach(remove))
+  for (const comment of lost) unsentComments.change(comment, { hasFailed: true, isCutOff: false }) // no other try can help
+  const text = lost.map((comment) => plainTextOf(comment.text).trim()).join('\n')
+  if (text) void giveBackText(t('channel.popup.title.lost_comment'), text).then(drop)
+  else drop()
+  return Boolean(text)
+}
+
+function remove(comment: UnsentComment) {
+  comment.files.forEach(attachedFiles.cancel)
+  unsentComments.remove(comment)
+  void keptFiles.dropForgotten()
 }
 
 const outbox = createOutbox(unsentComments, deliver, { refused })
@@ -62,11 +83,8 @@ export const commentSending = {
   start: outbox.start,
   send: (comment: Omit<UnsentComment, keyof Waiting>, cmId = newCmId()) => void outbox.send({ ...comment, cmId }),
   sendAgain: (comment: UnsentComment) => void outbox.sendAgain(comment),
-  delete(comment: UnsentComment) {
-    comment.files.forEach(attachedFiles.cancel)
-    unsentComments.remove(comment)
-    void keptFiles.dropForgotten()
-  },
+  delete: remove,
+  giveBackAt,
   /** The returned function ends it. */
   takeBackAt(articleId: Id, takeBack: (comment: UnsentComment) => boolean) {
     fields.set(articleId, takeBack)

@@ -1,21 +1,15 @@
 import { watch } from 'vue'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { appEvents } from '@/shell/events'
-import { quoted } from '@/shell/languages/quoted'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { watchSession } from '@/shell/session/sameSession'
 import { isSwitchedOff } from '@/tenant/inUse'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
-import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import { shortened } from '@/ui/utilities/shortened'
-import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
+import { giveBackText } from '@/ui/modal/giveBackText'
 import { unsentMessages } from '../data/unsentMessages'
 import { plainTextOf } from './draftText'
 import { messageDrafts } from './messageDrafts'
-
-/** More than a popup shows without scrolling. */
-const LONGEST = 300
 
 /** The groups whose words are being looked after. */
 const underWay = new Set<Id>()
@@ -57,12 +51,7 @@ async function giveBack(id: Id, rapid?: boolean) {
     returnToDraft(id, rapid)
     const text = textOf(id)
     if (!text) return
-    await ZvPopupService.show(t('messages.popup.title.lost_draft'), quoted(shortened(text, LONGEST)), {
-      buttons: [
-        { text: t('common.button.close') },
-        { text: t('messages.asbutton.copy_text'), isMain: true, onTap: () => ZvUtilsService.copyTextToClipboard(text) },
-      ],
-    })
+    await giveBackText(t('messages.popup.title.lost_draft'), text)
     if (!GroupCacheService.existsCachedGroup(id) && !hasLeft()) messageDrafts.drop(id) // they have seen it
   } finally {
     underWay.delete(id)

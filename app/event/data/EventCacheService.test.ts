@@ -20,6 +20,8 @@ async function startEvents() {
   const { EventCacheService: events } = await import('./EventCacheService')
   const { namedEvents } = await import('./namedEvents')
   const { deviceCalendar: calendar } = await import('@/ui/date-choice/deviceCalendar')
+  const { answerSending, termsOf } = await import('./answerSending')
+  const { popups } = await import('@/ui/modal/popups')
   const { ZvUpdateService } = await import('@/shell/update/ZvUpdateService')
   const onInterval = vi.spyOn(ZvUpdateService, 'onInterval')
   const onResume = vi.spyOn(ZvUpdateService, 'onResumeOrOnline')
@@ -41,6 +43,9 @@ async function startEvents() {
     events,
     calendar,
     namedEvents,
+    answerSending,
+    termsOf,
+    popups,
     lookAtClock,
     comeBack,
     names,
@@ -365,4 +370,15 @@ it('the entry in the calendar of the device follows its event', async () => {
     expect(service.deleteEntry).toHaveBeenCalledWith('e3', expect.objectContaining({ start }), 'c1'),
   )
   expect(service.findEntry.mock.calls.map(([id]) => id)).not.toContain('e10') // the first load brings hundreds of them
+})
+
+it('tells people that their answer waited for an event that has gone meanwhile', async () => {
+  const { find, answerSending, termsOf, popups } = await openBrowser('tom')
+  await backend.cause('fail', { status: 503, match: 'PUT /service/event', times: 1 })
+  const participation = { participationState: 'JOIN', personalNote: '', additionalParticipants: 0 } as const
+  const { name } = find('e2').event
+  expect(await answerSending.send('g1', 'e2', { seen: termsOf(find('e2').event), participation })).toBeUndefined()
+  findEvent(backend.tenant(), 'e2')!.markedAsTrash = true
+  await vi.waitFor(() => expect(popups).toHaveLength(1), 10_000)
+  expect(popups[0]!.body).toContain(name)
 })

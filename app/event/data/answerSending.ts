@@ -1,8 +1,11 @@
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { createOutbox } from '@/shell/outbox/createOutbox'
+import { quoted } from '@/shell/languages/quoted'
+import { t } from '@/shell/languages/texts'
 import type { Id, ServerDate } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
 import { createRealDate, isAllDay } from '@/ui/date-choice/serverDates'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { Event, EventRecord, PossibleEventDate, PossibleLocation } from './Event'
 import { eventChanges } from './eventChanges'
 import { EventDataService } from './EventDataService'
@@ -61,15 +64,23 @@ async function deliver({ cmId: eventId, groupId, seen, participation }: UnsentAn
 const isOpenFor = ({ votes }: UnsentAnswer, event: Event) =>
   !event.canceled && !event.archived && (!votes || (event.state === 'VOTE' && !EventService.isVoteOver(event)))
 
-/** Shows again what the server has. An answer that nobody wants any more goes: its writer couldn't send it again. */
+/** Nobody wants it any more: its writer couldn't send it again. Who still has the form open hears of it there. */
+function drop(answer: UnsentAnswer) {
+  if (!unsentAnswers.has(answer)) return
+  unsentAnswers.remove(answer)
+  const event = answer.name ? quoted(answer.name) : t('common.label.event')
+  void ZvPopupService.alert(t('events.label.answer_not_saved'), t('events.popup.body.answer_lost', { event }))
+}
+
+/** Shows again what the server has. */
 async function takeBack(answer: UnsentAnswer) {
   const asked = eventStore.order.ask()
   try {
     const record = await sameSession(EventDataService.load(answer.groupId, answer.cmId))
-    if (!isOpenFor(answer, record) && unsentAnswers.has(answer)) unsentAnswers.remove(answer)
+    if (!isOpenFor(answer, record)) drop(answer)
     eventChanges.mergeOne(record, asked, true)
   } catch (error) {
-    if (ServerErrorService.notFound(error) && unsentAnswers.has(answer)) unsentAnswers.remove(answer)
+    if (ServerErrorService.notFound(error)) drop(answer)
   }
 }
 
@@ -80,7 +91,8 @@ export const answerSending = {
   start: outbox.start,
   /** Resolves with nothing when it takes longer: the event shows the answer already, and it follows by itself. */
   async send(groupId: Id, eventId: Id, answer: Pick<UnsentAnswer, 'seen' | 'participation' | 'votes'>) {
-    const sending = outbox.send({ cmId: eventId, groupId, ...answer })
+    const name = eventStore.find(groupId, eventId)?.event.name
+    const sending = outbox.send({ cmId: eventId, groupId, name, ...answer })
     eventChanges.showAnswer(groupId, eventId)
     try {
       return await sending

@@ -7,6 +7,8 @@ import type { Event, PossibleEventDate, PossibleLocation, UserParticipation } fr
 /** What the user has said to an event and the server doesn't have yet. Its number is the event's id: only the last word counts. */
 export interface UnsentAnswer extends Waiting {
   groupId: Id
+  /** The event's, as it was. */
+  name?: string
   /** What it is an answer to. */
   seen: string
   participation?: Omit<UserParticipation, 'userId'>
