@@ -329,12 +329,14 @@ test.each([
   'the group of somebody who is %s falls to the administrator who does it',
   async (_, owner, method, path, owners) => {
     const restriction = (...userIds: string[]) => ({ userIds, userGroupIds: [] })
-    const roles = { readerRestriction: restriction('u36', 'u37'), authorRestriction: restriction('u38') }
+    const roles = { readerRestriction: restriction('u1', 'u36', 'u37'), authorRestriction: restriction('u38') }
     const { id } = (await call(owner, 'POST', 'group/v1', { name: 'Choir', ...roles })).body as Group
     await call('u1', method, `user/v1/${owner}/${path}`, { enabled: true })
     expect(tenant().groups.get(id)!.ownerRestriction.userIds).toEqual(owners)
-    const { badges } = (await call('u36', 'GET', 'badge/v1/user/u36')).body
-    expect(badges[id].memberAdminNew.values).toMatchObject([{ id: 'u1', originatorUserId: 'u1' }])
+    for (const member of ['u36', 'u1']) {
+      const { badges } = (await call(member, 'GET', `badge/v1/user/${member}`)).body
+      expect(badges[id].memberAdminNew.values).toMatchObject([{ id: 'u1' }])
+    }
   },
 )
 

@@ -64,7 +64,9 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
   const named = new Set([...namedIn(group), ...namedIn(changed)])
   for (const id of added) noteOpened(tenant, id, group.id, false)
   const news = announced(added, named).map((id) => announceMember(tenant, group, id, by.id, added))
-  const giver = canSignIn(by) ? by.id : undefined // who has left gives no role
+  // Who has left gives no role, and a group that falls to somebody is news for them, too.
+  const hasFallen = !group.managed && promoted.includes(by.id)
+  const giver = canSignIn(by) && !hasFallen ? by.id : undefined
   for (const id of announced(promoted, named)) {
     postMemberLine(tenant, group, 'GROUP_ADMIN_ADDED', id, by.id)
     news.push(() => raiseGroupBadge(tenant, group.id, 'memberAdminNew', id, giver, added))
