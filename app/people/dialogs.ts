@@ -19,8 +19,8 @@ export const dialogs = {
     () => import('./groups/EditUserGroup.vue'),
   ),
   showUsagesOfUserGroup: fromBottom<{ userGroupId: Id }>(() => import('./groups/UsagesOfUserGroup.vue')),
-  /** Gives true when the person may go. */
-  showOnlyTheirs: fromBottom<{ userId: Id; kinds: ShownKind[] }, boolean>(() => import('./leaving/OnlyTheirs.vue')),
+  /** Gives true when these people may go. */
+  showOnlyTheirs: fromBottom<{ userIds: Id[]; kinds: ShownKind[] }, boolean>(() => import('./leaving/OnlyTheirs.vue')),
   /** Makes a new field without one. Gives all fields as they are now. */
   showAddOrEditUserProfileCustomField: fromBottom<{ customField?: UserProfileCustomField }, UserProfileCustomField[]>(
     () => import('./fields/EditField.vue'),

@@ -6,17 +6,17 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 
 /**
- * Shows administrators what nobody looks after once this person has gone, so that they can give it on before. False when they
+ * Shows administrators what nobody looks after once these people have gone, so that they can give it on before. False when they
  * don't want to go on.
  */
-export async function giveOn(userId: Id) {
+export async function giveOn(userIds: Id[]) {
   if (!UserService.hasRoleAdmin()) return true
   try {
-    const kinds = await withSpinner(async () => (await import('./onlyTheirs')).findOnlyTheirs(userId))
+    const kinds = await withSpinner(async () => (await import('./onlyTheirs')).findOnlyTheirs(userIds))
     if (kinds.every(({ found }) => !found?.length)) return true
-    return Boolean(await openDialog(ZvModalService.showOnlyTheirs({ userId, kinds }), 'giveOn: Error in the dialog'))
+    return Boolean(await openDialog(ZvModalService.showOnlyTheirs({ userIds, kinds }), 'giveOn: Error in the dialog'))
   } catch (error) {
-    reportFailure(error, 'giveOn: Error finding what only one person looks after')
+    reportFailure(error, 'giveOn: Error finding what only they look after')
     return true
   }
 }

@@ -13,13 +13,14 @@ beforeEach(async () => {
 
 const LEAVER = 'u12'
 const people = (userIds: string[], userGroupIds: string[] = []) => ({ userIds, userGroupIds })
-const found = async () => (await findOnlyTheirs(LEAVER)).flatMap((kind) => kind.found?.map(({ id }) => id))
+const found = async () => (await findOnlyTheirs([LEAVER, 'u11'])).flatMap((kind) => kind.found?.map(({ id }) => id))
 
 it.each([
   ['alone', people([LEAVER]), true],
   ['with a colleague', people([LEAVER, 'u4']), false],
   ['with somebody who was deactivated', people([LEAVER, 'u5']), true],
   ['with somebody who was deleted', people([LEAVER, 'u6']), true],
+  ['with somebody who goes as well', people([LEAVER, 'u11']), true],
   ['with a user group', people([LEAVER], ['ug1']), false],
   ['not at all', people(['u5']), false],
 ])('finds what somebody looks after %s: %o', async (_, restriction, isFound) => {

@@ -24,29 +24,31 @@ async function isGone(userId: Id) {
   return typeof user !== 'string' && (user.smallProfile.deleted || !user.smallProfile.enabled)
 }
 
-/** Whether the person holds a role in which nobody else can act. User groups are taken to have others. */
-async function isAlone(userId: Id, { userIds = [], userGroupIds = [] }: Partial<Restriction>) {
-  if (!userIds.includes(userId) || userGroupIds.length) return false
-  const others = userIds.filter((id) => id !== userId)
+/** Whether they hold a role in which nobody else can act. User groups are taken to have others. */
+async function areAlone(leavers: ReadonlySet<Id>, { userIds = [], userGroupIds = [] }: Partial<Restriction>) {
+  if (!userIds.some((id) => leavers.has(id)) || userGroupIds.length) return false
+  const others = userIds.filter((id) => !leavers.has(id))
   await UserCacheService.preloadUsers(others)
   return (await Promise.all(others.map(isGone))).every(Boolean)
 }
 
-async function keptOnlyBy(userId: Id, usages: Usage[]) {
+async function keptOnlyBy(leavers: ReadonlySet<Id>, usages: Usage[]) {
   const answers = await Promise.all(
     usages.map(async ({ keepers = [] }) => {
-      const alone = await Promise.all(keepers.map((people) => isAlone(userId, people)))
+      const alone = await Promise.all(keepers.map((people) => areAlone(leavers, people)))
       return alone.includes(true)
     }),
   )
   return usages.filter((_, at) => answers[at])
 }
 
-/** What nobody but this person looks after. What can't be loaded is left out: it keeps nobody from going on. */
-export const findOnlyTheirs = (userId: Id): Promise<ShownKind[]> =>
-  Promise.all(
+/** What nobody but these people looks after. What can't be loaded is left out: it keeps nobody from going on. */
+export function findOnlyTheirs(userIds: Id[]): Promise<ShownKind[]> {
+  const leavers = new Set(userIds)
+  return Promise.all(
     [...keptKinds, userGroups].map(async ({ sections, find: findAll }) => {
-      const find = async () => keptOnlyBy(userId, await findAll())
+      const find = async () => keptOnlyBy(leavers, await findAll())
       return { sections, find, found: await find().catch(() => []) } // logged where it was loaded
     }),
   )
+}

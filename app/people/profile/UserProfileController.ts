@@ -42,10 +42,10 @@ export function useUserProfileController({ userId }: UserProfileParameters, clos
     if (isDone !== false) await load()
   }
 
-  const deactivate = async () => void ((await giveOn(userId)) && (await administer(UserCacheService.deactivateUser)))
+  const deactivate = async () => void ((await giveOn([userId])) && (await administer(UserCacheService.deactivateUser)))
 
   async function deleteUser() {
-    if (!(await giveOn(userId))) return
+    if (!(await giveOn([userId]))) return
     const isDone = await UserCacheService.deleteUser(userId).catch(load)
     if (isDone) close()
   }
