@@ -72,12 +72,15 @@ export const otherNews = {
   },
 } as const
 
+const answers: ReadonlySet<string> = new Set(PARTICIPATION_KEYS)
+
 /**
- * What an entry is about: the post of a like, the event of a vote, for new members and messages the group itself. Whatever
- * happens to one thing is one line for each kind, however many have caused it.
+ * Whatever happens to one thing is one line for each kind, however many have caused it. A like is about its post, a vote about
+ * its event, new members and messages are about the group itself. Answers to an event are one kind, whatever they say.
  */
-export function thingOf(key: BadgeKey, { id, parentId = id }: BadgeEntry): Id {
-  return key === 'messageNew' || key === 'memberNew' || key === 'memberAdminNew' ? '' : parentId
+export function lineOf(key: BadgeKey, { id, parentId = id }: BadgeEntry) {
+  const thing = key === 'messageNew' || key === 'memberNew' || key === 'memberAdminNew' ? '' : parentId
+  return `${answers.has(key) ? 'answer' : key} ${thing}`
 }
 
 type GroupSums = typeof newsSums.group

@@ -28,6 +28,7 @@ test('what happens often to one thing is one line by its newest, so that nothing
     raise({ key: 'articleReactionNew', id: `like${number}`, parentId: `post${number % 2}`, by }, 'channel')
     raise({ key: 'memberNew', id: by, by: 'u1' })
     raise({ key: 'eventUpdatedVotePoll', id: 'party', by })
+    raise({ key: `eventUpdatedFinalizedParticipationState${number % 2 ? 'Yes' : 'No'}`, id: 'party', by })
   }
   noteSeen(tenant, 'u4', [
     { topType: 'group', topId: 'new', number: raise({ key: 'memberNew', id: 'last', by: 'u2' }) },
@@ -37,6 +38,7 @@ test('what happens often to one thing is one line by its newest, so that nothing
       .history(({ topId, id }) => topId === 'new' && id !== gone)
       .map(({ type, id, seen }) => [type, id, seen])
   const others = [
+    ['eventUpdatedFinalizedParticipationStateNo', 'party', false],
     ['eventUpdatedVotePoll', 'party', false],
     ['articleReactionNew', 'like250', false],
     ['articleReactionNew', 'like249', false],

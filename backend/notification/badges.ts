@@ -1,4 +1,4 @@
-import { thingOf, type BadgeKey, type TopType } from '@/shell/Badge'
+import { lineOf, type BadgeKey, type TopType } from '@/shell/Badge'
 import type { Id, Iso } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { showToAll } from '../frame/groupList'
@@ -300,7 +300,7 @@ export function newsOf(tenant: Tenant, userId: Id) {
         )
       for (const { item, isSeen } of all) {
         const { topType, topId, key } = item
-        const about = `${kindOf(item)} ${thingOf(key, item)}`
+        const about = `${topType} ${topId} ${lineOf(key, item)}`
         const line = lines.get(about)
         if (line && (isSeen || !line.seen)) continue
         const entry = { ...entryOf(item), topType, topId, type: historyTypeOf(key), seen: isSeen }

@@ -29,6 +29,7 @@ it('sums up the lists of groups, channels and form templates', () => {
     eventNew: list('e1'),
     eventUpdatedFinalizedParticipationStateNo: list('e3'),
     eventUpdatedFinalizedParticipationStateYes: list('e1', 'e2'),
+    eventUpdatedFinalizedParticipationStateMaybe: list('e2'), // an answer like the others
   })
   expect(group).toMatchObject({
     newGroup: true,
@@ -41,7 +42,7 @@ it('sums up the lists of groups, channels and form templates', () => {
     lastModifiedDisplay: '2026-03-05',
     eventCanceledList: [],
   })
-  expect(group.eventSomebodyChangedParticipationList.map(({ id }) => id)).toEqual(['e1', 'e2', 'e3'])
+  expect(group.eventSomebodyChangedParticipationList.map(({ id }) => id)).toEqual(['e1', 'e2', 'e2', 'e3'])
   expect(groupSummary({ groupSeen: true })).toMatchObject({ sum: 0, newGroup: false })
   expect(channelSummary({ articleNew: list('a1'), articleReactionNew: list('l1', 'l2') })).toMatchObject({
     articleSum: 1,

@@ -1,9 +1,8 @@
 import {
   EVENT_REMINDER_KEYS,
+  lineOf,
   newsSums,
   PARTICIPATION_KEYS,
-  thingOf,
-  type BadgeEntry,
   type BadgeKey,
   type BadgeList,
   type BadgeTotals,
@@ -19,15 +18,16 @@ const sumOf = (counts: number[]) => counts.reduce((sum, count) => sum + count, 0
 export const entriesOf = (badges: ServerBadges | undefined, key: BadgeKey) => badges?.[key]?.values ?? []
 
 /** People expect the number of messages beside a chat; anything else counts once, however often it happens. */
-const numberOf = (key: BadgeKey, entries: BadgeEntry[]) =>
-  key === 'messageNew' ? entries.length : new Set(entries.map((entry) => thingOf(key, entry))).size
+function numberOf(badges: ServerBadges, keys: readonly BadgeKey[]) {
+  const lines = keys.flatMap((key) =>
+    entriesOf(badges, key).map((entry, index) => (key === 'messageNew' ? index : lineOf(key, entry))),
+  )
+  return new Set(lines).size
+}
 
 /** Counts the news of each sum, and all together. */
 function count<Sum extends string>(badges: ServerBadges, sums: Record<Sum, readonly BadgeKey[]>) {
-  const counts = Object.entries<readonly BadgeKey[]>(sums).map(([name, keys]) => [
-    name,
-    sumOf(keys.map((key) => numberOf(key, entriesOf(badges, key)))),
-  ])
+  const counts = Object.entries<readonly BadgeKey[]>(sums).map(([name, keys]) => [name, numberOf(badges, keys)])
   const counted = Object.fromEntries(counts) as Record<Sum, number>
   return { ...counted, sum: sumOf(Object.values(counted)) }
 }
