@@ -55,7 +55,7 @@ test('nobody has a ticket for a canceled event, or reads a message that was not 
   await question.getByRole('textbox').fill('Lea is ill')
   await question.getByLabel('Notify group members').uncheck()
   const sent = mara.waitForRequest(/cancellation$/)
-  await question.getByRole('button', { name: 'Yes, cancel it' }).click()
+  await question.getByRole('button', { name: 'Cancel event' }).click()
   expect((await sent).postDataJSON()).toEqual({ notify: false })
   await tom.getByRole('dialog').getByText('Canceled').waitFor()
   await expect.poll(() => ticket(tom).count()).toBe(0)

@@ -23,7 +23,7 @@ test('a user group by rule can be deleted once the calendar that uses it names i
   await press(page, /^Standort/)
   await page.getByRole('dialog', { name: 'Standort' }).getByText('Wien').click()
   await press(page, 'Fertig')
-  await expect.poll(() => page.locator('.zv-reach strong').innerText()).toMatch(/^[1-9]/)
+  await expect.poll(() => page.locator('.zv-reach').innerText()).toMatch(/^[1-9]/)
   await page.getByText('Nutzer können „Standort“ selbst ändern').waitFor()
   await press(page, 'Speichern')
   await press(page, 'Änderungen speichern')

@@ -20,7 +20,6 @@ const textOf = (type: 'details' | 'list', start: ServerDate, end?: ServerDate) =
 
 test('tells no more of a period than it takes to know it', async () => {
   await ZvLanguageService.setLanguage('en')
-  const next = `'${String(year + 1).slice(2)}`
   expect([
     textOf('details', on(3, 5), on(3, 5)),
     textOf('details', on(3, 5, 18), on(3, 5, 20)),
@@ -30,12 +29,12 @@ test('tells no more of a period than it takes to know it', async () => {
     textOf('list', on(3, 5), on(3, 5, undefined, year + 11)),
     textOf('list', on(3, 5)),
   ]).toEqual([
-    '5th Mar',
-    '5th Mar 6:00 PM → 8:00 PM',
-    `30th Dec → 2nd Jan ${next}`,
-    '5 Mar 10:00 PM → 6 Mar 2:00 AM',
-    '5 Mar → 7 Mar',
-    '5 Mar → 5 Mar',
+    'Mar 5',
+    'Mar 5 6:00 PM → 8:00 PM',
+    `Dec 30 → Jan 2, ${year + 1}`,
+    'Mar 5 10:00 PM → Mar 6 2:00 AM',
+    'Mar 5 → Mar 7',
+    'Mar 5 → Mar 5',
     '',
   ])
 })

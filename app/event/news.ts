@@ -2,12 +2,14 @@ import { mdiAccountGroupOutline } from '@quasar/extras/mdi-v7'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { placeOf } from '@/group/news'
 import type { KeyIn } from '@/shell/Badge'
-import { createNews, type NewsText } from '@/shell/News'
+import { createNews, type News } from '@/shell/News'
 import { showHeldEvent } from './data/eventDetails'
+import { EventCacheService } from './data/EventCacheService'
 import { namedEvents } from './data/namedEvents'
 
-const texts: Record<KeyIn<'eventSum'>, NewsText> = {
-  eventNew: 'new_event',
+const texts: News<KeyIn<'eventSum'>>['texts'] = {
+  eventNew: ({ topId, id }) =>
+    EventCacheService.getEventWrapper(topId, id)?.event.state === 'VOTE' ? 'new_event_poll' : 'new_event',
   eventCanceled: 'new_canceled_event',
   eventUpdatedVote: 'new_updated_event_poll',
   eventUpdatedFinalized: 'new_updated_finalized_event',

@@ -20,7 +20,7 @@ test('days before the first report are empty, and so is what a report lacks', ()
   const days: StatisticDay[] = [{ date: '2026-03-31', messageSummary }, { date: '2026-04-01' }]
   const period = { start: dayjs('2026-03-28T15:00'), end: dayjs('2026-04-01T15:00') } // the clocks change in between
   const { messageSentChart, userChart } = chartsOf(days, period)
-  expect(messageSentChart.labels).toEqual(['28. Mar', '29. Mar', '30. Mar', '31. Mar', '01. Apr'])
+  expect(messageSentChart.labels).toEqual(['Mar 28', 'Mar 29', 'Mar 30', 'Mar 31', 'Apr 1'])
   expect(messageSentChart.lines.map(({ values }) => values)).toEqual([
     [1, 1, 1, 1, 1], // of text and voice
     [0, 0, 0, 3, 0],

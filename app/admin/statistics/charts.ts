@@ -1,6 +1,6 @@
 import { dayjs } from '@/shell/languages/dates'
 import { t, type KeyUnder } from '@/shell/languages/texts'
-import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { isSwitchedOff, type Part } from '@/tenant/inUse'
 import type { ChartLine } from '@/ui/chart/LineChart.vue'
 import type { Period } from './period'
@@ -35,7 +35,7 @@ function daysOf(reported: StatisticDay[], { start, end }: Pick<Period, 'start' |
 /** The curves that the screens draw. */
 export function chartsOf(reported: StatisticDay[], period: Pick<Period, 'start' | 'end'>) {
   const days = daysOf(reported, period)
-  const labels = days.map(({ date }) => dayjs(date).locale(ZvLanguageService.getLanguage()).format('DD. MMM'))
+  const labels = days.map(({ date }) => ZvDateFormatService.formatDayOfMonth(date))
   const chart = (...lines: ChartLine[]): StatisticChart => ({ labels, lines })
   const name = (key: KeyUnder<'app-admin-statistics'>) => t(`app-admin-statistics.${key}`)
   const line = (key: KeyUnder<'app-admin-statistics'>, read: (day: StatisticDay) => number | undefined): ChartLine => ({

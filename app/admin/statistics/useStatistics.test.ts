@@ -52,14 +52,14 @@ test('the newest period wins, whenever the answers come', async () => {
 test('the period chosen last is there on every screen and after a reload', async () => {
   await choose(await openScreen(), 5)
   vi.setSystemTime(new Date(2026, 3, 2))
-  expect(await openScreen()).toMatchObject({ daysSelected: undefined, endDateFormatted: 'Sat, 28 Feb' })
+  expect(await openScreen()).toMatchObject({ daysSelected: undefined, endDateFormatted: 'Sat, Feb 28' })
   expect(getStatistic).toHaveBeenLastCalledWith('2026-02-01', '2026-02-28')
   await choose(await openScreen(), 0)
   vi.setSystemTime(new Date(2026, 3, 3))
   await openScreen()
   expect(getStatistic).toHaveBeenLastCalledWith('2026-03-27', '2026-04-03')
   await choose(await openScreen(), 4)
-  const years = { startDateFormatted: "Thu, 3rd Apr '25", endDateFormatted: "Fri, 3rd Apr '26" }
+  const years = { startDateFormatted: 'Thu, Apr 3, 2025', endDateFormatted: 'Fri, Apr 3, 2026' }
   expect(await openScreen()).toMatchObject(years)
 })
 

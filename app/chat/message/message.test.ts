@@ -36,9 +36,9 @@ test('the time is relative for eight hours, and a tap changes that', () => {
   const now = new Date(2026, 4, 20, 12).getTime()
   const message = { creationDate: now - 7 * 3_600_000 } as CachedMessage
   expect(messageTime(message, now)).toBe('7 hours ago')
-  expect(messageTime(message, now, nextThreshold(usualThreshold))).toBe("20th May '26 5:00 AM")
+  expect(messageTime(message, now, nextThreshold(usualThreshold))).toBe('May 20, 2026 5:00 AM')
   const old = { creationDate: new Date(2025, 4, 20, 12).getTime() } as CachedMessage
-  expect(messageTime(old, now)).toBe("20th May '25 12:00 PM")
+  expect(messageTime(old, now)).toBe('May 20, 2025 12:00 PM')
   expect(messageTime(old, now, nextThreshold(0))).toBe('a year ago')
   expect(nextThreshold(nextThreshold(0))).toBe(usualThreshold)
   expect(messageTime({ creationDate: now + 5000 } as CachedMessage, now)).toBe('a few seconds ago')

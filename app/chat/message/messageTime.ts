@@ -16,12 +16,12 @@ export const nextThreshold = (hours: number) => (hours === USUAL ? 0 : hours ===
 export const usualThreshold = USUAL
 
 /** "5 minutes ago", later the full date. */
-export function messageTime({ creationDate, state }: CachedMessage, now: number, threshold = USUAL) {
+export function messageTime({ creationDate }: CachedMessage, now: number, threshold = USUAL) {
   // The server's clock can be a little ahead.
   const date = Math.min(creationDate, now)
   const moment = dayjs(date).locale(ZvLanguageService.getLanguage())
   if (now - date < threshold * HOUR) return moment.from(now)
-  return moment.format(state ? 'Do MMM YYYY LT' : "Do MMM 'YY LT")
+  return moment.format('lll')
 }
 
 /** "Today", "Yesterday", a weekday or a date. What has just come can be ahead of the present minute. */

@@ -95,7 +95,9 @@ export async function addFiles(
         left.value--
       }),
     )
-  await withSpinner(addAll, () => `${left.value} ${t('common.label.from')} ${picked.length}`)
+  await withSpinner(addAll, () =>
+    t('common.label.progress_of', { done: picked.length - left.value, all: picked.length }),
+  )
   if (hasLeft()) return false
   if (failed.length) tellFailed(failed)
   else NotificationFactory.success()

@@ -91,7 +91,7 @@ function rowOf(entry: DocumentDispatchMappingEntry, batch: DocumentDispatchMappi
       UserCacheService.generateUserDisplayName(firstName, lastName) ||
       (userId ? t('common.label.deleted_user_name') : nobody),
     identifierValue: customFieldValue || userId || '',
-    deliveredDate: delivered ? ZvDateFormatService.formatDateSortable(delivered) : '',
+    deliveredDate: delivered ? ZvDateFormatService.formatDateInTable(delivered) : '',
     stateFormatted: t(`common.label.status.${state.toLowerCase() as Lowercase<typeof state>}`),
     file: reactive({ type, firstLevelKey: id, galleryId: documentGalleryId, mimeType, filename: documentName }),
   }

@@ -60,15 +60,15 @@ export function rowsOf(documents: DocumentMetadata[]): DocumentRow[] {
     const { galleryId, type = '', filename = '', uploadAt = '', firstLevelName, secondLevelName } = document
     const { title = type, icon, prefix } = types[type] ?? {}
     const details = shortName(nameOf(secondLevelName ?? {}))
-    const date = uploadAt && ZvDateFormatService.formatDateSortable(uploadAt)
+    const date = uploadAt && ZvDateFormatService.formatDateInTable(uploadAt)
     return {
       id: galleryId || String(index),
       document,
       filename: shortName(filename),
       uploadAt,
       // An anonymous file has no time: the minute would tell whose it is.
-      uploadAtDate: isAnonymous(document) ? date.slice(0, 'YYYY-MM-DD'.length) : date,
-      uploadDay: uploadAt && dayjs(uploadAt).locale(ZvLanguageService.getLanguage()).format('Do MMM YYYY'),
+      uploadAtDate: isAnonymous(document) ? date.split(' ')[0]! : date,
+      uploadDay: uploadAt && dayjs(uploadAt).locale(ZvLanguageService.getLanguage()).format('ll'),
       typeTitle: title,
       typeIcon: icon,
       typeName: shortName(nameOf(firstLevelName ?? {})) || (type ? '' : t('common.label.chat')),

@@ -7,8 +7,8 @@ import FileEntry from './FileEntry.vue'
 beforeAll(() => ZvLanguageService.setLanguage('en'))
 
 test.each([
-  ['u1', /28th Dec 2020 12:00 AM$/],
-  ['unknown', /28th Dec 2020$/],
+  ['u1', /Dec 28, 2020 12:00 AM$/],
+  ['unknown', /Dec 28, 2020$/],
 ])('no hour stands beside a file without a name (uploaded by %s)', (uploadBy, expected) => {
   const document = { galleryId: 'd1', filename: 'a.pdf', uploadBy, uploadAt: '2020-12-28T00:00:00' }
   const props = { document, settings: { showAuthorInfo: true }, isRevealed: false, medium: {} }

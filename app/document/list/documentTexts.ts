@@ -36,13 +36,12 @@ export const progressOfAll = (files: DocumentMetadata[] = []) =>
 /** "2 hours ago", later the day and time. */
 export function uploadTimeText(date: Iso, now: number, relativeHours = RELATIVE_HOURS) {
   const moment = dayjs(Math.min(Date.parse(date), now)).locale(ZvLanguageService.getLanguage())
-  return dayjs(now).diff(moment, 'hour') < relativeHours ? moment.from(now) : moment.format('ddd, Do MMM YYYY LT')
+  return dayjs(now).diff(moment, 'hour') < relativeHours ? moment.from(now) : moment.format('llll')
 }
 
 /** Whether the uploader stays unnamed: nobody gets more than the day of the upload then. */
 export const isAnonymous = ({ uploadBy }: Pick<DocumentMetadata, 'uploadBy'>) => uploadBy === 'unknown'
-export const uploadDayText = (date: Iso) =>
-  dayjs(date).locale(ZvLanguageService.getLanguage()).format('ddd, Do MMM YYYY')
+export const uploadDayText = (date: Iso) => dayjs(date).locale(ZvLanguageService.getLanguage()).format('ddd, ll')
 
 /** "Opened by 3/12", or "3 people" where nobody knows of how many. */
 export function readsText({ reads = [] }: DocumentMetadata, totalUsersCount = -1) {

@@ -133,8 +133,14 @@ async function cancelEvent(
   written: MemberNotice,
 ): Promise<EventWrapper | undefined> {
   if (!event.published) return undefined
-  const question = `cancel_published_event_${isPoll(event) ? 'voting' : 'scheduled'}` as const
-  const notice = await ask(question, 'events.button.confirm_canceling_event', written)
+  const kind = isPoll(event) ? 'voting' : 'scheduled'
+  const notice = await askAndNotify(
+    t(`events.popup.title.cancel_published_event_${kind}`),
+    t(`events.popup.body.cancel_published_event_${kind}`),
+    t(`events.button.cancel_${kind}`),
+    written,
+    t(`events.button.keep_${kind}`),
+  )
   if (!notice) return undefined
   const canceled = await withSpinner(() =>
     attempt(

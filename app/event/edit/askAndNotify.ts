@@ -23,9 +23,13 @@ export async function askAndNotify(
   body: PopupText,
   okText: string,
   notice?: MemberNotice,
+  cancelText?: string,
 ): Promise<MemberNotice | undefined> {
   const content = () => [h(ShownText, { text: body }), ...(notice ? noticeFields(notice) : [])]
-  const isSure = await ZvPopupService.confirm(title, content, okText, { cssClass: 'publish-event-confirm-popup' })
+  const isSure = await ZvPopupService.confirm(title, content, okText, {
+    cancelText,
+    cssClass: 'publish-event-confirm-popup',
+  })
   if (!isSure) return undefined
   return notice?.notify ? { ...notice } : { notify: false }
 }

@@ -42,9 +42,9 @@ test('what the user is to do has its deadline, if there is one', () => {
     taskOf(wrapperOf({ reminder })),
   ]
   expect(texts.map((text) => text?.replace(/\s/g, ' '))).toEqual([
-    "Vote until Wed, 6th Jan '27 12:00 PM",
-    'RSVP until Thu, 31st Dec 12:00 PM',
-    'RSVP',
+    'Vote until Wed, Jan 6, 2027 12:00 PM',
+    'Reply by Thu, Dec 31 12:00 PM',
+    'Please reply',
     undefined,
   ])
 })

@@ -1,5 +1,5 @@
 import { t, type KeyUnder } from '@/shell/languages/texts'
-import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
+import { dayjs } from '@/shell/languages/dates'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { ExportCell, ExportColumnType, FormExportData, FormItem, FormOption } from '../data/Form'
@@ -35,7 +35,7 @@ const headers: Partial<Record<string, () => string>> = {
 const people: Record<string, () => string> = {
   SUBMITTER: () => `${t('common.label.submitter')} - `,
   PROCESSOR_1: () => `${t('common.label.processor')} - `,
-  PROCESSOR_2: () => `2. ${t('common.label.processor')} - `,
+  PROCESSOR_2: () => `${t('common.label.second_processor')} - `,
 }
 
 function headerOf({ type, item, row }: Column) {
@@ -68,7 +68,7 @@ function textOf(column: Column, { value, values, otherValue }: ExportCell, isAno
     return label ? t(`form-view-answers.label.${label}`) : String(value ?? '')
   }
   if (type.startsWith('STATE_') || type.includes('_DATE_')) {
-    const moment = hasValue ? ZvDateFormatService.formatDateSortable(String(value)) : ''
+    const moment = hasValue ? dayjs(String(value)).format('YYYY-MM-DD HH:mm') : ''
     return isAnonymous ? moment.slice(0, 'YYYY-MM-DD'.length) : moment // the minute could tell who it was
   }
   if (type === 'SCALE') return hasValue ? scaleText(value) : ''

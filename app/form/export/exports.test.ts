@@ -64,8 +64,8 @@ it('holds the rows of a grid that were ticked since the form was loaded', async 
 it('holds every answer, in both languages', async () => {
   const wrapper: FormWrapper = await sendFilled()
   const expected = {
-    en: ['Mara', 'Two\\nlines', 'Ropes', 'Phone', 'Monday, Friday', "Tue, 5th Jan '27", '0:07', '0'],
-    de: ['Mara', 'Two\\nlines', 'Ropes', 'Telefon', 'Montag, Freitag', "Di., 5. Jan '27", '0:07', '0'],
+    en: ['Mara', 'Two\\nlines', 'Ropes', 'Phone', 'Monday, Friday', 'Tue, Jan 5, 2027', '0:07', '0'],
+    de: ['Mara', 'Two\\nlines', 'Ropes', 'Telefon', 'Montag, Freitag', 'Di., 5. Jan 2027', '0:07', '0'],
   }
   const grid = { en: '[Ships] [A little], [History] [Very much]', de: '[Schiffe] [Etwas], [Geschichte] [Sehr]' }
   for (const language of ['en', 'de'] as const) {
@@ -186,12 +186,12 @@ test('names whoever was deleted as such, and no visitor', () => {
 })
 
 test.each<[ExportColumnType, Omit<ExportCell, 'column'>, string, string | number]>([
-  ['USERNAME_PROCESSOR_2', { value: 'Mara' }, '2. Processor - Name', 'Mara'],
+  ['USERNAME_PROCESSOR_2', { value: 'Mara' }, 'Second processor - Name', 'Mara'],
   [
     'SUBMISSION_DATE_SUBMITTER',
     { value: new Date(2026, 4, 1, 10).toISOString() },
     'Submitter - Submission date',
-    '2026-05-01 10:00 AM',
+    '2026-05-01 10:00',
   ],
   ['STATE', { value: 'L2' }, 'State', 'In process'],
   ['STATE', { value: 'INIT' }, 'State', 'INIT'],
@@ -222,7 +222,7 @@ it('a wide table of a survey goes on in a second one, with the people again', as
   )
   const people = ['User ID', 'Email / Mobile Phone', 'Name']
   expect(heads.map((head) => head.slice(0, 3))).toEqual([people, people])
-  expect(heads.flat()).toEqual(expect.arrayContaining(['Sent on', 'Canceled', 'Wishes']))
+  expect(heads.flat()).toEqual(expect.arrayContaining(['Sent on', 'Declined', 'Wishes']))
 })
 
 it('the table of an anonymous survey tells on which day somebody has answered, but no minute', async () => {

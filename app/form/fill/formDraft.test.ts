@@ -311,9 +311,9 @@ test.each([
 })
 
 test.each([
-  ['u2', 'ABORT', 'Öztürk, Jonas has rejected the form in the meantime. Changes of yours did not go along.'],
-  ['u2', 'ACCEPT', 'Öztürk, Jonas has completed the form in the meantime. Changes of yours did not go along.'],
-  ['u4', 'ABORT', 'The form has been rejected in the meantime. Changes of yours did not go along.'],
+  ['u2', 'ABORT', 'Öztürk, Jonas has rejected the form in the meantime. Your last changes were not sent.'],
+  ['u2', 'ACCEPT', 'Öztürk, Jonas has completed the form in the meantime. Your last changes were not sent.'],
+  ['u4', 'ABORT', 'The form has been rejected in the meantime. Your last changes were not sent.'],
 ])(
   'who writes in a form that %s ends elsewhere (%s) learns what has happened',
   async (userId, actionType, expected) => {

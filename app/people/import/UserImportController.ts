@@ -1,6 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { t, type KeyUnder, type PopupUnder } from '@/shell/languages/texts'
+import { t, type PopupUnder, type TextKey } from '@/shell/languages/texts'
 import { newestOnly } from '@/shell/newestOnly'
 import { useIntervalWhileShown } from '@/shell/update/refreshWhileShown'
 import { useViewEvents } from '@/shell/useViewEvents'
@@ -45,13 +45,13 @@ export function useUserImportController() {
   /** Asks before a change, makes it while a spinner shows, and brings the list up to date. */
   async function change(
     question: PopupUnder<'users.popup'>,
-    okText: KeyUnder<'common.button'>,
+    okText: TextKey,
     logText: string,
     work: () => Promise<unknown>,
-    text?: string,
+    { text, cancelText }: { text?: string; cancelText?: string } = {},
   ) {
     const [title, body] = [t(`users.popup.title.${question}`), t(`users.popup.body.${question}`)]
-    if (!(await ZvPopupService.confirm(title, body, t(`common.button.${okText}`)))) return
+    if (!(await ZvPopupService.confirm(title, body, t(okText), { cancelText }))) return
     try {
       await withSpinner(work, text)
       NotificationFactory.success(text && t('common.notification.delete_success'))
@@ -88,7 +88,7 @@ export function useUserImportController() {
         state === 'DONE_RUN_WITHOUT_INVITATION' && {
           text: t('users.label.invite_created_users'),
           icon: 'unread',
-          run: () => change('invite_import_users', 'yes_invite', 'inviting users', process('INVITE')),
+          run: () => change('invite_import_users', 'common.button.yes_invite', 'inviting users', process('INVITE')),
         },
         {
           text: t('users.label.copy_configuration_for_new_import'),
@@ -99,7 +99,10 @@ export function useUserImportController() {
           text: t('users.label.cancel_import'),
           icon: 'cancel',
           isNegative: true,
-          run: () => change('cancel_import', 'yes_cancel', 'canceling import', process('CANCEL')),
+          run: () =>
+            change('cancel_import', 'users.label.cancel_import', 'canceling import', process('CANCEL'), {
+              cancelText: t('users.label.keep_import'),
+            }),
         },
         {
           text: t('users.label.delete_import'),
@@ -108,10 +111,10 @@ export function useUserImportController() {
           run: () =>
             change(
               'delete_import',
-              'yes_delete',
+              'common.button.yes_delete',
               'deleting import meta data',
               () => UserDataService.deleteUserImport(id),
-              t('common.notification.delete_progress'),
+              { text: t('common.notification.delete_progress') },
             ),
         },
       ],

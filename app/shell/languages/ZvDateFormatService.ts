@@ -6,16 +6,24 @@ type DateValue = string | number | Date
 /** Asks for the language itself, so that dates on screen follow a change of it. */
 const format = (date: DateValue, pattern: string) => dayjs(date).locale(ZvLanguageService.getLanguage()).format(pattern)
 
-/** "Tue, 5th Mar", with the year when it isn't the current one or is asked for. */
+/** The day in its month, as the language and region write it: "Mar 5", "5 Mar", "5. Mär". */
+const dayOfMonth = () =>
+  dayjs.Ls[ZvLanguageService.getLanguage()]!.formats.LL!.replace(/,? YYYY/, '').replace('MMMM', 'MMM')
+
+/** "Tue, Mar 5", with the year when it isn't the current one or is asked for. */
 function formatDate(date: DateValue, forceYear = false) {
   const withYear = forceYear || dayjs(date).year() !== dayjs().year()
-  return format(date, withYear ? "ddd, Do MMM 'YY" : 'ddd, Do MMM')
+  return format(date, withYear ? 'ddd, ll' : `ddd, ${dayOfMonth()}`)
 }
 
 const formatDateShort = (date: DateValue) =>
-  format(date, ZvLanguageService.getLanguage() === 'de' ? 'dd, Do MMM' : 'ddd, D MMM')
+  format(date, `${ZvLanguageService.getLanguage() === 'de' ? 'dd' : 'ddd'}, ${dayOfMonth()}`)
 
-const formatDateSortable = (date: DateValue) => format(date, 'YYYY-MM-DD LT')
+/** For narrow places that name no weekday. */
+const formatDayOfMonth = (date: DateValue) => format(date, dayOfMonth())
+
+/** For tables, where dates stand below each other. */
+const formatDateInTable = (date: DateValue) => format(date, 'L LT')
 
 /** An empty or missing date comes back as it is. */
 function formatTime(date: DateValue): string
@@ -55,7 +63,8 @@ export const ZvDateFormatService = {
   format,
   formatDate,
   formatDateShort,
-  formatDateSortable,
+  formatDayOfMonth,
+  formatDateInTable,
   formatTime,
   formatDateAndTime,
   humanizeExactly,

@@ -121,5 +121,5 @@ export const ZvLanguageService = {
   keepForVisitors: (language: string) => void localStore.write(CHOSEN, JSON.stringify(language)),
   activateFormallyLanguage,
   loadForReaders,
-  is24Hour: () => getLanguage() === 'de',
+  is24Hour: () => dayjs.Ls[getLanguage()]!.formats.LT === 'HH:mm',
 }

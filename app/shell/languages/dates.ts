@@ -1,16 +1,25 @@
 import dayjs from 'dayjs'
 import german from 'dayjs/locale/de'
-import advancedFormat from 'dayjs/plugin/advancedFormat'
 import calendar from 'dayjs/plugin/calendar'
 import localizedFormat from 'dayjs/plugin/localizedFormat'
 import relativeTime from 'dayjs/plugin/relativeTime'
 
-dayjs.extend(advancedFormat)
 dayjs.extend(calendar)
 dayjs.extend(localizedFormat)
 dayjs.extend(relativeTime)
 
-const otherDays = { nextWeek: 'dddd', sameElse: 'ddd, Do MMM YYYY' }
+const otherDays = { nextWeek: 'dddd', sameElse: 'ddd, ll' }
+
+/** English is read everywhere: the device's region tells how its reader writes days and times. */
+function englishFormats() {
+  const region = /-([A-Z]{2})\b/.exec(navigator.language)?.[1] ?? (/^en/i.test(navigator.language) ? 'US' : 'GB')
+  const local = new Intl.DateTimeFormat(`en-${region}`, { month: 'long', day: 'numeric', hour: 'numeric' })
+  const isMonthFirst = local.formatToParts()[0]!.type === 'month'
+  const [short, long] = isMonthFirst ? ['MM/DD/YYYY', 'MMMM D, YYYY'] : ['DD/MM/YYYY', 'D MMMM YYYY']
+  const time = local.resolvedOptions().hour12 ? 'h:mm A' : 'HH:mm'
+  return { LT: time, L: short, LL: long, LLL: `${long} ${time}`, LLLL: `dddd, ${long} ${time}` }
+}
+
 const settings = {
   de: {
     ...german,
@@ -27,6 +36,7 @@ const settings = {
   },
   en: {
     ...dayjs.Ls.en!,
+    formats: englishFormats(),
     calendar: {
       ...otherDays,
       sameDay: '[Today]',

@@ -97,5 +97,5 @@ test('shows what the calendar of the device holds', async () => {
   await day('2026-01-22').trigger('click')
   expect(wrapper.get('.zv-pull-up').text()).toContain('Dentist9 AM – 10 AM')
   await day('2026-01-23').trigger('click')
-  expect(wrapper.get('.zv-pull-up').text()).toContain('no calendar entries on Fri, 23rd Jan')
+  expect(wrapper.get('.zv-pull-up').text()).toContain('no calendar entries on Fri, Jan 23')
 })

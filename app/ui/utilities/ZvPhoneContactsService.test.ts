@@ -25,7 +25,7 @@ test('the support contact carries what the organisation has', async () => {
   await ZvPhoneContactsService.saveContact()
   expect(save).toHaveBeenCalledWith({
     familyName: 'School',
-    note: expect.stringMatching(/^\[School - .+ '\d\d .+\]$/),
+    note: expect.stringMatching(/^\[School - .+ \d{4} .+\]$/),
     workEmail: undefined,
     workPhone: '+49 30 1',
     webAddress: `https://${BASE_CONFIG.settings.webappHostname}`,
