@@ -132,7 +132,7 @@ test('a member subscribes on a phone, and a new address ends the old one', async
 
   await dialog(page).getByRole('switch', { name: 'Events from company calendars' }).click()
   await press(page, 'Close')
-  const question = page.getByText('Dismiss changes?')
+  const question = page.getByText('Discard changes?')
   await question.waitFor()
   await press(page, 'Cancel')
   await question.waitFor({ state: 'detached' })

@@ -477,7 +477,7 @@ test('a message with read receipt stays with whoever is put out of the group bef
   await dialog.getByLabel('Message Subject').fill('Cake')
   await content.fill('I bring it')
   await app.cause('act', { userId: 'u1', action: 'call', method: 'DELETE', path: 'group/v1/g1/member/u4' })
-  await page.getByRole('dialog', { name: 'Dismiss changes?' }).getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('dialog', { name: 'Discard changes?' }).getByRole('button', { name: 'Cancel' }).click()
   await dialog.getByRole('button', { name: 'Send' }).click()
   await page.getByRole('alertdialog', { name: 'This is no longer possible' }).getByRole('button').click()
   expect(await content.inputValue()).toBe('I bring it')

@@ -40,7 +40,7 @@ test('superiors find no more people than members do, and read why', async () => 
   app.tenant().properties.userNotSearchable = true
   app.tenant().users.get('u4')!.superior = true
   const page = await app.openLink('/userdirectory')
-  await page.getByText('Only users shown who').waitFor()
+  await page.getByText('You only see users who').waitFor()
 })
 
 test('on a phone people follow the groups that the filter of the start page finds', async () => {

@@ -46,14 +46,14 @@ test('two people vote, by thumb and by keyboard, an owner closes the poll, and a
   await press(jonas, 'Save votes')
   await isBack(jonas)
 
-  const mara = await openPoll('mara', 'Finalize Event Poll')
+  const mara = await openPoll('mara', 'Close event poll')
   await expect.poll(() => dialog(mara).locator('.zv-votes__count').allInnerTexts()).toEqual(['3', '2', '4'])
   await dialog(mara).getByRole('radio').nth(2).check()
   await press(mara, 'Save selection')
   await popup(mara, 'Select Event Location').getByRole('button').click()
   await dialog(mara).getByRole('radio', { name: 'Strandbar, Hamburg' }).check()
   await press(mara, 'Save selection')
-  await popup(mara, 'Close event poll?').getByRole('button', { name: 'Finalize Event Poll' }).click()
+  await popup(mara, 'Close event poll?').getByRole('button', { name: 'Close event poll' }).click()
 
   for (const page of [mara, tom, jonas]) await dialog(page).getByText('Strandbar, Hamburg').waitFor()
   const events = allEvents(app.tenant()).filter(({ name }) => name === 'Team evening')

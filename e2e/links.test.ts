@@ -208,7 +208,7 @@ test('whoever signs out, leaves the app by "back" and returns finds the start pa
 test('"back" never drops changes, and what is clicked after it opens', async () => {
   const page = await app.openHome()
   const dialogs = page.getByRole('dialog')
-  const question = page.getByText('Dismiss changes?')
+  const question = page.getByText('Discard changes?')
   await page.locator('[id^=header-my-space-button]:visible').click()
   await page.getByText('Edit Profile').click()
   await dialogs.last().locator('input[type=tel]:enabled').last().fill('+49 40 1234567')
@@ -218,7 +218,7 @@ test('"back" never drops changes, and what is clicked after it opens', async () 
     await expect.poll(() => dialogs.count()).toBe(asks ? 3 : 2)
   }
   await page.goBack()
-  await page.getByRole('button', { name: 'Dismiss Changes' }).click()
+  await page.getByRole('button', { name: 'Discard Changes' }).click()
   await expect.poll(() => dialogs.count()).toBe(1)
   await page.goBack()
   await expect.poll(() => dialogs.count()).toBe(0)
@@ -258,7 +258,7 @@ test("another organisation's link signs nobody out before it is known and agreed
   await app.seeUser(page, 'Keller, Tom')
   await follow('hafenwerk')
   await answer('Sign Out')
-  await page.getByText('Consent legal documents').waitFor()
+  await page.getByText('Agree to the legal documents').waitFor()
   await page.waitForURL(START)
 })
 

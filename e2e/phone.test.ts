@@ -309,7 +309,7 @@ test('who leaves a post of which there is only a photo that waits for a line is 
   await page.getByRole('button', { name: 'Camera' }).click()
   await page.getByText('uploading 0 %').waitFor()
   await phone.tell('backButton', {})
-  await page.getByText('Dismiss changes?').waitFor()
+  await page.getByText('Discard changes?').waitFor()
 })
 
 test('a photo that fails says why, one that its user has thought better of says nothing', async () => {

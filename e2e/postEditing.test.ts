@@ -137,7 +137,7 @@ test('a post begun is there again after the browser was killed and after the ses
     .waitFor()
   await press(page, 'Close')
   await page.locator('.ProseMirror').getByText('To be continued soon').waitFor()
-  await page.getByRole('button', { name: 'Dismiss changes' }).click()
+  await page.getByRole('button', { name: 'Discard changes' }).click()
   await isClosed(page)
   await newPost(page)
   await expect.poll(() => words(page)).toBe('')

@@ -90,7 +90,7 @@ test('an invited person joins with the keyboard alone, and goes on in the own la
   await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('name'))).toBe('password')
   for (const [secret, message] of [
     ['short', '8 characters at least'],
-    ['password1', 'Everyone could guess'],
+    ['password1', 'easy to guess'],
     ['onlyletters', 'This password is too weak'],
     [NEW_PASSWORD, ''],
   ]) {
@@ -119,7 +119,7 @@ test('an invitation without an address asks for one, and for the code that is se
   await press(page, 'Next')
   const address = page.getByLabel('Email or phone number')
   for (const [typed, message] of [
-    ['tom@other.example', 'this extension is not permitted'],
+    ['tom@other.example', 'this ending are not allowed'],
     ['tom@demo.example', 'already in use'],
     [`${'a'.repeat(60)}@demo.example`, 'must not exceed a length of 64'], // and isn't cut to another one
   ]) {
@@ -225,7 +225,7 @@ test.each([0, 1])(
     await field.fill(NEW_PASSWORD)
     app.tenant().users.get('u9')!.state = 'DELETED'
     await submit(page)
-    await page.getByText('does not hold any more').waitFor()
+    await page.getByText('has expired').waitFor()
   },
 )
 
@@ -338,8 +338,8 @@ test('no slip ends a registration: reloading and leaving ask first, a swipe does
   await page.locator('.q-dialog__backdrop[class*=enter-active]').waitFor({ state: 'detached' })
   await drag(page, [40, 300], [300, 0])
   await rendered(page)
-  expect(await page.getByText('Dismiss changes?').count()).toBe(0)
+  expect(await page.getByText('Discard changes?').count()).toBe(0)
   await page.keyboard.press('Escape')
-  await page.getByText('Dismiss changes?').waitFor()
+  await page.getByText('Discard changes?').waitFor()
   expect(await names.isVisible()).toBe(true)
 })

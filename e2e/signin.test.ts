@@ -196,7 +196,7 @@ describe('a forgotten password', () => {
     await code.press('Enter')
     const newPassword = page.getByLabel('Choose your new Password')
     for (const [secret, message] of [
-      ['password1', 'Everyone could guess'],
+      ['password1', 'easy to guess'],
       ['onlyletters', 'This password is too weak'],
     ]) {
       await newPassword.fill(secret!)

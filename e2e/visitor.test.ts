@@ -20,7 +20,7 @@ test('a visitor reads a post, opens a link, plays the quiz to its result and sig
   await press('Send inquiry')
   await page.getByLabel('Your message').fill('Half a question')
   await page.keyboard.press('Escape')
-  await press('Dismiss Changes')
+  await press('Discard Changes')
   await page.getByRole('dialog').first().waitFor({ state: 'detached' })
 
   await press('Quick Links & Apps')

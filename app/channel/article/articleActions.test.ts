@@ -31,7 +31,7 @@ test.each([
     author,
     { publishedScheduledStart: {}, scheduledEnabled: true },
     ['edits'],
-    [...READER, 'Unpublish Scheduled', 'Delete post'],
+    [...READER, 'Cancel schedule', 'Delete post'],
   ],
   ['an owner', owner, published, ['edits'], [...MARKS, 'Pin to the top', ...READER, 'Unpublish', 'Delete post']],
   [

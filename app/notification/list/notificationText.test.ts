@@ -80,9 +80,9 @@ test.each([
   ],
   ['form', 'form', 'templateFormAssignment', {}, 'has submitted a form Leave'],
   ['form', 'form', 'templateFormAssignment', { originatorUserId: undefined }, 'A form Leave has been submitted'],
-  ['form', 'survey', 'templateFormCancel', {}, 'has rejected the survey Leave and not answered'],
+  ['form', 'survey', 'templateFormCancel', {}, 'declined the survey Leave'],
   ['form', 'gone', 'templateFormConfirm', {}, '[Deleted]'],
-  ['dispatch', 'd1', 'dispatchMappingEntryNew', {}, 'A new personal document received.'],
+  ['dispatch', 'd1', 'dispatchMappingEntryNew', {}, 'You have a new personal document.'],
 ])('%s %s, %s %o: %s', (topType, topId, type, more, text) => {
   expect(plain(descriptionOf(entry(topType, topId, type, more)))).toContain(text)
 })
