@@ -57,11 +57,9 @@ export function announce(tenant: Tenant, form: StoredForm, from: FlowState, me: 
   raiseBadge(tenant, others, { topType: 'form', topId: templateId, key, id, by, at })
 }
 
-/** Takes the form off the lists of those who had it: it no longer waits for them. */
-function forgetAssignment(tenant: Tenant, { templateId, id, receivers, flowState }: StoredForm) {
-  const people = userIdsOf(tenant, receivers[flowState])
+/** Takes the news of a form back from those for whom it no longer waits. */
+export const forgetAssignment = (tenant: Tenant, { templateId, id }: StoredForm, people: Set<Id>) =>
   takeBack(tenant, { topType: 'form', topId: templateId, key: assignment, id }, (userId) => people.has(userId))
-}
 
 /**
  * Sends everybody a form of their own; together these are one sending. Of anonymous answers neither the ids nor the
@@ -89,7 +87,7 @@ export function takeStep(tenant: Tenant, me: User | undefined, form: StoredForm,
   const next = nextState(form, action.actionType) ?? refuse(409, 'not in this state')
   const isSent = action.actionType === 'FORWARD' || from === 'INIT'
   const receivers = isSent ? receiversOf(tenant, me, form, next, action) : undefined
-  forgetAssignment(tenant, form)
+  forgetAssignment(tenant, form, userIdsOf(tenant, form.receivers[from]))
   const createdAt = new Date(now()).toISOString()
   const after: StoredForm = {
     ...form,

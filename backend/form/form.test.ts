@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { afterAll, beforeAll, expect, it, test } from 'vitest'
+import { afterAll, beforeAll, expect, it, onTestFinished, test } from 'vitest'
 import type { FormAction, FormExportData, FormInstance, FormTemplate, MultipleIdValue } from '@/form/data/Form'
 import { changeFile, fileOf } from '../document/files'
 import { userIdsOf } from '../frame/rights'
@@ -85,15 +85,17 @@ it('whoever leaves the user group that has a form loses its notices as well', as
   const { userGroups } = server.tenant()
   const team = { ...userGroups.get('ug1')!, id: 'ugTeam', additionalUserIds: ['u5'] }
   userGroups.set(team.id, team)
-  const draft = await start('u3', 't4')
-  formsOf(server.tenant()).forms.set(draft.id, {
-    ...formsOf(server.tenant()).forms.get(draft.id)!,
+  const template = {
+    ...formsOf(server.tenant()).templates.get('t4'),
     recipients: { L1: [{ id: 'team', title: {}, restriction: { userIds: [], userGroupIds: [team.id] } }] },
-  })
+  }
+  const { id } = (await flow<FormTemplate>('u1', 'template', 'POST', template)).data
+  onTestFinished(() => void formsOf(server.tenant()).templates.delete(id))
+  const draft = await start('u3', id)
   expect((await step('u3', draft, { actionType: 'FORWARD', recipientIds: ['team'] })).status).toBe(200)
   const told = async () => {
     const history = await call<{ badges: { id: string }[] }>('u5', 'badge/v1/user/u5/history')
-    const entries = [(await badges('u5', 't4')).templateFormAssignment!.values, history.data.badges]
+    const entries = [(await badges('u5', id)).templateFormAssignment?.values ?? [], history.data.badges]
     return entries.map((list) => list.some(({ id }) => id === draft.id))
   }
   expect(await told()).toEqual([true, true])
@@ -525,6 +527,12 @@ it('a form that waits for a user group stays with its people when the group is d
   expect([await waiting('u2'), await waiting('u3')]).toEqual([1, 2].map(() => expect.arrayContaining([form.id])))
 })
 
+const listOf = (id: string | undefined, ...userIds: string[]) => ({
+  id,
+  title: {},
+  restriction: { userIds, userGroupIds: [] },
+})
+
 const leavings = {
   away: () => undefined,
   deleted: (userId: string) => call('u1', `user/v1/${userId}/profile`, 'DELETE'),
@@ -553,6 +561,53 @@ it.each(Object.entries(leavings))(
     )
   },
 )
+
+it.each([
+  ['to their successor', [listOf('shop', 'u3')], 'u3'],
+  ['to whom the only list names that was made anew', [listOf(undefined, 'u3')], 'u3'],
+  ['to the administrator who has left nobody there', [], 'u1'],
+  ['to nobody else when their list is one of several that is gone', [listOf('a', 'u3'), listOf('b', 'u4')], 'u1'],
+])('what waits for somebody who is taken off a template’s list goes %s', async (_, L1, heir) => {
+  const processedBy = (lists: object[]) => ({
+    ...formsOf(server.tenant()).templates.get('t2'),
+    recipients: lists.length ? { L1: lists } : null,
+  })
+  const { id } = (await flow<FormTemplate>('u1', 'template', 'POST', processedBy([listOf('shop', 'u2')]))).data
+  const form = await start('u5', id)
+  await step('u5', form, { actionType: 'FORWARD', recipientIds: ['shop'] })
+  const tellsOf = async (userId: string) =>
+    (await badges(userId, id)).templateFormAssignment?.values.some((entry) => entry.id === form.id) ?? false
+  expect([(await waiting('u2')).includes(form.id), await tellsOf('u2')]).toEqual([true, true])
+
+  await flow('u1', `template/${id}`, 'PUT', processedBy(L1))
+  const having = ['u1', 'u2', 'u3', 'u4']
+  const found = await Promise.all(having.map(async (userId) => (await waiting(userId)).includes(form.id)))
+  expect(having.filter((_userId, index) => found[index])).toEqual([heir])
+  expect([await tellsOf('u2'), await tellsOf(heir)]).toEqual([false, true])
+  expect((await step('u2', form, { actionType: 'ABORT' })).status).toBe(400)
+
+  // An administrator who had to step in hands them over by naming somebody.
+  await flow('u1', `template/${id}`, 'PUT', processedBy([listOf(undefined, 'u4')]))
+  expect((await waiting('u4')).includes(form.id)).toBe(true)
+})
+
+it('a template that loses a whole stage, or is saved without a change, takes no form from anybody', async () => {
+  const { data: group } = await call<{ id: string }>('u1', 'user/v1/usergroup', 'POST', { additionalUserIds: ['u3'] })
+  const lists = {
+    L1: [listOf('first', 'u2')],
+    L2: [{ ...listOf('second'), restriction: { userIds: [], userGroupIds: [group.id] } }],
+  }
+  const template = { ...formsOf(server.tenant()).templates.get('t2'), recipients: lists }
+  const { id } = (await flow<FormTemplate>('u1', 'template', 'POST', template)).data
+  const form = await start('u5', id)
+  await step('u5', form, { actionType: 'FORWARD', recipientIds: ['first'] })
+  await step('u2', form, { actionType: 'FORWARD', recipientIds: ['second'] })
+  await call('u1', `user/v1/usergroup/${group.id}`, 'DELETE') // its people keep what they have
+  for (const change of [{}, { flowType: 'LEVEL_ONE', recipients: { L1: lists.L1 } }]) {
+    expect((await flow('u1', `template/${id}`, 'PUT', { ...template, ...change })).status).toBe(200)
+    expect([(await waiting('u3')).includes(form.id), (await waiting('u1')).includes(form.id)]).toEqual([true, false])
+  }
+})
 
 it.each([
   ['deleted', 'DELETE', 'profile'],

@@ -141,13 +141,21 @@ export const asShown = (form: StoredForm): StoredForm => ({
 export const isAnonymous = ({ anonymous }: Pick<FormInstance, 'anonymous'>, stage: FlowState) =>
   anonymous[stage as keyof typeof anonymous] ?? false
 
+type ListedStage = 'L1' | 'L2' | 'CONFIRM'
+type WithLists = Pick<StoredForm, 'recipients'>
+
+/** One of a form's lists as a template has it. A stage's only list is still the same when it was made anew. */
+export function listNow(template: WithLists, form: WithLists, stage: ListedStage, listId: Id | undefined) {
+  const lists = template.recipients?.[stage] ?? []
+  const isOnly = lists.length === 1 && form.recipients?.[stage]?.length === 1
+  return lists.find(({ id }) => id === listId) ?? (isOnly ? lists[0] : undefined)
+}
+
 /** Who is on one of the form's lists by now: people come and go while it is written or on its way. */
-export function peopleOn(tenant: Tenant, form: StoredForm, stage: 'L1' | 'L2' | 'CONFIRM', listId: Id | undefined) {
-  const listIn = ({ recipients }: Pick<StoredForm, 'recipients'>) =>
-    recipients?.[stage]?.find(({ id }) => id === listId)
-  const own = listIn(form)
+export function peopleOn(tenant: Tenant, form: StoredForm, stage: ListedStage, listId: Id | undefined) {
+  const own = form.recipients?.[stage]?.find(({ id }) => id === listId)
   const template = formsOf(tenant).templates.get(form.templateId)
-  const newest = own && template?.flowType === form.flowType ? listIn(template) : undefined
+  const newest = own && template?.flowType === form.flowType ? listNow(template, form, stage, listId) : undefined
   return (newest ?? own)?.restriction
 }
 

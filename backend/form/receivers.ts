@@ -1,37 +1,37 @@
-import type { Restriction } from '@/shell/records'
-import { isHere, isIn, userIdsOf } from '../frame/rights'
+import type { Id, Restriction } from '@/shell/records'
+import type { User } from '@/user/data/User'
+import { isHere, userIdsOf } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
 import { onDeletedUserGroup } from '../user/userGroups'
 import { adminWhoEnded, canSignIn, findPresent, onChangedAccount } from '../user/users'
-import { announce, isReached, replaceForm } from './flow'
-import { formsOf, isFinished, type StoredForm, type StoredTemplate } from './forms'
+import { announce, forgetAssignment, isReached, replaceForm } from './flow'
+import { formsOf, isFinished, listNow, type StoredForm, type StoredTemplate } from './forms'
 
-/** Gives a form that is on its way to more people, and tells those who didn't have it. */
-function passTo(tenant: Tenant, form: StoredForm, people: Restriction) {
+/** Gives a form that is on its way to other people. Who hasn't had it is told, and it no longer waits for the former ones. */
+function passTo(tenant: Tenant, form: StoredForm, people: Restriction & { listId?: Id }) {
   const { flowState, receivers } = form
-  const before = receivers[flowState]!
-  const userIds = people.userIds.filter((userId) => !before.userIds.includes(userId))
-  const userGroupIds = people.userGroupIds.filter((groupId) => !before.userGroupIds.includes(groupId))
-  if (!userIds.length && !userGroupIds.length) return
-  const after = {
-    ...before,
-    userIds: [...before.userIds, ...userIds],
-    userGroupIds: [...before.userGroupIds, ...userGroupIds],
-  }
-  replaceForm(tenant, { ...form, receivers: { ...receivers, [flowState]: after } })
-  const reached = [...userIdsOf(tenant, { userIds, userGroupIds })]
-  const others = reached.filter((userId) => !isIn(tenant, before, tenant.users.get(userId)!))
-  announce(tenant, { ...form, receivers: { [flowState]: { userIds: others, userGroupIds: [] } } }, 'INIT', undefined)
+  const [before, after] = [userIdsOf(tenant, receivers[flowState]), userIdsOf(tenant, people)]
+  replaceForm(tenant, { ...form, receivers: { ...receivers, [flowState]: people } })
+  const lost = new Set([...before].filter((userId) => !after.has(userId)))
+  if (lost.size) forgetAssignment(tenant, form, lost)
+  const userIds = [...after].filter((userId) => !before.has(userId))
+  announce(tenant, { ...form, receivers: { [flowState]: { userIds, userGroupIds: [] } } }, 'INIT', undefined)
 }
 
-/** Whoever is put on a list of a template also gets the forms that wait there: the others can be away, or have left. */
-export function passOn(tenant: Tenant, { id, recipients }: StoredTemplate) {
+/**
+ * What waits at a list of a template is for those who are on it now: the others can be away, have left, or were never meant to
+ * have it. When an administrator leaves nobody there, they get it themselves.
+ */
+export function passOn(tenant: Tenant, me: User, before: StoredTemplate, template: StoredTemplate) {
   for (const form of formsOf(tenant).forms.values()) {
-    const { templateId, flowState, receivers } = form
+    const { templateId, flowType, flowState, receivers } = form
     const listId = receivers[flowState]?.listId
-    if (templateId !== id || !listId || isFinished(form)) continue
-    const list = recipients?.[flowState as 'L1' | 'L2']?.find((entry) => entry.id === listId)
-    if (list) passTo(tenant, form, list.restriction)
+    if (templateId !== template.id || !listId || isFinished(form)) continue
+    const [former, list] = [before, template].map((each) => listNow(each, form, flowState as 'L1' | 'L2', listId))
+    if (list && isReached(tenant, list.restriction)) passTo(tenant, form, { ...list.restriction, listId: list.id })
+    // A template that has lost the whole stage takes nothing from anybody, nor does a list that was empty already.
+    else if (template.flowType === flowType && isReached(tenant, former?.restriction))
+      passTo(tenant, form, { userIds: [me.id], userGroupIds: [], listId })
   }
 }
 
@@ -44,8 +44,10 @@ function isLost(tenant: Tenant, form: StoredForm) {
 /** What waits for nobody any more goes to an administrator, by whom it can be done or given on. */
 function passToAdmin(tenant: Tenant, admin = findPresent(tenant, (user) => user.admin && canSignIn(user))) {
   if (!admin) return
-  for (const form of formsOf(tenant).forms.values())
-    if (isLost(tenant, form)) passTo(tenant, form, { userIds: [admin.id], userGroupIds: [] })
+  for (const form of formsOf(tenant).forms.values()) {
+    const before = form.receivers[form.flowState]
+    if (before && isLost(tenant, form)) passTo(tenant, form, { ...before, userIds: [...before.userIds, admin.id] })
+  }
 }
 
 /** Sees to it that forms on their way always wait for somebody. */

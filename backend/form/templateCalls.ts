@@ -59,11 +59,12 @@ const templateOfCall = (call: Call) =>
   formsOf(call.get('tenant')).templates.get(call.req.param('templateId') ?? '') ?? refuse(404, 'no such template')
 
 templateCalls.put('/:templateId', async (call) => {
-  const { tenant } = signedInAdmin(call)
+  const { tenant, me } = signedInAdmin(call)
   const sent = await bodyOf(call)
   const template = templateOfCall(call)
+  const before = { ...template }
   edit(template, sent, () => Object.assign(template, templateOf(sent), { version: template.version + 1 }))
-  passOn(tenant, template)
+  passOn(tenant, me, before, template)
   return store(call, template)
 })
 
