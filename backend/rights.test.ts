@@ -117,7 +117,8 @@ async function prepare() {
     show(reader, to, 'link', linksOf(tenant).get(`l${n}`))
     const template = templates.get(`t${n + 3}`)!
     const config = { ...template.config, activeInPublicArea: false }
-    change(template, { title: { de: word(reader, 'template') }, selectRestriction: people(to), config })
+    const recipients = { ...template.recipients, CONFIRM: [{ restriction: people('u1') }] }
+    change(template, { title: { de: word(reader, 'template') }, selectRestriction: people(to), config, recipients })
   }
   change(groups.get('g1'), { name: word('members', 'group') })
   replace(chatOf(tenant, 'g1'), messagesOf(tenant, 'g1').at(-1)!.id, { content: word('members', 'message') })

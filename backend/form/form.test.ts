@@ -533,6 +533,25 @@ const listOf = (id: string | undefined, ...userIds: string[]) => ({
   restriction: { userIds, userGroupIds: [] },
 })
 
+it.each([
+  ['has only sent it', 'u5', false],
+  ['has only passed it on', 'u2', false],
+  ['could have completed it as well', 'u4', false],
+  ['has completed it', 'u1', true],
+  ['sees the answers of everybody', 'u3', true],
+])('a form that is done can be deleted: who %s', async (_, userId, isAllowed) => {
+  const recipients = { L1: [listOf('first', 'u2')], L2: [listOf('second', 'u1', 'u4')], CONFIRM: [listOf('all', 'u3')] }
+  const template = { ...formsOf(server.tenant()).templates.get('t2'), recipients }
+  const { id } = (await flow<FormTemplate>('u1', 'template', 'POST', template)).data
+  const form = await start('u5', id)
+  await step('u5', form, { actionType: 'FORWARD', recipientIds: ['first'] })
+  await step('u2', form, { actionType: 'FORWARD', recipientIds: ['second'] })
+  await step('u1', form, { actionType: 'ACCEPT' })
+  expect((await flow(userId, `form/${form.id}`)).data.currentUserHasPermissionToDelete).toBe(isAllowed)
+  expect((await flow(userId, `form/${form.id}`, 'DELETE')).status).toBe(isAllowed ? 204 : 400)
+  expect((await flow('u5', `form/${form.id}`)).status).toBe(isAllowed ? 404 : 200)
+})
+
 const leavings = {
   away: () => undefined,
   deleted: (userId: string) => call('u1', `user/v1/${userId}/profile`, 'DELETE'),

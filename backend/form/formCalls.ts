@@ -18,6 +18,7 @@ import {
   hasReceived,
   isPublicTemplate,
   isWith,
+  mayDelete,
   maySee,
   oversees,
   formsIn,
@@ -193,18 +194,6 @@ formCalls.put('/:formId/read', async (call) => {
   if (!form.openedAt && hasReceived(tenant, me, form)) replaceForm(tenant, { ...form, openedAt: moment() })
   return call.body(null, 204)
 })
-
-/**
- * Whether the user may delete a form. Drafts and previews are their author's; what was sent goes when it is the user's
- * to end, and counts no longer.
- */
-function mayDelete(tenant: Tenant, me: User, form: StoredForm) {
-  if (form.flowState === 'INIT' || form.preview) return form.startedBy === me.id
-  const { oncePerUser, waitSecondsBeforeNextRunPerUser } = form.config
-  if (form.sendingId || oncePerUser || waitSecondsBeforeNextRunPerUser) return false
-  const hasEnded = form.histories.some(({ to, userId }) => (to === 'CONFIRM' || to === 'CANCEL') && userId === me.id)
-  return hasEnded || (form.startedBy !== me.id && maySee(tenant, me, form))
-}
 
 function mayDeleteSending(tenant: Tenant, me: User, sending: Sending) {
   const { preview, startedBy, templateId } = sending.original

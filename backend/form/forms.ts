@@ -111,6 +111,19 @@ export function maySee(tenant: Tenant, user: User, form: StoredForm) {
   return form.startedBy === user.id || (!form.preview && seesAll(tenant, user, form.templateId))
 }
 
+/**
+ * Whether the user may delete a form. Drafts and previews are their author's; what was sent is a record, which only goes by
+ * whoever has ended it, or sees the answers of everybody, and not while it counts for how often somebody may send one.
+ */
+export function mayDelete(tenant: Tenant, user: User, form: StoredForm) {
+  if (form.flowState === 'INIT' || form.preview) return form.startedBy === user.id
+  const { oncePerUser, waitSecondsBeforeNextRunPerUser } = form.config
+  if (form.sendingId || oncePerUser || waitSecondsBeforeNextRunPerUser) return false
+  const isEnd = ({ to }: StoredForm['histories'][number]) => to === 'CONFIRM' || to === 'CANCEL'
+  const hasEnded = form.histories.some((entry) => isEnd(entry) && entry.userId === user.id)
+  return hasEnded || seesAll(tenant, user, form.templateId)
+}
+
 /** Whether the user oversees a sending, as its sender does, and those who see all answers. */
 export const oversees = (tenant: Tenant, user: User, { original }: Sending) =>
   original.startedBy === user.id || (!original.preview && seesAll(tenant, user, original.templateId))

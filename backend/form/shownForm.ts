@@ -4,7 +4,7 @@ import { userIdsOf } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
 import { onlyDayOf } from '../frame/wallClock'
 import { canSignIn } from '../user/users'
-import { asShown, formsOf, isAnonymous, isWith, peopleOn, withoutPeople, type StoredForm } from './forms'
+import { asShown, formsOf, isAnonymous, isWith, mayDelete, peopleOn, withoutPeople, type StoredForm } from './forms'
 import { reachedCountOf } from './sendings'
 
 /** The lists to choose from. Whoever sends an anonymous survey learns of how few people they consist. */
@@ -35,6 +35,7 @@ export function formFor(tenant: Tenant, user: User | undefined, form: StoredForm
     }),
     assignedToMe,
     createdByMe: Boolean(user && startedBy === user.id),
+    currentUserHasPermissionToDelete: Boolean(user && mayDelete(tenant, user, form)),
     reachedCount: sending ? reachedCountOf(tenant, sending) : undefined,
   }
 }

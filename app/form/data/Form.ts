@@ -179,6 +179,8 @@ export interface FormInstance extends FormContent {
   /** The form waits for the user. */
   assignedToMe: boolean
   createdByMe: boolean
+  /** Only some servers tell. */
+  currentUserHasPermissionToDelete?: boolean
   /** The form was sent to its author only. */
   preview: boolean
   /** Among how many people whoever answers an anonymous survey is hidden. Only some servers tell. */

@@ -5,15 +5,16 @@ import type { FormWrapper } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 
 /**
- * Whether the user may delete a form. Its sender can't take it back, unless they have ended it as well. Where people
- * may send only so often, forms stay: they are counted.
+ * Whether the user may delete a form. Where the server doesn't say so, its sender can't take it back, nor can who has only passed it
+ * on, unless they have ended it as well. Where people may send only so often, forms stay: they are counted.
  */
-export function mayDeleteForm({ form, formDoneUserId, formCancelUserId }: FormWrapper) {
+export function mayDeleteForm({ form, formL1UserId, formDoneUserId, formCancelUserId }: FormWrapper) {
+  if (typeof form.currentUserHasPermissionToDelete === 'boolean') return form.currentUserHasPermissionToDelete
   if (form.preview) return true
   const { oncePerUser, waitSecondsBeforeNextRunPerUser } = form.config
   if (oncePerUser || waitSecondsBeforeNextRunPerUser) return false
   const myId = UserService.getUserId()
-  return !form.createdByMe || formDoneUserId === myId || formCancelUserId === myId
+  return formDoneUserId === myId || formCancelUserId === myId || (!form.createdByMe && formL1UserId !== myId)
 }
 
 /** Asks first; tells whether the form, or all of a sending, is gone. */

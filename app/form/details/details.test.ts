@@ -37,6 +37,10 @@ test.each([
 const mine = { createdByMe: true }
 test.each([
   ['of others', {}, {}, true],
+  ['of others that I have only passed on', {}, { formL1UserId: 'me', formDoneUserId: 'boss' }, false],
+  ['of others that I have passed on and completed', {}, { formL1UserId: 'me', formDoneUserId: 'me' }, true],
+  ['of others that the server keeps', { currentUserHasPermissionToDelete: false }, {}, false],
+  ['of my own that the server lets me delete', { ...mine, currentUserHasPermissionToDelete: true }, {}, true],
   ['of my own', mine, {}, false],
   ['of my own that I have completed', mine, { formDoneUserId: 'me' }, true],
   ['of my own that I have rejected', mine, { formCancelUserId: 'me' }, true],
