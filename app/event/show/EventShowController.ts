@@ -78,7 +78,7 @@ export function useEventShowController(
     try {
       members.value = (await askForMembers()) ?? members.value
     } catch (error) {
-      reportFailure(error, 'GroupCacheService: Error loading user visibility', { tell: true })
+      reportFailure(error, 'GroupCacheService: Error loading user visibility')
     }
   }
   watch(() => groupWrapper.group.lastModified, loadMembers, { immediate: true })

@@ -6,6 +6,7 @@ import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { appEvents } from '@/shell/events'
 import { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
 import { popups } from '@/ui/modal/popups'
+import { UserCacheService } from '@/user/data/UserCacheService'
 import type { EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { useEventVoteAndFinalizeController } from './EventVoteAndFinalizeController'
@@ -51,6 +52,19 @@ const votesOf = async (userId: string) => {
   const options = [...event!.possibleEventDates, ...event!.possibleLocations]
   return options.filter(({ usersPositivelyVoted }) => usersPositivelyVoted!.includes(userId)).map(({ id }) => id)
 }
+
+it('people vote also where the others cannot be loaded', async () => {
+  await backend.signInHere('tom')
+  await UserCacheService.getCurrentUser()
+  await backend.cause('fail', { status: 503, match: 'PUT /service/user/v1/search', times: 20 })
+  const { members, locations, vote, voteFor } = await openPoll('tom')
+  expect([members.value!.others, popups.length, closeModal.mock.calls]).toEqual([[], 0, []])
+  voteFor(locations.options[1]!)
+  void vote()
+  await answerPopup()
+  await vote()
+  expect(await votesOf('u4')).toEqual(['e1p2'])
+})
 
 it('asks once for the other half of the votes', async () => {
   const { dates, locations, tab, vote, voteFor } = await openPoll('tom')

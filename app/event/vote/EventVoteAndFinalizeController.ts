@@ -1,9 +1,10 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { Group } from '@/group/Group'
 import { t, type PopupUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -34,6 +35,9 @@ export interface VoteParameters {
   isFinalizeEventMode: boolean
 }
 export type Tab = 'DATES' | 'LOCATIONS'
+
+/** In milliseconds: nobody waits longer for the others. */
+const PATIENCE = 3000
 
 const nameOf = ({ smallProfile }: VisibleUser) => (smallProfile.userDisplayName ?? '').toLowerCase()
 
@@ -85,10 +89,26 @@ export function useEventVoteAndFinalizeController(
       present.value = new Set(users.map(({ userId }) => userId))
       members.value = { me: { userId: myId, smallProfile }, others }
     } catch (error) {
-      reportFailure(error, 'EventVoteAndFinalizeController: Error loading user visibility', { tell: true })
-      closeModal()
+      const isNeeded = mode.value !== 'vote'
+      reportFailure(error, 'EventVoteAndFinalizeController: Error loading user visibility', { tell: isNeeded })
+      if (isNeeded) closeModal()
+      else void showAlone()
     }
   }
+
+  /** People vote also where the line doesn't bring the others, who follow. */
+  const showAlone = () =>
+    UserCacheService.getCurrentUser().then(
+      ({ smallProfile }) => void (members.value ??= { me: { userId: myId, smallProfile }, others: [] }),
+      () => undefined, // has been logged
+    )
+  const timer = setTimeout(() => mode.value === 'vote' && void showAlone(), PATIENCE)
+  const onReturn = `vote/${event.value.id}`
+  ZvUpdateService.onResumeOrOnline(onReturn, () => present.value || loadMembers(), true)
+  onScopeDispose(() => {
+    clearTimeout(timer)
+    ZvUpdateService.removeResumeOrOnline(onReturn)
+  })
   void loadMembers()
 
   function voteFor(option: VoteOption) {
