@@ -309,6 +309,18 @@ it.each(['photo.png', 'plan.pdf'])('an attached %s whose answer was lost is in t
   await answer.release()
 })
 
+it('photos stand in their message and in the gallery as they were picked, though the second was there first', async () => {
+  const mara = await open('mara', 'g1')
+  const { UploadDocumentService } = await import('@/document/upload/UploadDocumentService')
+  const photo = () => new File([readFileSync('public/images/logo.png')], 'photo.png')
+  const second = (await UploadDocumentService.addGroupMessageDocumentOnBrowser('g1', photo()).done)!
+  const first = { galleryId: '', filename: 'photo.png', isImage: true, keptAs: mara.files.keep(photo()) }
+  await mara.messages.sendTextMessage('', undefined, [first, second])
+  const pictures = filesOfGroup(backend.tenant(), 'g1').filter(({ picture }) => picture)
+  const ids = pictures.slice(-2).map(({ galleryId }) => galleryId)
+  expect([ids[1], onServer('g1').at(-1)!.imageEmbeddedGalleryIds]).toEqual([second.galleryId, ids])
+})
+
 it('a document stands in its message from the beginning, and among those of the group once the message is sent', async () => {
   const mara = await open('mara', 'g1')
   const { UploadDocumentService } = await import('@/document/upload/UploadDocumentService')
