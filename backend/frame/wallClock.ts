@@ -3,11 +3,21 @@ import { dateIn, momentIn } from '@/ui/date-choice/zoneClock'
 import { isRecord, refuse, textOf } from './call'
 import type { Tenant } from './tenant'
 
+/** Known until the present work is done: lists of records ask for it once a record. */
+const zones = new Map<Tenant, string>()
+
 /**
  * The time zone that most people of an organisation have. This machine can stand anywhere: its own clock counts only while
  * nobody has told theirs.
  */
-export function usualZone({ users }: Tenant): string {
+export function usualZone(tenant: Tenant): string {
+  if (!zones.size) queueMicrotask(() => zones.clear())
+  const zone = zones.get(tenant) ?? countZones(tenant)
+  zones.set(tenant, zone)
+  return zone
+}
+
+function countZones({ users }: Tenant) {
   const counts = new Map<string, number>()
   for (const { timezone } of users.values()) if (timezone) counts.set(timezone, (counts.get(timezone) ?? 0) + 1)
   const [most] = [...counts].sort(([, one], [, other]) => other - one)
