@@ -93,6 +93,7 @@ async function useAll() {
   })
   await call('tom', 'POST', 'user/v1/newpassword', { username: profile.username })
   await call('tom', 'PUT', 'group/v1/g1/member/favorite', { favorite: true })
+  server.tenant().userGroups.get('ug3')!.additionalUserIds.push('u4')
   await upload('tom', 'document/v1/group/g1/message/gallery/user/u4/multipart', 'Unsent.pdf')
   await upload('tom', 'document/v1/group/g7/event/user/u4/multipart', 'Unsaved.pdf')
   await upload('tom', 'document/v1/channel/c2/article/user/u4/multipart', 'Unposted.pdf')

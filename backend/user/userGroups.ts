@@ -13,6 +13,7 @@ import {
   type CallEnv,
 } from '../frame/call'
 import { edit, NEVER, noteEdit } from '../frame/edits'
+import { onForgotten } from '../frame/forgotten'
 import { mayUse, seesUserGroup, userIdsOf } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, ownFollowers, type Tenant } from '../frame/tenant'
@@ -29,8 +30,20 @@ const deletions = ownFollowers<[IsNamedIn, KeepPeople]>()
 /** Tells where a user group is named that is deleted, and how its people stay there: each by name. */
 export const onDeletedUserGroup = deletions.add
 
+/** Whoever edits a user group would else find a row for everybody who has ever left. */
+function dropDeleted(tenant: Tenant) {
+  for (const group of tenant.userGroups.values()) {
+    const present = group.additionalUserIds.filter((id) => tenant.users.get(id)?.state !== 'DELETED')
+    if (present.length === group.additionalUserIds.length) continue
+    group.additionalUserIds = present
+    noteEdit(group)
+  }
+}
+
 /** A group that goes by deleted profile values only has nobody any more but those who were added one by one. */
 export function startUserGroups(tenant: Tenant) {
+  dropDeleted(tenant) // earlier versions have kept them
+  onForgotten(tenant, () => dropDeleted(tenant))
   onDeletedField(tenant, (fieldId, options) => {
     for (const group of tenant.userGroups.values()) {
       const userVisibility = forgetInRule(group.userVisibility, fieldId, slotOf, options)
