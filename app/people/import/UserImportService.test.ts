@@ -105,11 +105,13 @@ test('says which rows will be refused for what people sign in with', () => {
     ['B', 'b@elsewhere.example', '4,91716E+11', 'update'],
     ['C', 'to follow', '', 'create'],
     ['D', 'gone', '0', 'delete'],
+    ['E', 'A@demo.example', '', ''],
+    ['F', 'a@demo.example', '', 'update'], // the same person once more, as the file wants it
   )
   const [, email, phone] = table.cols
   expect(email!.warning).toBe(
     'Refused unless the user has this email address already: the app configuration does not allow it. Rows: 3 ' +
-      'Refused, as it is not an email address. Rows: 4',
+      'Refused, as it is not an email address. Rows: 4 Refused, as an earlier row has the same value. Rows: 6',
   )
   expect(phone!.warning).toBe('Refused, as it is not a phone number. Rows: 3')
   expect(problemsOf(table).blocked).toBe(false)

@@ -43,7 +43,7 @@ function about(text: string, rows: UserImportRow[]) {
   return `${text} ${t('users.label.rows', { rows: lines.slice(0, MOST_LINES).join(', ') + more })}`
 }
 
-type Refusal = 'no_email' | 'address_not_allowed' | 'no_phone_number'
+type Refusal = 'no_email' | 'address_not_allowed' | 'no_phone_number' | 'named_before'
 /** Why the server won't take what somebody is to sign in with. */
 const refusals: Partial<Record<UserImportPossibleField['type'], (value: string) => Refusal | undefined>> = {
   LOGIN_EMAIL_ADDRESS(value) {
@@ -56,14 +56,23 @@ const refusals: Partial<Record<UserImportPossibleField['type'], (value: string) 
     /^\+?\d{5,15}$/.test(value.replace(/[^+\d]/g, '')) ? undefined : 'no_phone_number',
 }
 
+/** Whether a column holds what nobody else has: a second row with it would change what the first has written. */
+const isOfOne = ({ type, isRefId }: NonNullable<UserImportColumn['matched']>) =>
+  isRefId || type === 'ID' || type === 'LOGIN_EMAIL_ADDRESS' || type === 'LOGIN_MOBILE_PHONE_NUMBER'
+
 /** The rows that will be refused for their value in a column, by the reason. Those that only name people aren't. */
 function refusedIn({ fieldId, matched }: UserImportColumn, { cols, data }: UserImportTable) {
-  const reasonFor = matched && refusals[matched.type]
   const action = cols.find((column) => column.matched?.type === 'ACTION')?.fieldId ?? ''
   const refused = new Map<Refusal, UserImportRow[]>()
-  for (const row of reasonFor ? data : []) {
-    const isWritten = /^(create|update)$/i.test(row[action]?.value ?? 'update')
-    const reason = isWritten && row[fieldId] && reasonFor!(row[fieldId].value)
+  const met = new Set<string>()
+  for (const row of matched && isOfOne(matched) ? data : []) {
+    const wanted = row[action]?.value.toLowerCase()
+    const value = row[fieldId]?.value
+    if (!value || (wanted && wanted !== 'create' && wanted !== 'update')) continue
+    const key = withoutLink(value).toLowerCase()
+    const isRepeated = wanted !== 'update' && met.has(key)
+    met.add(key)
+    const reason = refusals[matched!.type]?.(value) ?? (isRepeated ? 'named_before' : undefined)
     if (reason && !refused.get(reason)?.push(row)) refused.set(reason, [row])
   }
   return refused
