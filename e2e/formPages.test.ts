@@ -18,11 +18,15 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 
 async function sendToTom(page: Page) {
   await button(page, 'Select survey recipients').click()
+  await page.getByRole('alertdialog', { name: 'Old text in German?' }).getByText('Keep text').click()
   const picker = page.getByRole('dialog')
   await picker.getByLabel('Name').fill('kell')
   await expect.poll(() => picker.locator('.zv-person').count()).toBe(1) // nobody moves under the click any more
   await picker.locator('.zv-person').getByText('Keller, Tom').click()
   await picker.getByRole('button', { name: /^Send/ }).click()
+  const question = page.getByRole('alertdialog', { name: 'Send survey?' })
+  await question.getByText('Recipients besides you: 1').waitFor()
+  await question.getByRole('button', { name: 'Send' }).click()
 }
 
 async function addFiles(page: Page, ...paths: string[]) {

@@ -1,6 +1,7 @@
 import { is } from 'quasar'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { NavigationService } from '@/navigation/NavigationService'
+import { noticeText } from '@/notification/noticeText'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t, type TextKey, type KeyUnder } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
@@ -66,12 +67,8 @@ const planned = (article: Article) => articleDates.read(article, 'publishedSched
 
 /* Questions */
 
-function notificationLine({ notificationTypes }: Article) {
-  const byPush = notificationTypes.includes('PUSH')
-  if (notificationTypes.includes('EMAIL'))
-    return t(`channel.popup.body.publish_post.${byPush ? 'with_email_and_push' : 'with_email'}`)
-  return t(`channel.popup.body.publish_post.${byPush ? 'with_push' : 'without_email_and_push'}`)
-}
+const notificationLine = ({ notificationTypes: types }: Article) =>
+  noticeText({ push: types.includes('PUSH'), email: types.includes('EMAIL') })
 
 const planLine = (start: Date) =>
   `${t('channel.label.schedule_publication.publish.selected_date')}: ${ZvDateFormatService.formatDateAndTime(start, true)}`

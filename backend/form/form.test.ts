@@ -189,7 +189,8 @@ it('a campaign goes to each recipient, and its sender follows how far they are',
 
   const { statistic } = (await sendings('u1', 't6')).find(({ refId }) => refId.id === draft.id)!
   expect(statistic).toMatchObject({ read: [], inWork: [], confirm: [{ userId: 'u5' }], cancel: [] })
-  expect(statistic!.unread.map(({ userId }) => userId).sort()).toEqual(['u1', 'u10', 'u2', 'u3']) // not u9, who is invited
+  expect(statistic!.unread.map(({ userId }) => userId).sort()).toEqual(['u1', 'u10', 'u2', 'u3'])
+  expect(statistic!.unregistered).toEqual([{ userId: 'u9' }])
   const { data: table } = await flow<FormExportData>('u3', `form/template/t6/multiple/${draft.id}/export`)
   expect(table.records).toHaveLength(5) // the same people
 

@@ -20,7 +20,7 @@ const NOBODY = 'unknown'
 
 export const recipientOf = ({ receivers }: StoredForm): Id => receivers.L1!.userIds[0]!
 
-function listOf({ flowState, workedAt, openedAt }: StoredForm): keyof SendingStatistic {
+function listOf({ flowState, workedAt, openedAt }: StoredForm) {
   if (flowState === 'CONFIRM') return 'confirm'
   if (flowState === 'CANCEL') return 'cancel'
   if (workedAt) return 'inWork'
@@ -32,6 +32,8 @@ const isWaitedFor = (tenant: Tenant, form: StoredForm) => {
   const user = tenant.users.get(recipientOf(form))
   return user !== undefined && canSignIn(user)
 }
+
+const willRegister = (user: User | undefined) => user?.state === 'INVITED' && user.enabled
 
 /**
  * The forms of a sending that its sender is told of, in figures and files alike. Of anonymous ones all: when somebody who leaves
@@ -56,10 +58,13 @@ export function reachedCountOf(tenant: Tenant, sending: Sending) {
 }
 
 function statisticOf(tenant: Tenant, sending: Sending): SendingStatistic {
-  const statistic: SendingStatistic = { unread: [], read: [], inWork: [], confirm: [], cancel: [] }
   const isHidden = isAnonymous(sending.original, 'L1')
-  for (const form of countedIn(tenant, sending))
-    statistic[listOf(form)].push({ userId: isHidden ? NOBODY : recipientOf(form) })
+  const entryOf = (form: StoredForm) => ({ userId: isHidden ? NOBODY : recipientOf(form) })
+  const unregistered = formsIn(tenant, sending)
+    .filter((form) => willRegister(tenant.users.get(recipientOf(form))))
+    .map(entryOf)
+  const statistic: SendingStatistic = { unread: [], read: [], inWork: [], confirm: [], cancel: [], unregistered }
+  for (const form of countedIn(tenant, sending)) statistic[listOf(form)].push(entryOf(form))
   return statistic
 }
 

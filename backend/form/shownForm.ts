@@ -7,10 +7,10 @@ import { canSignIn } from '../user/users'
 import { asShown, formsOf, isAnonymous, isWith, mayDelete, peopleOn, withoutPeople, type StoredForm } from './forms'
 import { reachedCountOf } from './sendings'
 
-/** The lists to choose from. Whoever sends an anonymous survey learns of how few people they consist. */
+/** The lists to choose from. Whoever sends a campaign or survey learns of how many people they consist. */
 function listsFor(tenant: Tenant, form: StoredForm) {
   const lists = withoutPeople(form.recipients)
-  if (form.flowState !== 'INIT' || !isAnonymous(form, 'L1') || !lists?.L1) return lists
+  if (form.flowState !== 'INIT' || !form.config.multiple || !lists?.L1) return lists
   const L1 = lists.L1.map((list) => {
     const others = [...userIdsOf(tenant, peopleOn(tenant, form, 'L1', list.id))].filter((id) => id !== form.startedBy)
     return { ...list, reachedCount: others.filter((id) => canSignIn(tenant.users.get(id)!)).length }

@@ -86,7 +86,7 @@ export interface FormItem extends Identified, FormAnswer {
 export interface FormRecipientList extends Identified {
   title?: Multilingual
   restriction: Restriction
-  /** How many people an anonymous survey reaches besides its sender. Only some servers tell. */
+  /** How many people a campaign or survey reaches besides its sender. Only some servers tell. */
   reachedCount?: number
 }
 
@@ -188,7 +188,10 @@ export interface FormInstance extends FormContent {
 }
 
 /** Recipients by the state of their form; each stands in one list. */
-export type SendingStatistic = Record<'unread' | 'read' | 'inWork' | 'confirm' | 'cancel', { userId: Id }[]>
+export type SendingStatistic = Record<'unread' | 'read' | 'inWork' | 'confirm' | 'cancel', { userId: Id }[]> & {
+  /** Who gets the form with their registration. Only some servers tell. */
+  unregistered?: { userId: Id }[]
+}
 
 /** A campaign or survey that was sent to many. */
 export interface MultipleIdValue {
@@ -280,7 +283,8 @@ export type SendingCounts = Record<
   | 'inWorkCount'
   | 'notConfirmedCount'
   | 'confirmedCount'
-  | 'canceledCount',
+  | 'canceledCount'
+  | 'unregisteredCount',
   number
 >
 

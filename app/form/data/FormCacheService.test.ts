@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
+import type { VNode } from 'vue'
 import { formsOf } from '../../../backend/form/forms'
 import { raiseBadge } from '../../../backend/notification/badges'
 import { BadgeDataService } from '@/notification/badge/BadgeDataService'
@@ -142,6 +143,7 @@ function pick(userIds: string[]) {
     async () => ({ users, userGroups: [{ id: 'ug1' }] }) as never,
   )
   ZvModalService.showAddUsersAndUserGroupsFromRight = dialog
+  vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(true) // many are asked about
   return dialog
 }
 
@@ -175,27 +177,34 @@ it('sends a survey to the people picked, or first to its author alone', async ()
 })
 
 test.each([
-  ['five people besides its sender', 'picked', ['u3', 'u4', 'u5', 'u10'], false],
-  ['four', 'picked', ['u3', 'u4', 'u5'], true],
-  ['four and somebody who is only invited', 'picked', ['u4', 'u5', 'u9'], true],
-  ['five on a list', 'listed', ['u4', 'u5', 'u10'], false],
-  ['four on a list', 'listed', ['u3', 'u4', 'u5'], true],
+  ['an anonymous survey to five people besides its sender', 't8', 'picked', ['u3', 'u4', 'u5', 'u10'], 5],
+  ['an anonymous survey to four', 't8', 'picked', ['u3', 'u4', 'u5'], 'few'],
+  ['an anonymous survey to four and somebody who is only invited', 't8', 'picked', ['u4', 'u5', 'u9'], 'few'],
+  ['an anonymous survey to five', 't8', 'listed', ['u4', 'u5', 'u10'], 5],
+  ['an anonymous survey to four', 't8', 'listed', ['u3', 'u4', 'u5'], 'few'],
+  ['a survey to four', 't7', 'listed', ['u3', 'u4', 'u5'], 4],
 ])(
-  'an anonymous survey to %s, %s, is sent at once, or after a question when they are few',
-  async (_, way, ids, asks) => {
+  '%s (%s, %s) is sent after a question, which says how many they are or warns of so few',
+  async (_, templateId, way, ids, told) => {
     await backend.signOutHere()
     await enter('lea')
     pick(ids)
     const { templates } = formsOf(backend.tenant())
     const L1 = [{ id: 'team', title: {}, restriction: { userIds: ids, userGroupIds: ['ug1'] } }]
-    if (way === 'listed') templates.set('t8', { ...templates.get('t8')!, recipients: { L1 } })
+    if (way === 'listed') templates.set(templateId, { ...templates.get(templateId)!, recipients: { L1 } })
     await forms.refreshFormTemplates()
     const question = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(false)
-    const sent = await forms.doNextStepForForm(await newForm('t8'))
-    expect([sent?.flowState, question.mock.calls.length]).toEqual(asks ? [undefined, 1] : ['L1', 0])
+    expect(await forms.doNextStepForForm(await newForm(templateId))).toBeUndefined()
+    const [title, body] = question.mock.lastCall!
+    const first = typeof body === 'function' && (body() as VNode[])[0]!.children
+    const asked = 'form-view-questions.popup'
+    expect([title, first]).toEqual(
+      told === 'few'
+        ? [t(`${asked}.title.few_recipients`), false]
+        : [t(`${asked}.title.send_survey`), t(`${asked}.body.send`, { count: told })],
+    )
     question.mockResolvedValue(true)
-    expect((await forms.doNextStepForForm(await newForm('t8')))!.flowState).toBe('L1')
-    question.mockRestore()
+    expect((await forms.doNextStepForForm(await newForm(templateId)))!.flowState).toBe('L1')
   },
 )
 

@@ -14,9 +14,9 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { AddUsersResult } from '@/user/picker/records'
 import { withGridAnswers } from './answers'
+import { confirmSending } from './confirmSending'
 import type { FormAction, FormInstance, FormRecipientList } from './Form'
 import { formAssignments } from './formAssignments'
-import { mayReachFew } from './fewRecipients'
 import { FormDataService } from './FormDataService'
 import { ALREADY_SENT, formInstances } from './formInstances'
 import { nextStage } from './formStages'
@@ -42,6 +42,7 @@ const lastPicked = new WeakMap<FormInstance, AddUsersResult>()
 async function pickPeople(form: FormInstance): Promise<Recipients | undefined> {
   const dialog = ZvModalService.showAddUsersAndUserGroupsFromRight({
     selectUserGroupsEnabled: true,
+    areRecipients: true,
     nextStepButtonKeyIfEmptyList: 'common.button.send',
     nextStepButtonKeyIfNotEmptyList: 'common.button.send',
     disableNextStepButtonIfEmptyList: true,
@@ -162,7 +163,7 @@ async function doNextStepForForm(form: FormInstance, preview = false, publicArea
   const stage = nextStage(form)
   const toMyself = { restriction: { userIds: [UserService.getUserId()!], userGroupIds: [] } }
   const recipients = !stage ? {} : preview ? toMyself : await chooseRecipients(form, stage)
-  if (!recipients || !(preview || (await mayReachFew(form, recipients)))) return undefined
+  if (!recipients || !(preview || (await confirmSending(form, recipients)))) return undefined
   return withSpinner(async () =>
     (await save(form, publicArea))
       ? send(form, stepOf(form, stage !== undefined, recipients, preview), publicArea)

@@ -92,6 +92,7 @@ function countsOf(statistic: SendingStatistic) {
     notConfirmedCount: unread + read + inWork,
     confirmedCount: confirm,
     canceledCount: cancel,
+    unregisteredCount: statistic.unregistered?.length ?? 0,
   }
 }
 

@@ -15,6 +15,7 @@ const contacted: Shown = { name: 'contacted', of: 'allCount', lists: ['unread', 
 const opened: Shown = { name: 'opened', of: 'openedCount', lists: ['read', 'inWork', 'confirm'] }
 const unopened: Shown = { name: 'unopened', of: 'unopenedCount', lists: ['unread'] }
 const canceled: Shown = { name: 'canceled', of: 'canceledCount', lists: ['cancel'] }
+const unregistered: Shown = { name: 'unregistered', of: 'unregisteredCount', lists: ['unregistered'] }
 
 /** How far the recipients have come, and who is left. Nobody works on a campaign or rejects it. */
 export function sendingCounts(type: FormType, statistic: SendingCounts) {
@@ -25,14 +26,19 @@ export function sendingCounts(type: FormType, statistic: SendingCounts) {
   const open: Shown = { name: `${type}.not_confirm`, of: 'notConfirmedCount', lists: ['unread', 'read', 'inWork'] }
   return {
     bars: [contacted, opened, ...(isSurvey ? [inWork] : []), done],
-    figures: [unopened, open, ...(isSurvey && statistic.canceledCount ? [canceled] : [])],
+    figures: [
+      unopened,
+      open,
+      ...(isSurvey && statistic.canceledCount ? [canceled] : []),
+      ...(statistic.unregisteredCount ? [unregistered] : []),
+    ],
   }
 }
 
 /** Old servers name people by their ids alone. */
 export const peopleIn = (statistic: SendingStatistic, lists: Progress[]) =>
   lists.flatMap((list) =>
-    (statistic[list] as ({ userId: string } | string)[]).map((entry) =>
+    ((statistic[list] ?? []) as ({ userId: string } | string)[]).map((entry) =>
       typeof entry === 'string' ? { userId: entry } : entry,
     ),
   )

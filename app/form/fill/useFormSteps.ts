@@ -27,7 +27,7 @@ interface StepOptions {
   /** Hands over what an editor still holds back. */
   flush: () => Promise<unknown>
   /** Whether everything is answered; what isn't is marked. */
-  isComplete: () => boolean
+  isComplete: () => Promise<boolean>
   onSent: (sent: SentForm) => void
   onDeleted: () => void
 }
@@ -57,7 +57,7 @@ export function useFormSteps({ draft, isPublic, flush, isComplete, onSent, onDel
 
   async function submitForm() {
     await flush()
-    if (isComplete()) await take((form) => FormCacheService.doNextStepForForm(form, false, isPublic()))
+    if (await isComplete()) await take((form) => FormCacheService.doNextStepForForm(form, false, isPublic()))
   }
 
   async function sendPreviewToMyself() {

@@ -8,6 +8,7 @@ import { appEvents } from '@/shell/events'
 import { modals, type OpenModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { formsOf } from '../../../backend/form/forms'
 import { dropTemplate } from '../../../backend/form/templates'
 import { FormCacheService } from '../data/FormCacheService'
 import { useSurveyAnswerDetailsController } from '../details/SurveyAnswerDetailsController'
@@ -61,12 +62,21 @@ test('who begins a form whose template they have lost is told so once', async ()
   scope.stop()
 })
 
-test('a survey that its reader is still to answer stands once on the page, and can be exported', async () => {
+test.each([
+  ['its reader', false, 0],
+  ['whoever sees all answers', true, 1],
+])('a survey that %s is still to answer can be exported, and has its figures: %s', async (_, isOverseer, listed) => {
+  const { templates } = formsOf(backend.tenant())
+  const CONFIRM = [{ restriction: { userIds: isOverseer ? ['u4'] : [], userGroupIds: [] } }]
+  templates.set('t7', { ...templates.get('t7')!, recipients: { CONFIRM } })
+  await backend.signOutHere()
   await backend.signInHere('tom')
   await vi.waitUntil(() => FormCacheService.getCachedFormTemplateWrapper('t7'))
   const scope = effectScope()
   const { waiting, others, sendings } = scope.run(() => useTemplatePageController('t7'))!.lists
-  await vi.waitFor(() => expect([waiting.value.length, others.value.length, sendings.value.length]).toEqual([1, 0, 1]))
+  await vi.waitFor(() =>
+    expect([waiting.value.length, others.value.length, sendings.value.length]).toEqual([1, listed, 1]),
+  )
   scope.stop()
 })
 

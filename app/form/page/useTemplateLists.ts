@@ -48,10 +48,16 @@ export function useTemplateLists(templateId: Id, isInSight: () => boolean) {
       .filter(({ form }) => form.templateId === templateId)
       .map(listed),
   )
-  /** The forms that don't wait for the user: those that do stand in their own list only. */
+  /**
+   * The forms that don't wait for the user: those that do stand in their own list only. Who oversees a sending finds its figures
+   * here, though it waits for their own answer, too.
+   */
   const others = computed(() => {
     const ids = new Set(waiting.value.map(({ id }) => id))
-    return (loaded.value ?? []).filter(({ formId }) => !formId || !ids.has(formId))
+    const hasFigures = (sending?: MultipleIdValueWrapper) => sending?.statistic && !sending.multipleIdValue.preview
+    return (loaded.value ?? []).filter(
+      ({ formId, multipleIdValueWrapper }) => !formId || !ids.has(formId) || hasFigures(multipleIdValueWrapper),
+    )
   })
 
   /** The sendings, also one whose sender is still to answer it: its answers are there to be exported. */
