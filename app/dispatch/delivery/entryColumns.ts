@@ -61,7 +61,7 @@ export const entryColumns = (
     name: 'sent',
     title: t('common.label.sent'),
     text: ({ deliveredDate }) => deliveredDate,
-    order: ({ delivered = '' }) => delivered,
+    moment: ({ delivered = '' }) => delivered,
     width: 180,
     priority: 5,
     filter: 'choice',

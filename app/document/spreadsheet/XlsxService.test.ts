@@ -1,5 +1,5 @@
 import { CFB, read, utils, write } from '@e965/xlsx'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { XlsxService } from './XlsxService'
 
 const cell = (fieldName: string | undefined, value: string) => ({ fieldName, value })
@@ -94,13 +94,16 @@ test.each([
   await expect(reading).rejects.toMatchObject({ fileIsPasswordProtectedError, fileIsEmptyError })
 })
 
-test('writes columns in their order, wide enough, and what it writes can be read', async () => {
-  let saved: Blob | undefined
+let saved: Blob | undefined
+beforeEach(() => {
   vi.spyOn(URL, 'createObjectURL').mockImplementation((blob) => {
     saved = blob as Blob
     return 'blob:1'
   })
   vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue()
+})
+
+test('writes columns in their order, wide enough, and what it writes can be read', async () => {
   const head = { 10: 'last', 2: 'Number', 1: 'Text' }
   const texts = ['=1+1', 'R&amp;D', 'a_x000D_b', '<b>', 'half an emoji \ud83d', 'bell \x07', 'x'.repeat(40_000)]
   const rows = texts.map((text, index) => ({ 1: text, 2: index }))
@@ -123,4 +126,25 @@ test('writes columns in their order, wide enough, and what it writes can be read
 
   await XlsxService.writeExcelFile({ 1: 'Name' }, [{ 1: 'Jörg' }], 'Report', 'Report - people.CSV')
   expect(await saved!.text()).toContain('Jörg')
+})
+
+test.each<[string, string, (string | number)[], (string | number)[]]>([
+  ['days', '1,234,567.5', ['2027-03-28', '', '1990-05-03'], [46_474, '', 32_996]],
+  ['moments', '1,234,567.5', ['2027-01-05 18:00'], [46_392.75]],
+  ['times', '1,234,567.5', ['06:00', '18:00'], [0.25, 0.75]],
+  ['numbers', '1,234,567.5', ['12', '-3.50', '1,200', 0], [12, -3.5, 1200, 0]],
+  ['numbers in Germany', '1.234.567,5', ['12,5', '1.200,00'], [12.5, 1200]],
+  ['postcodes', '1,234,567.5', ['80331', '01067'], ['80331', '01067']],
+  ['numbers with a remark', '1,234,567.5', ['12', 'about 3'], ['12', 'about 3']],
+  ['days that there are not', '1,234,567.5', ['2027-02-30'], ['2027-02-30']],
+])('people reckon with %s as far as they are some, and read them as before', async (_, region, texts, values) => {
+  vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValue(region)
+  const head = { 1: 'Name', 2: 'Answer' }
+  const rows = texts.map((text) => ({ 1: 'Mara', 2: text }))
+  await XlsxService.writeExcelFile(head, [{ 1: 'Title' }, head, ...rows], 'Export', 'a.xlsx', true)
+  const sheet = read(await saved!.arrayBuffer()).Sheets.Export!
+  const cells = texts.map((_text, index): { v?: unknown; w?: string } => sheet[`B${index + 3}`] ?? {})
+  expect(cells.map(({ v = '' }) => v)).toEqual(values)
+  const shown = region === '1,234,567.5' ? texts : ['12.5', '1,200.00'] // the program's own region says how
+  expect(cells.map(({ w = '' }) => w)).toEqual(shown.map(String))
 })

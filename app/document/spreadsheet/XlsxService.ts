@@ -1,5 +1,6 @@
 import { saveInBrowser } from '@/ui/utilities/blobs'
 import { csvSeparator } from './csvSeparator'
+import { reckonedCells } from './reckonedCells'
 import { failureOf, type SheetReadResult } from './sheet'
 
 export type SheetRow = Record<string, string | number | undefined>
@@ -64,7 +65,7 @@ const UNWRITABLE = /[\p{Cs}\0-\x08\v\f\x0e-\x1f\uFFFE\uFFFF]/gu
 /** The format writes a sign by its number like this, and so where such a text is meant as it stands, its first sign. */
 const NUMBERED = /_(?=x[\da-f]{4}_)/gi
 
-function fitting(value: string | number | undefined, bookType: BookType) {
+function fitting<Value>(value: Value, bookType: BookType) {
   if (typeof value !== 'string') return value
   const text = value.length > CELL_LIMIT ? `${value.slice(0, CELL_LIMIT - 1)}…` : value
   const writable = text.replaceAll(UNWRITABLE, '')
@@ -73,14 +74,28 @@ function fitting(value: string | number | undefined, bookType: BookType) {
 
 /**
  * Lets the user save a table as a spreadsheet. The keys of `columns` give the columns; its texts only show when it is also
- * the first of the rows. The end of the file's name gives the format.
+ * among the rows, above all others. The end of the file's name gives the format. `reckons`: its readers want
+ * numbers and moments as such, where the import of people wants texts.
  */
-async function writeExcelFile(columns: SheetRow, rows: SheetRow[], sheetName: string, fileName: string) {
+async function writeExcelFile(
+  columns: SheetRow,
+  rows: SheetRow[],
+  sheetName: string,
+  fileName: string,
+  reckons = false,
+) {
   const { utils, write } = await init()
   const keys = Object.keys(columns)
   const format = formatOf(fileName)
   const bookType = format ?? 'xlsx'
-  const sheet = utils.aoa_to_sheet(rows.map((row) => keys.map((key) => fitting(row[key], bookType))))
+  const head = rows.indexOf(columns) + 1
+  const cells = new Map(
+    (reckons ? keys : []).map((key) => [key, reckonedCells(rows.slice(head).map((row) => row[key]))]),
+  )
+  const cellOf = (row: SheetRow, index: number, key: string) => cells.get(key)?.[index - head] ?? row[key]
+  const sheet = utils.aoa_to_sheet(
+    rows.map((row, index) => keys.map((key) => fitting(cellOf(row, index, key), bookType))),
+  )
   sheet['!cols'] = keys.map((key) => widthOf(key, rows))
   const book = utils.book_new()
   utils.book_append_sheet(book, sheet, sheetName)

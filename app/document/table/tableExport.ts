@@ -1,3 +1,4 @@
+import { dayjs } from '@/shell/languages/dates'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import type { TableColumn } from '@/ui/table/tableRows'
@@ -9,9 +10,19 @@ import { XlsxService, type SheetRow } from '../spreadsheet/XlsxService'
 /** Texts in rows, the columns' titles first. */
 type Table = string[][]
 
-export const textsOf = <Row>(rows: readonly Row[], columns: readonly TableColumn<Row>[]): Table => [
+/** What a cell says in a file: people read a PDF file, spreadsheet programs know a moment in every region by this form. */
+function textOf<Row>({ text, moment }: TableColumn<Row>, row: Row, format: TableFormat) {
+  const at = format !== 'pdf' && moment?.(row)
+  return at ? dayjs(at).format('YYYY-MM-DD HH:mm') : text(row)
+}
+
+export const textsOf = <Row>(
+  rows: readonly Row[],
+  columns: readonly TableColumn<Row>[],
+  format: TableFormat,
+): Table => [
   columns.map(({ title, label }) => title || label || ''),
-  ...rows.map((row) => columns.map(({ text }) => text(row))),
+  ...rows.map((row) => columns.map((column) => textOf(column, row, format))),
 ]
 
 /** Spreadsheet programs take a text that begins so for a formula, which a file's name must not bring along. */
@@ -26,7 +37,7 @@ const asRow = (texts: string[]): SheetRow => Object.fromEntries(texts.entries())
 const writers = {
   excel(table: Table, title: string) {
     const [header, ...rows] = table.map(asRow)
-    return XlsxService.writeExcelFile(header!, [{ 0: title }, header!, ...rows], 'Export', `${title}.xlsx`)
+    return XlsxService.writeExcelFile(header!, [{ 0: title }, header!, ...rows], 'Export', `${title}.xlsx`, true)
   },
   csv: (table: Table, title: string) => saveInBrowser(new Blob([csvOf(table)], { type: 'text/csv' }), `${title}.csv`),
   pdf(table: Table, title: string) {

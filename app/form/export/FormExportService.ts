@@ -16,7 +16,7 @@ const asRow = (texts: (string | number)[]): SheetRow => Object.fromEntries(texts
 function writeSpreadsheet({ header, rows }: Table, title: Multilingual) {
   const columns = asRow(header)
   const name = `Export ${dayjs().format()} - ${nameOf(title)}.xlsx`
-  return XlsxService.writeExcelFile(columns, [columns, ...rows.map(asRow)], 'Export', name)
+  return XlsxService.writeExcelFile(columns, [columns, ...rows.map(asRow)], 'Export', name, true)
 }
 
 /** So many columns fit beside each other on a page. */

@@ -3,6 +3,7 @@ import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import { ZvFileSystemService } from '@/document/data/ZvFileSystemService'
 import { PdfMakeService, type PdfElement, type PdfImages } from '@/document/pdf/PdfMakeService'
 import { printableImage } from '@/document/pdf/printableImage'
+import { dayjs } from '@/shell/languages/dates'
 import { t, type KeyUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -94,11 +95,20 @@ async function describe(wrapper: FormWrapper) {
   return { content, pictures }
 }
 
+/** The form's title with whoever has filled it in, and the day: many of them lie in one folder. */
+function fileNameOf(wrapper: FormWrapper) {
+  const { type, flowType, title } = wrapper.form
+  const stage = type === 'form' && flowType !== 'LEVEL_ZERO' ? 'formStart' : 'formDone'
+  const { [`${stage}At`]: at, [`${stage}UserWrapper`]: user } = wrapper
+  const day = at && dayjs(at).format('YYYY-MM-DD')
+  return [nameOf(title), user?.smallProfile.userDisplayName.replaceAll(',', ''), day].filter(Boolean).join(' ')
+}
+
 /** Saves a filled-in form as a PDF file. Users are told of failures. */
 async function generateFormPdf(wrapper: FormWrapper) {
   try {
     const { content, pictures } = await withSpinner(() => describe(wrapper))
-    await PdfMakeService.generateAndDownloadPdf(content, pictures, nameOf(wrapper.form.title))
+    await PdfMakeService.generateAndDownloadPdf(content, pictures, fileNameOf(wrapper))
   } catch (error) {
     reportFailure(error, 'FormPdfExportService: Error loading images for pdf form export', { tell: true })
   }

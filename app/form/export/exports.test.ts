@@ -3,6 +3,7 @@ import { useBackend } from '@/testing/useBackend'
 import { beforeAll, beforeEach, expect, it, onTestFinished, test, vi } from 'vitest'
 import { PdfMakeService, type PdfElement } from '@/document/pdf/PdfMakeService'
 import { XlsxService, type SheetRow } from '@/document/spreadsheet/XlsxService'
+import { dayjs } from '@/shell/languages/dates'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { formsOf } from '../../../backend/form/forms'
@@ -107,6 +108,7 @@ it('the files of all forms say how each stands now, and none is of a deleted one
   await exportFormsAsPdf([deleted, { ...sent, form: { ...sent.form, flowState: 'INIT' } }])
   expect(written).toHaveBeenCalledOnce()
   expect(textsIn(pdf)).not.toContain('In process')
+  expect(written.mock.calls[0]![2]).toBe(`Contact Keller Tom ${dayjs().format('YYYY-MM-DD')}`)
 })
 
 it('a spreadsheet of anonymous forms tells on which day somebody has sent one, but no minute', async () => {

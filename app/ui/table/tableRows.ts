@@ -9,8 +9,10 @@ export interface TableColumn<Row> {
   label?: string
   /** What is shown, searched, filtered and exported. */
   text(row: Row): string
-  /** For the order, where the text isn't in it: a date as the server gives it. */
+  /** For the order, where the text isn't in it. */
   order?(row: Row): string
+  /** The moment that the text tells, as the server gives it: by it the rows are sorted, and spreadsheets reckon with it. */
+  moment?(row: Row): string
   /** In pixels; what is left over is shared by the columns with `grows`. */
   width: number
   grows?: boolean
@@ -109,7 +111,7 @@ export function sortRows<Row>(
 ) {
   const steps = by.flatMap(({ name, descending }) => {
     const column = columns.find((each) => each.name === name)
-    return column ? [{ name, order: column.order, sign: descending ? -1 : 1 }] : []
+    return column ? [{ name, order: column.order ?? column.moment, sign: descending ? -1 : 1 }] : []
   })
   const keyed = entries.map((entry) => ({
     entry,

@@ -1,0 +1,46 @@
+import type { CellObject } from '@e965/xlsx'
+
+type Value = string | number | undefined
+
+/** How moments are written in tables, with the format in which a cell shows the same. */
+const moments: [RegExp, string][] = [
+  [/^\d{4}-\d\d-\d\d$/, 'yyyy-mm-dd'],
+  [/^\d{4}-\d\d-\d\d \d\d:\d\d$/, 'yyyy-mm-dd hh:mm'],
+  [/^\d\d:\d\d$/, 'hh:mm'],
+]
+/** The days of spreadsheets are counted from here; up to the 60th programs differ. */
+const FIRST_DAY = '1899-12-30'
+const DAY = 86_400_000
+
+function momentIn(text: string): CellObject | undefined {
+  const z = moments.find(([pattern]) => pattern.test(text))?.[1]
+  if (!z) return undefined
+  const [day, time = '00:00'] = (z === 'hh:mm' ? `${FIRST_DAY} ${text}` : text).split(' ')
+  const at = Date.parse(`${day}T${time}Z`)
+  const isReal = !Number.isNaN(at) && new Date(at).toISOString().startsWith(`${day}T${time}`)
+  const v = (at - Date.parse(FIRST_DAY)) / DAY
+  return isReal && (v < 1 || v > 60) ? { t: 'n', v, z } : undefined
+}
+
+/** Reads numbers as people write them in this region: "1,234.50" or "1.234,50". A "007" is none, nor is what has lost digits. */
+function numberReader() {
+  const example = (1_234_567.5).toLocaleString()
+  const [group, point] = [/\D/.exec(example)![0], example.at(-2)!]
+  const pattern = RegExp(`^-?(0|[1-9]\\d{0,2}(\\${group}\\d{3})+|[1-9]\\d{0,11})(?:\\${point}(\\d{1,3}))?$`)
+  return (text: string): CellObject | undefined => {
+    const [, , hasGroups, decimals = ''] = pattern.exec(text) ?? []
+    if (!pattern.test(text)) return undefined
+    const v = Number(text.replaceAll(group, '').replace(point, '.'))
+    return { t: 'n', v, z: (hasGroups ? '#,##0' : '0') + (decimals && `.${'0'.repeat(decimals.length)}`) }
+  }
+}
+
+/**
+ * The cells of a column with which people reckon, where all of its texts are numbers or all are moments. They look as the texts do.
+ * A single other one leaves the column as it is: a sum would lack it without a word.
+ */
+export function reckonedCells(values: Value[]): (Value | CellObject)[] {
+  const texts = values.flatMap((value) => (typeof value === 'string' && value.trim() ? value.trim() : []))
+  const read = [momentIn, numberReader()].find((reader) => texts.every(reader))
+  return read ? values.map((value) => (typeof value === 'string' ? read(value.trim()) : value)) : values
+}
