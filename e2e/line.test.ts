@@ -3,6 +3,7 @@ import type { Page, Request } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { postsOf } from '../backend/channel/posts'
 import { messagesOf } from '../backend/chat/messages'
+import { formsOf } from '../backend/form/forms'
 import { startLine } from './line'
 import { useApp } from './support'
 
@@ -75,5 +76,42 @@ test.each([
   await expect.poll(() => sent().length).toBe(1)
   await expect.poll(() => page.locator('.unsent, .zv-message[id*=temp_id]').count()).toBe(0)
   expect(sent()).toHaveLength(1)
+  line.stop()
+})
+
+test('a form that is sent in a tunnel waits with its file, and goes out after the app was ended', async () => {
+  const line = await startLine(app.origin)
+  const page = await app.open()
+  await page.goto(line.origin)
+  await app.signIn(page)
+  await page.goto(`${line.origin}/#/instance/t3/list`)
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  const question = (title: string) =>
+    page.locator('.zv-question').filter({ has: page.getByRole('heading', { name: title }) })
+  await press('Send new form')
+  await question('Your name').getByRole('textbox').fill('Tom')
+  await question('Your message').getByRole('textbox').fill('From the train')
+  await question('Files').getByRole('button').click()
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press('Select files')])
+  await chooser.setFiles('README.md')
+  await page.getByRole('button', { name: 'Upload', exact: true }).waitFor() // its title can be changed
+
+  line.enterTunnel()
+  await press('Upload')
+  await press('Send form')
+  await page.locator('.zv-row').filter({ hasText: 'Waiting to be sent' }).waitFor()
+  line.leaveTunnel()
+  page.on('dialog', (warning) => void warning.accept()) // its file is on its way
+  await page.reload()
+  const sent = () =>
+    [...formsOf(app.tenant()).forms.values()].filter(({ histories }) => histories.at(-1)?.to === 'CONFIRM')
+  const answers = () =>
+    sent().map(({ items }) => ['t3text', 't3file'].map((id) => items.find((item) => item.id === id)!))
+  await expect
+    .poll(answers)
+    .toContainEqual([
+      expect.objectContaining({ value: 'From the train' }),
+      expect.objectContaining({ values: [expect.any(String)] }),
+    ])
   line.stop()
 })

@@ -38,6 +38,7 @@ const STEPS = {
     'event/menu/CalendarSection.vue',
     'event/news.ts',
     'form/data/FormCacheService.ts',
+    'form/fill/formSending.ts',
     'form/menu/sections.ts',
     'form/news.ts',
     'group/gallery/GalleryCacheService.ts',

@@ -17,11 +17,12 @@ export const form: Subject = {
   favorites: { forms: () => import('./menu/FormTemplateList.vue') },
   servicesOfPublicArea: async () => [(await import('./data/formTemplateUpdates')).formTemplateUpdates],
   async servicesWhenSignedIn() {
-    const [{ FormCacheService }, { formNews }, { formPhotos }] = await Promise.all([
+    const [{ FormCacheService }, { formNews }, { formPhotos }, { formSending }] = await Promise.all([
       import('./data/FormCacheService'),
       import('./news'),
       import('./fill/formPhotos'),
+      import('./fill/formSending'),
     ])
-    return [FormCacheService, formNews, formPhotos]
+    return [FormCacheService, formNews, formPhotos, formSending]
   },
 }

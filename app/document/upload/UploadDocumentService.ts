@@ -147,8 +147,9 @@ export const UploadDocumentService = {
   addFormDocumentOnBrowser: (reference: FormDocumentRef, file: Blob) => uploadFile(form(reference), file),
   showFormActionSheet: (reference: FormDocumentRef, imagesOnly: boolean, clickEvent?: Event) =>
     pickAndUpload(form(reference), imagesOnly, clickEvent, { form: reference }),
+  /** For a photo, or what the last run has left: its details have been told. */
   addPickedFormDocument: (reference: FormDocumentRef, picked: DocumentForUploadResult) =>
-    uploadPicked(form(reference), picked),
+    uploadPicked({ ...form(reference), question: undefined }, picked),
   /** Works at any moment until the document is stored, and does nothing afterwards. */
   cancelUpload,
 }

@@ -114,14 +114,18 @@ export function startUpload(plan: UploadPlan): DocumentUpload {
 async function settle(plan: UploadPlan, record: DocumentMetadata, signal: AbortSignal) {
   const cancelled = new Promise<undefined>((resolve) => signal.addEventListener('abort', () => resolve(undefined)))
   const endWarning = askBeforeReload(undefined, () => !record.keptAs)
-  const file = plan.question ? undefined : plan.file // nobody could tell any more what is asked about it
-  const forgetNote = record.keptAs
-    ? undefined
-    : unfinishedUploads.note({ filename: record.filename, file, form: plan.form })
+  const note = (file?: Blob | string) =>
+    record.keptAs ? undefined : unfinishedUploads.note({ filename: record.filename, file, form: plan.form })
+  let forgetNote = note(plan.question ? undefined : plan.file) // nobody could tell any more what is asked about it
+  function told() {
+    const forgetFirst = forgetNote
+    forgetNote = note(plan.file)
+    forgetFirst?.()
+  }
   let finished: DocumentMetadata | undefined
   let failure: unknown
   try {
-    finished = await Promise.race([cancelled, upload(plan, record, signal)])
+    finished = await Promise.race([cancelled, upload(plan, record, signal, told)])
     return finished
   } catch (error) {
     failure = error
@@ -139,7 +143,7 @@ async function settle(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
   }
 }
 
-async function upload(plan: UploadPlan, record: DocumentMetadata, signal: AbortSignal) {
+async function upload(plan: UploadPlan, record: DocumentMetadata, signal: AbortSignal, told: () => void) {
   const hasLeft = watchSession()
   if (plan.question) {
     const title = record.filenameWithoutExtension!
@@ -149,6 +153,7 @@ async function upload(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
     })
     if (!details) return undefined
     takeDetails(record, details)
+    told()
   }
   const { file } = plan
   record.contentSize = typeof file === 'string' ? await ZvFileSystemService.getFileSize(file) : file.size

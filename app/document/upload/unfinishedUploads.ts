@@ -1,4 +1,6 @@
+import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import type { Id } from '@/shell/records'
 import { openPages } from '@/shell/session/openPages'
 import { watchSession } from '@/shell/session/sameSession'
 import { writtenWords } from '@/shell/session/writtenWords'
@@ -9,6 +11,13 @@ import { MimeTypeService } from '../data/MimeTypeService'
 import { keptFiles } from './keptFiles'
 import { latePhoto } from './latePhoto'
 import { showUnknownFailure } from './uploadFailures'
+
+declare module '@/shell/events' {
+  interface AppEvents {
+    /** Nobody can bring a file that was on its way to a form. Its user has been told. */
+    'form:file-lost': { formId: Id }
+  }
+}
 
 /** Each file is noted by itself: other tabs of the browser have theirs. */
 const KEY = 'unfinishedUpload/'
@@ -58,6 +67,11 @@ function store(upload: Omit<Note, 'page'>) {
   }
 }
 
+function lose({ filename, form }: Note) {
+  void showUnknownFailure(filename)
+  if (form?.formId) appEvents.send('form:file-lost', { formId: form.formId })
+}
+
 /** Brings a picture to its form. It stays noted until it is noted there. */
 async function goOn({ page: _page, ...upload }: Note) {
   const { filename = '', form, uri, keptAs } = upload
@@ -65,7 +79,7 @@ async function goOn({ page: _page, ...upload }: Note) {
   const kept = keptAs && (await keptFiles.find(keptAs))
   const file = kept && new File([await kept.arrayBuffer()], filename, { type: kept.type }) // the kept one goes with its note
   if (uri || file) await latePhoto.bring({ form }, { fileInfo: MimeTypeService.lookupFileInfo(filename), uri, file })
-  else void showUnknownFailure(filename)
+  else lose(upload)
   forgetNote()
 }
 
@@ -79,7 +93,7 @@ function tellLost() {
       if (!(key in zvStorage.p)) return // it has arrived, or another tab has told
       zvStorage.set(key, undefined)
       if (form && (uri || keptAs)) void goOn(left)
-      else void showUnknownFailure(left.filename)
+      else lose(left)
     })
   }
 }
@@ -93,8 +107,15 @@ function tryAgain() {
   waiting.clear()
 }
 
+/** Whether files of a form are still to come, also those that the last run has left. */
+const areFor = (formId: Id) =>
+  Object.entries(zvStorage.p).some(
+    ([key, note]) => key.startsWith(KEY) && (note as Note | undefined)?.form?.formId === formId,
+  )
+
 export const unfinishedUploads = {
   note,
+  areFor,
   /** Resolves when a file that has found no server can be tried again, or its user has left. */
   nextTry: () =>
     new Promise<void>((resolve) => {

@@ -71,11 +71,12 @@ function reset() {
   save()
 }
 
-/** Takes over a form that was saved: whoever opens it again from the list finds the new answers. */
+/** Takes over a form that was saved: whoever opens it again from the list finds the new answers. One that was sent on goes. */
 function take(form: FormInstance) {
   const held = state.wrappers.find((wrapper) => wrapper.form.id === form.id)
   if (!held) return
   formWrappers.initForm(form, false, held)
+  if (!form.assignedToMe) state.wrappers = state.wrappers.filter((wrapper) => wrapper.form.id !== form.id)
   if (loads.isRunning()) void loads.joinNext() // its answer can be older
 }
 

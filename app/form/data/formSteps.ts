@@ -1,4 +1,5 @@
 import { appEvents } from '@/shell/events'
+import { UnfitFile } from '@/document/upload/uploadFailures'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t, type TextKey } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -85,11 +86,15 @@ async function mayStillSend({ id, templateId, flowState }: FormInstance, publicA
   return template && isOpen
 }
 
-/** The form, when it has taken the step: only the answer was lost, or a colleague has done the same. */
-async function findTaken(form: FormInstance, { actionType, flowState }: FormAction) {
-  const now = await FormDataService.loadForm(form.id).catch(() => undefined)
-  const wanted = actionType === 'ABORT' ? 'CANCEL' : (nextStage(form) ?? 'CONFIRM')
-  return now?.histories.some(({ from, to }) => from === flowState && to === wanted) ? now : undefined
+/** Whether a form has taken the step: only the answer was lost, or a colleague has done the same. */
+function hasTaken(now: FormInstance, { actionType, flowState }: FormAction) {
+  const wanted = actionType === 'ABORT' ? 'CANCEL' : (nextStage({ ...now, flowState }) ?? 'CONFIRM')
+  return now.histories.some(({ from, to }) => from === flowState && to === wanted)
+}
+
+async function findTaken({ id }: FormInstance, action: FormAction) {
+  const now = await FormDataService.loadForm(id).catch(() => undefined)
+  return now && hasTaken(now, action) ? now : undefined
 }
 
 /** What visitors have written is kept for nobody, and they know no administrator. */
@@ -98,53 +103,72 @@ const noRecipients = (publicArea: boolean): [TextKey, TextKey] => [
   'form-view-questions.popup.title.no_recipients',
 ]
 
-async function send(form: FormInstance, action: FormAction, publicArea: boolean) {
-  const process = publicArea ? FormDataService.processPublicForm : FormDataService.processForm
-  async function take() {
-    try {
-      return await process(action)
-    } catch (error) {
-      const taken = !publicArea && ServerErrorService.unanswered(error) && (await findTaken(form, action))
-      if (!taken) throw error
-      return taken
-    }
-  }
+/** Failures to save the form: its step wasn't asked for yet. */
+const unsaved = new WeakSet<object>()
+
+async function save(form: FormInstance, { actionType }: FormAction, publicArea: boolean) {
+  // What was written last, often the reason, goes along with a rejection. Who declines a survey tells nothing.
+  if (actionType === 'ABORT')
+    return form.type === 'form' && sameSession(FormDataService.updateForm(withGridAnswers(form)))
   try {
-    // What was written last, often the reason, goes along with a rejection. Who declines a survey tells nothing.
-    if (action.actionType === 'ABORT' && form.type === 'form')
-      await sameSession(FormDataService.updateForm(withGridAnswers(form)))
-    const sent = await sameSession(take())
-    if (!publicArea) await formTemplates.refresh().catch(() => undefined) // reported there
-    return sent
+    return await (publicArea ? formInstances.updatePublicForm : formInstances.updateForm)(form)
   } catch (error) {
-    // Whoever shows the form tells.
-    if (!publicArea && ServerErrorService.conflict(error))
-      appEvents.send(ALREADY_SENT, { formId: form.id, isOverruled: !(await findTaken(form, action)) })
-    else if (!(await tellIfImpossible(error, () => mayStillSend(form, publicArea)))) {
-      // The server refuses a form that is still open when nobody would get it, its user group being empty.
-      const isForNobody = ServerErrorService.badRequest(error) && (action.recipientIds || action.restriction)
-      const tell = isForNobody ? noRecipients(publicArea) : true
-      reportFailure(error, 'FormCacheService: Error processing form', { tell })
-    }
+    unsaved.add(error as object)
     throw error
   }
 }
 
-/** False when the form couldn't be saved, and fails when it is gone; the user knows. */
-async function save(form: FormInstance, publicArea: boolean) {
+async function process(form: FormInstance, action: FormAction, publicArea: boolean) {
   try {
-    await (publicArea ? formInstances.updatePublicForm : formInstances.updateForm)(form)
-    return true
+    return await (publicArea ? FormDataService.processPublicForm : FormDataService.processForm)(action)
   } catch (error) {
-    if (ServerErrorService.notFound(error)) {
-      tellImpossible()
-      throw error
-    }
-    // Whoever shows the form tells that it was sent already.
-    if ((error as Error).message === ALREADY_SENT) return false
-    if (!(await tellIfImpossible(error, () => mayStillSend(form, publicArea))))
-      reportFailure(error, 'FormCacheService: Error saving a form before its next step', { tell: true })
-    return false
+    const taken = !publicArea && ServerErrorService.unanswered(error) && (await findTaken(form, action))
+    if (!taken) throw error
+    return taken
+  }
+}
+
+/** Saves a form and takes its step, unless that isn't wanted any more by then. Tells nobody of a failure. */
+async function passOn(form: FormInstance, action: FormAction, publicArea = false, isWanted = () => true) {
+  await save(form, action, publicArea)
+  if (!isWanted()) return undefined
+  const sent = await sameSession(process(form, action, publicArea))
+  if (publicArea) return sent
+  formAssignments.take(sent)
+  void formTemplates.refresh().catch(() => undefined) // reported there
+  return sent
+}
+
+/** Tells why a form couldn't be sent. */
+async function explain(error: unknown, form: FormInstance, action: FormAction, publicArea: boolean) {
+  const wasSaved = !unsaved.has(error as object)
+  // Whoever shows the form tells that it was sent already, and the upload what is wrong with a file.
+  if ((error as Error).message === ALREADY_SENT || error instanceof UnfitFile) return
+  if (!publicArea && ServerErrorService.conflict(error))
+    return appEvents.send(ALREADY_SENT, { formId: form.id, isOverruled: !(await findTaken(form, action)) })
+  if (!wasSaved && ServerErrorService.notFound(error)) return tellImpossible()
+  if (await tellIfImpossible(error, () => mayStillSend(form, publicArea))) return
+  // The server refuses a form that is still open when nobody would get it, its user group being empty.
+  const isForNobody = wasSaved && ServerErrorService.badRequest(error) && (action.recipientIds || action.restriction)
+  const tell = isForNobody ? noRecipients(publicArea) : true
+  reportFailure(error, 'FormCacheService: Error processing form', { tell })
+}
+
+/** Takes the step in another way than at once. Gives nothing when that takes longer than people wait. */
+export type SendForm = (action: FormAction) => Promise<FormInstance | undefined>
+
+async function take(
+  form: FormInstance,
+  action: FormAction,
+  publicArea = false,
+  send: SendForm = () => passOn(form, action, publicArea),
+) {
+  try {
+    return await withSpinner(() => send(action))
+  } catch (error) {
+    await explain(error, form, action, publicArea)
+    if (unsaved.has(error as object) && !ServerErrorService.notFound(error)) return undefined
+    throw error
   }
 }
 
@@ -159,20 +183,16 @@ function stepOf(form: FormInstance, isForwarded: boolean, recipients: Recipients
  * Saves the form and sends it on its way. Gives the form after the step; nothing when the user has left a dialog or the
  * form couldn't be saved. Fails when the step was refused; the user knows in each case.
  */
-async function doNextStepForForm(form: FormInstance, preview = false, publicArea = false) {
+async function doNextStepForForm(form: FormInstance, preview = false, publicArea = false, send?: SendForm) {
   const stage = nextStage(form)
   const toMyself = { restriction: { userIds: [UserService.getUserId()!], userGroupIds: [] } }
   const recipients = !stage ? {} : preview ? toMyself : await chooseRecipients(form, stage)
   if (!recipients || !(preview || (await confirmSending(form, recipients)))) return undefined
-  return withSpinner(async () =>
-    (await save(form, publicArea))
-      ? send(form, stepOf(form, stage !== undefined, recipients, preview), publicArea)
-      : undefined,
-  )
+  return take(form, stepOf(form, stage !== undefined, recipients, preview), publicArea, send)
 }
 
 /** Rejects a form, or the answer to a survey, once the user has confirmed it. */
-async function rejectForm(form: FormInstance) {
+async function rejectForm(form: FormInstance, send?: SendForm) {
   const { id, type, flowState } = form
   if (!id) return undefined
   if (type === 'campaign') throw new Error(`FormCacheService, rejectForm: Unsupported type ${type}`)
@@ -181,7 +201,7 @@ async function rejectForm(form: FormInstance) {
     t(`form-view-questions.popup.body.reject_${type}`),
     t('common.button.yes_reject'),
   )
-  return isSure ? withSpinner(() => send(form, { formId: id, flowState, actionType: 'ABORT' }, false)) : undefined
+  return isSure ? take(form, { formId: id, flowState, actionType: 'ABORT' }, false, send) : undefined
 }
 
-export const formSteps = { doNextStepForForm, rejectForm, mayStillSend }
+export const formSteps = { doNextStepForForm, rejectForm, passOn, hasTaken, mayStillSend }

@@ -34,7 +34,7 @@ function readHistory(wrapper: FormWrapper) {
 }
 
 async function loadUser(userId: Id | undefined) {
-  const user = userId ? await UserCacheService.getUser(userId) : undefined
+  const user = userId ? await UserCacheService.getUser(userId).catch(() => undefined) : undefined // the reader has left
   return typeof user === 'object' ? user : undefined
 }
 

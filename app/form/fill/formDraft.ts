@@ -12,13 +12,15 @@ import { keptForm } from '@/ui/modal/keptForm'
 import { areMessagesShown } from '@/ui/modal/popups'
 import { tellIfImpossible, tellImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
+import { UnfitFile } from '@/document/upload/uploadFailures'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import { withGridAnswers } from '../data/answers'
-import type { FlowState, FormInstance, FormItem } from '../data/Form'
+import type { FlowState, FormAction, FormInstance, FormItem } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import { FormDataService } from '../data/FormDataService'
 import { ALREADY_SENT } from '../data/formInstances'
 import { formSteps } from '../data/formSteps' // with what sends a form, whose line can be lost while it is open
+import { isWaiting, unsentForms } from '../data/unsentForms'
 import { isComposed } from './questionRules'
 import { tellWhatBecame } from './whatBecame'
 import { contentOf, mergeFiles, restoreContent, takeAlong, type WrittenContent } from './writtenContent'
@@ -27,6 +29,8 @@ import { contentOf, mergeFiles, restoreContent, takeAlong, type WrittenContent }
 const PAUSE = 5000
 /** In milliseconds: a first save waits for the rest of the word. */
 const SETTLE = 500
+/** In milliseconds: so long people wait for news before they send a form. The step itself looks again. */
+const LOOK = 1000
 
 const warning = () => t('common.error.error_when_saving')
 /** The states in which a form is written in, one after the other. */
@@ -45,8 +49,10 @@ export interface FormDraft {
   readonly isOnItsWay: boolean
   /** Some of the form was saved since it was opened. */
   readonly wasSaved: boolean
-  /** How many answers and texts have files on their way: until they are there the form can't be sent. */
+  /** How many answers and texts have files on their way: the form goes out with them. */
   uploads: number
+  /** A file couldn't be uploaded since the form was sent: it doesn't go out without it. */
+  hasLostFile: boolean
   /** An editor has text that it will hand over in a moment. */
   isTyping: boolean
   /** Answers that found no place any more when the form had gone on meanwhile: people can copy them. */
@@ -60,6 +66,13 @@ export interface FormDraft {
    * edited on.
    */
   send<Result>(step: () => Promise<Result | undefined>, isRejection?: boolean): Promise<Result | undefined>
+  /**
+   * Takes a step with all that is written, and gives the form after it. It can be called again after a lost answer: nothing
+   * comes of that twice. Gives nothing once it isn't wanted any more. Tells nobody of a failure.
+   */
+  passOn(action: FormAction, isWanted?: () => boolean): Promise<FormInstance | undefined>
+  /** A copy as the server has the form, without what it lacks. */
+  stored(): FormInstance
   /** The form has left the user's hands: nothing of it is saved any more. */
   finish(): void
   /**
@@ -111,7 +124,8 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   let catchingUp: ReturnType<FormDraft['catchUp']> | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
   let nextSave = 0
-  let isHeld = false
+  /** Steps that are being taken. */
+  let steps = 0
   let isOver = false
   /** The server doesn't take the form as it is: only a change can help. */
   let isRefused = false
@@ -129,11 +143,14 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     isOnItsWay: false,
     wasSaved: false,
     uploads: 0,
+    hasLostFile: false,
     isTyping: false,
     leftAnswers,
     flush,
     refresh,
     send,
+    passOn,
+    stored,
     finish,
     catchUp,
   })
@@ -142,14 +159,16 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   const stopAsking = isPublic ? askBeforeReload(() => draft.isChanged && !hasLeft()) : undefined
 
   const hasTitle = () => Object.values(draft.form.title).some((text) => text !== undefined && text !== null)
-  const canSave = () => draft.isChanged && canKeep && !isOver && !isHeld && !catchingUp && !hasLeft() && hasTitle()
+  const isFree = () => !isOver && !steps && !catchingUp && !unsentForms.find(form.id)
+  const canSave = () => draft.isChanged && canKeep && isFree() && !hasLeft() && hasTitle()
 
   /** Compares the form with what the server has. */
   function look(content = contentOf(draft.form)) {
     // The form stays on screen for a moment when a session ends by itself: what is typed then is kept too.
     if (isOver || (hasLeft() && UserService.signedIn())) return
     draft.isChanged = !is.deepEqual(content, saved)
-    if (draft.isChanged || draft.isSaving || draft.uploads) unfinished.set(form.id, { draft, hasLeft })
+    if (draft.isChanged || draft.isSaving || draft.uploads || isWaiting(form.id))
+      unfinished.set(form.id, { draft, hasLeft })
     else unfinished.delete(form.id)
     if (canKeep) keptIn(form.flowState).keep(content, saved, saved)
   }
@@ -191,6 +210,16 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     changed()
   }
 
+  const isIn = (now: FormInstance | undefined) => {
+    const sent = now && contentOf(now)
+    return Object.entries(unsaved()).every(([name, words]) => is.deepEqual(words, sent?.[name]))
+  }
+
+  async function filesArrived() {
+    if (draft.uploads)
+      await new Promise((arrived) => effectScope(true).run(() => watch(() => !draft.uploads, arrived, { once: true })))
+  }
+
   function catchUp() {
     catchingUp ??= seeWhatBecame().finally(() => {
       catchingUp = undefined
@@ -200,20 +229,14 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   }
 
   async function seeWhatBecame() {
-    // A file that is on its way belongs to what was written.
-    if (draft.uploads)
-      await new Promise((arrived) => effectScope(true).run(() => watch(() => !draft.uploads, arrived, { once: true })))
+    await filesArrived() // they belong to what was written
     const newest = isOver ? undefined : await FormDataService.loadForm(form.id).catch(() => undefined)
     if (hasLeft()) return 'words'
     sentForm ??= newest
     // Of a campaign or survey everybody has a form of their own by now: its sender keeps the editor with what was written.
     const goesOn = newest && !isComposed(form)
     if (goesOn) goOn(newest)
-    else {
-      const sent = newest && contentOf(newest)
-      isLeftBehind ||=
-        draft.isTyping || Object.entries(unsaved()).some(([name, words]) => !is.deepEqual(words, sent?.[name]))
-    }
+    else isLeftBehind ||= draft.isTyping || !isIn(newest)
     if (!goesOn || !newest.assignedToMe) finish()
     if (!isLeftBehind && !draft.leftAnswers.length) return isOver ? undefined : 'step'
     await tellWhatBecame(sentForm, 'last_words_left')
@@ -222,7 +245,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
 
   /**
    * Takes over what was answered on another device, by the same user or a colleague: a save sends the whole form, and
-   * would undo it. Gives the state that the form has gone on to meanwhile: it takes nothing any more for the old one.
+   * would undo it. Gives the form when it has gone on to another state meanwhile: it takes nothing any more for the old one.
    */
   async function takeNews() {
     const before = saved
@@ -230,16 +253,16 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     if (saved !== before) return // saved meanwhile: the answer can be older than that
     if (isOver) return
     const [theirs, own] = [contentOf(newest), contentOf(draft.form)]
-    if (newest.flowState !== form.flowState) return newest.flowState
+    if (newest.flowState !== form.flowState) return newest
     // Of the texts of a sending, an editor can hold newer words, or pictures that are on their way.
     const isWriting = draft.isTyping || draft.uploads > 0
-    const isFree = (name: string) => is.deepEqual(own[name], saved[name]) && !(isWriting && name in newest)
+    const isOld = (name: string) => is.deepEqual(own[name], saved[name]) && !(isWriting && name in newest)
     const written = Object.keys(theirs).filter((name) => !is.deepEqual(theirs[name], known[name]))
-    const news = written.filter(isFree)
+    const news = written.filter(isOld)
     const newsIn = (content: WrittenContent) => Object.fromEntries(news.map((name) => [name, content[name]]))
     const files = mergeFiles(
       form,
-      written.filter((name) => !isFree(name)),
+      written.filter((name) => !isOld(name)),
       [saved, own, theirs],
     )
     known = theirs
@@ -251,7 +274,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   /** Brings what is new. Without an answer the form goes on as it is: the save itself tells what is wrong. */
   const askForNews = async () => (canKeep && !isOver && !hasLeft() ? takeNews().catch(() => undefined) : undefined)
   async function refresh() {
-    if ((await askForNews()) && !isHeld) appEvents.send(ALREADY_SENT, { formId: form.id })
+    if ((await askForNews()) && !steps) appEvents.send(ALREADY_SENT, { formId: form.id })
   }
 
   async function sendChanges() {
@@ -300,23 +323,24 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
 
   async function send<Result>(step: () => Promise<Result | undefined>, isRejection = false) {
     if (isLeftBehind) return void (await catchUp()) // tells it once more
-    isHeld = true
+    steps++
+    draft.hasLostFile = false
     const stopListening = appEvents.on('spinner:left', () => void (draft.isOnItsWay = true))
     const [wasOver, { flowState }] = [isOver, form]
     try {
-      const reached = await withSpinner(async () => {
+      const news = async () => {
         await running
         await catchingUp
         return askForNews()
-      })
+      }
+      const enough = new Promise<undefined>((resolve) => setTimeout(resolve, LOOK))
+      const reached = (await withSpinner(() => Promise.race([news(), enough])))?.flowState
       if (reached)
         appEvents.send(ALREADY_SENT, { formId: form.id, isOverruled: isRejection !== (reached === 'CANCEL') })
       if (reached || (isOver && !wasOver) || form.flowState !== flowState) return undefined // the user is told
       withdrawWarning() // the step tells how it ends
       const result = await step()
-      if (result === undefined) return undefined
-      finish()
-      for (const stage of stages) keptIn(stage).forget(saved) // what was left over has been seen
+      if (result !== undefined) close()
       return result
     } catch (error) {
       if (canKeep && ServerErrorService.notFound(error)) finish()
@@ -324,9 +348,52 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     } finally {
       stopListening()
       draft.isOnItsWay = false
-      isHeld = false
+      steps--
       changed()
     }
+  }
+
+  async function passOn(action: FormAction, isWanted = () => true) {
+    steps++
+    try {
+      await filesArrived()
+      if (draft.hasLostFile) throw new UnfitFile('A file of the form is lost')
+      await running
+      await catchingUp
+      const reached = canKeep
+        ? await takeNews().catch((error) => {
+            if (ServerErrorService.isPassing(error)) throw error // else the step itself tells what is wrong
+          })
+        : undefined
+      const tellsNothing = action.actionType === 'ABORT' && form.type !== 'form'
+      if (reached && !(formSteps.hasTaken(reached, action) && (tellsNothing || isIn(reached))))
+        throw Object.assign(new Error('The form has gone on without the step'), { status: 409 })
+      if (!isWanted()) return undefined
+      const words = (known = contentOf(draft.form)) // also when the answer gets lost
+      const passed = reached ?? (await formSteps.passOn(draft.form, action, isPublic, isWanted))
+      if (!passed) return undefined
+      if (is.deepEqual(words, contentOf(draft.form))) {
+        close()
+        return passed
+      }
+      appEvents.send(ALREADY_SENT, { formId: form.id }) // its writer has taken it back, and written on
+      return undefined
+    } finally {
+      steps--
+      changed()
+    }
+  }
+
+  function stored() {
+    const copy = JSON.parse(JSON.stringify(toRaw(form))) as FormInstance
+    restoreContent(copy, saved)
+    return copy
+  }
+
+  /** It was sent with everything: what was left over has been seen. */
+  function close() {
+    finish()
+    for (const stage of stages) keptIn(stage).forget(saved)
   }
 
   function finish() {
@@ -341,7 +408,9 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
 
   // The saving isn't bound to a screen: a file that arrives when the form was left already is saved too.
   effectScope(true).run(() =>
-    watch([() => contentOf(draft.form), () => draft.uploads], ([content]) => changed(content)),
+    watch([() => contentOf(draft.form), () => draft.uploads, () => unsentForms.find(form.id)], ([content]) =>
+      changed(content),
+    ),
   )
   changed()
   return draft

@@ -36,8 +36,9 @@ async function add(reference: FormDocumentRef, photo: DocumentForUploadResult) {
     const item = draft.form.items.find(({ id }) => id === reference.itemId)
     if (!item) return
     draft.uploads++
-    // Of a failure the user has been told.
-    const stored = await UploadDocumentService.addPickedFormDocument(reference, photo).done.catch(() => undefined)
+    const stored = await UploadDocumentService.addPickedFormDocument(reference, photo).done.catch(() => {
+      draft.hasLostFile = true // its user has been told
+    })
     if (stored) item.values = [...(item.values ?? []), stored.galleryId]
     draft.uploads--
   } catch (error) {

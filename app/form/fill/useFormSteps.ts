@@ -1,83 +1,102 @@
+import { computed, onActivated, onMounted, ref, watch } from 'vue'
 import { appEvents } from '@/shell/events'
-import type { Id } from '@/shell/records'
+import { t } from '@/shell/languages/texts'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import type { FlowState, FormInstance } from '../data/Form'
+import type { FormInstance } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
+import type { SendForm } from '../data/formSteps'
+import { isWaiting, unsentForms } from '../data/unsentForms'
 import type { FormDraft } from './formDraft'
-
-declare module '@/shell/events' {
-  interface AppEvents {
-    /** A form was sent, completed or rejected: lists that hold it are old. */
-    'form-questions-answered': undefined
-  }
-}
-
-export interface SentForm {
-  formId: Id
-  templateId: Id
-  /** The state that the form has reached. */
-  flowState: FlowState
-  /** Only its author got the form; the answers are to be gone on with in a new one. */
-  isPreviewForm: boolean
-}
+import { formSending, tellSent, type SentForm } from './formSending'
 
 interface StepOptions {
   draft: () => FormDraft
   isPublic: () => boolean
+  /** False for a page that is kept while another one shows. */
+  isInSight: () => boolean
   /** Hands over what an editor still holds back. */
   flush: () => Promise<unknown>
   /** Whether everything is answered; what isn't is marked. */
   isComplete: () => Promise<boolean>
   onSent: (sent: SentForm) => void
+  /** It takes longer than people wait, and follows by itself. */
+  onWaiting: () => void
   onDeleted: () => void
 }
 
 /** What the buttons under a form do. */
-export function useFormSteps({ draft, isPublic, flush, isComplete, onSent, onDeleted }: StepOptions) {
+export function useFormSteps({ draft, isPublic, isInSight, flush, isComplete, ...host }: StepOptions) {
   /** A step is on its way. The buttons stay enabled meanwhile: a disabled one would lose the keyboard. */
-  let isBusy = false
+  const isBusy = ref(false)
+  const wasRefused = ref(false)
+  const unsent = computed(() => unsentForms.find(draft().form.id))
 
-  async function take(
-    step: (form: FormInstance) => Promise<FormInstance | undefined>,
-    { isPreviewForm = false, isRejection = false } = {},
-  ) {
-    if (isBusy) return
-    isBusy = true
-    try {
-      const { form, send } = draft()
-      const answer = await send(() => step(form), isRejection).catch(() => undefined) // the user has been told
-      if (!answer) return
-      const { templateId, flowState } = answer
-      onSent({ formId: form.id, templateId, flowState, isPreviewForm })
-      appEvents.send('form-questions-answered')
-    } finally {
-      isBusy = false
-    }
+  /** A form that the server doesn't take is its writer's again as soon as they see it. */
+  function seeRefusal() {
+    if (isBusy.value || !unsent.value?.hasFailed || !isInSight()) return
+    wasRefused.value = true
+    takeBack()
+    void draft().refresh() // it can have gone on meanwhile
+  }
+  const takeBack = () => formSending.takeBack(draft().form.id)
+  watch([() => unsent.value?.hasFailed, isBusy], seeRefusal)
+  onMounted(seeRefusal)
+  onActivated(seeRefusal)
+
+  appEvents.use('form-questions-answered', (sent) => {
+    if (sent?.formId === draft().form.id) host.onSent(sent)
+  })
+
+  /** What takes longer than people wait follows by itself. */
+  const sendLater: SendForm = (action) => formSending.send(draft(), action)
+  /** Of visitors nothing is stored here, and the writer of a preview goes on with it: they wait. */
+  const sendNow: SendForm = async (action) => {
+    const { form, passOn } = draft()
+    const sent = await passOn(action)
+    if (sent) tellSent(form.id, sent, action.preview)
+    return sent
+  }
+
+  async function take(step: (form: FormInstance) => Promise<FormInstance | undefined>, isRejection = false) {
+    if (isBusy.value) return
+    isBusy.value = true
+    wasRefused.value = false
+    const { form, send } = draft()
+    await send(() => step(form), isRejection).catch(() => undefined) // the user has been told
+    isBusy.value = false
+    if (!isWaiting(form.id)) return
+    NotificationFactory.info(t('messages.label.waits_to_be_sent'))
+    host.onWaiting()
   }
 
   async function submitForm() {
     await flush()
-    if (await isComplete()) await take((form) => FormCacheService.doNextStepForForm(form, false, isPublic()))
+    const send = isPublic() ? sendNow : sendLater
+    if (await isComplete()) await take((form) => FormCacheService.doNextStepForForm(form, false, isPublic(), send))
   }
 
   async function sendPreviewToMyself() {
     await flush()
-    await take((form) => FormCacheService.doNextStepForForm(form, true), { isPreviewForm: true })
+    await take((form) => FormCacheService.doNextStepForForm(form, true, false, sendNow))
   }
 
   async function deletePreview() {
     try {
       const { form, send } = draft()
-      if (await send(() => FormCacheService.deleteFormWithPopup(form.id, true))) onDeleted()
+      if (await send(() => FormCacheService.deleteFormWithPopup(form.id, true))) host.onDeleted()
     } catch (error) {
       NotificationFactory.unexpectedError(error)
     }
   }
 
   return {
+    /** The form as it waits to be sent. */
+    waiting: computed(() => (isBusy.value || unsent.value?.hasFailed ? undefined : unsent.value)),
+    wasRefused,
+    takeBack,
     submitForm,
     sendPreviewToMyself,
     deletePreview,
-    reject: () => take(FormCacheService.rejectForm, { isRejection: true }),
+    reject: () => take((form) => FormCacheService.rejectForm(form, sendLater), true),
   }
 }

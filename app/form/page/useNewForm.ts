@@ -9,7 +9,7 @@ import type { FormInstance } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import { openFormDraft, type FormDraft } from '../fill/formDraft'
 import { isComposed } from '../fill/questionRules'
-import type { SentForm } from '../fill/useFormSteps'
+import type { SentForm } from '../fill/formSending'
 import { contentOf, restoreContent } from '../fill/writtenContent'
 
 const askForNewVersion = () =>

@@ -4,6 +4,7 @@ import { newestOnly } from '@/shell/newestOnly'
 import type { Id } from '@/shell/records'
 import type { FormTemplateWrapper, FormWrapper, MultipleIdValueWrapper } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
+import { unsentForms } from '../data/unsentForms'
 
 /** A form, or a sending to many. */
 export interface ListedForm {
@@ -48,6 +49,12 @@ export function useTemplateLists(templateId: Id, isInSight: () => boolean) {
       .filter(({ form }) => form.templateId === templateId)
       .map(listed),
   )
+  /** The user's own forms that the server doesn't have yet. */
+  const unsent = computed(() => {
+    const ids = new Set(waiting.value.map(({ id }) => id))
+    const own = unsentForms.all().filter(({ cmId, form }) => form.templateId === templateId && !ids.has(cmId))
+    return own.map(({ form }) => FormCacheService.wrapForm(form))
+  })
   /**
    * The forms that don't wait for the user: those that do stand in their own list only. Who oversees a sending finds its figures
    * here, though it waits for their own answer, too.
@@ -99,6 +106,7 @@ export function useTemplateLists(templateId: Id, isInSight: () => boolean) {
 
   const isWaitingUnknown = (name: string) => FormCacheService.getFormAssignmentsLoadingState().endsWith(name)
   return {
+    unsent,
     waiting,
     others,
     sendings,

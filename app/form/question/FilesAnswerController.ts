@@ -21,7 +21,7 @@ interface AnswerFiles {
   readonly?: boolean
   publicArea?: boolean
   /** True when the first upload starts, false when the last one has ended; also when the question has left the screen. */
-  onFileUpload?(uploadInProgress: boolean): unknown
+  onFileUpload?(uploadInProgress: boolean, isLost?: boolean): unknown
 }
 
 const CHOICE = { multipleUpload: true, cropImages: true }
@@ -41,6 +41,7 @@ export function useFilesAnswerController(options: AnswerFiles) {
   const isLoading = ref(false)
   const { busy } = useBusy()
   let uploads = 0
+  let isLost = false
 
   const galleryIds = () => (item.values ?? []).filter((id): id is Id => typeof id === 'string')
   const shownIds = () => list.value.map(({ galleryId }) => galleryId)
@@ -81,13 +82,15 @@ export function useFilesAnswerController(options: AnswerFiles) {
       list.value.push(record)
       if (!uploads++) options.onFileUpload?.(true)
       void done
-        .catch(() => undefined) // the user has been told
+        .catch(() => void (isLost = true)) // the user has been told
         .then((stored) => {
           if (stored) {
             const ids = galleryIds()
             item.values = ids.toSpliced(placeFor(stored.galleryId, ids, shownIds()), 0, stored.galleryId)
           }
-          if (!--uploads) options.onFileUpload?.(false)
+          if (--uploads) return
+          options.onFileUpload?.(false, isLost)
+          isLost = false
         })
     }
   }

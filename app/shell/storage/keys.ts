@@ -50,6 +50,9 @@ export const UNSENT_COMMENTS = 'unsentComments/'
 /** Answers to events, and votes. */
 export const UNSENT_ANSWERS = 'unsentAnswers/'
 
+/** Steps of forms, whose words lie with the other written forms. */
+export const UNSENT_FORMS = 'unsentForms/'
+
 /** Stars and likes. */
 export const UNSENT_MARKS = 'unsentMarks/'
 
@@ -58,6 +61,7 @@ export const LOSSES = {
   [UNSENT_MESSAGES]: 'messages',
   [UNSENT_COMMENTS]: 'comments',
   [UNSENT_ANSWERS]: 'answers',
+  [UNSENT_FORMS]: 'forms',
   'newMessage/': 'drafts',
   'writtenForm/': 'changes',
   'unfinishedUpload/': 'files',
