@@ -138,9 +138,10 @@ test('of two recipients with the same form the second one learns that it is done
 })
 
 test('a form that a colleague passes on while somebody writes is shown as it is now, with the words', async () => {
-  const { forms } = formsOf(app.tenant())
+  const { forms, templates } = formsOf(app.tenant())
   const both = { userIds: ['u2', 'u4'], userGroupIds: [] }
   const recipients = { L2: [{ id: 'both', restriction: both }] }
+  templates.set('t2', { ...templates.get('t2')!, recipients })
   forms.set(REPORT, { ...stored(REPORT), startedBy: 'u5', flowState: 'L1', recipients, receivers: { L1: both } })
   app.tenant().users.get('u2')!.language = 'en'
   const visits = (['jonas', 'tom'] as const).map((as) => app.openLink(link(REPORT), { as }))

@@ -272,10 +272,11 @@ it('what is typed in the moment in which a session ends is there after the next 
 
 /** A damage report that Tom and Jonas process in both stages: the costs only in the first one. Gives the way to the second. */
 async function processTogether() {
-  const { forms } = formsOf(backend.tenant())
+  const { forms, templates } = formsOf(backend.tenant())
   const both = { userIds: ['u2', 'u4'], userGroupIds: [] }
   const report = forms.get('f22')!
   const recipients = { ...report.recipients, L2: [{ id: 'both', restriction: both }] }
+  templates.set('t2', { ...templates.get('t2')!, recipients })
   const items = report.items.map((item) => ({
     ...item,
     writable: item.id === 't2cost' ? ['L1' as const] : ['L1' as const, 'L2' as const],
