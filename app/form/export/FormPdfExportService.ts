@@ -99,7 +99,7 @@ async function describe(wrapper: FormWrapper) {
 function fileNameOf(wrapper: FormWrapper) {
   const { type, flowType, title } = wrapper.form
   const stage = type === 'form' && flowType !== 'LEVEL_ZERO' ? 'formStart' : 'formDone'
-  const { [`${stage}At`]: at, [`${stage}UserWrapper`]: user } = wrapper
+  const [at, user] = [wrapper[`${stage}At`], wrapper[`${stage}UserWrapper`]]
   const day = at && dayjs(at).format('YYYY-MM-DD')
   return [nameOf(title), user?.smallProfile.userDisplayName.replaceAll(',', ''), day].filter(Boolean).join(' ')
 }
