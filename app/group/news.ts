@@ -6,13 +6,14 @@ import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { SideMenuService } from '@/ui/menu/SideMenuService'
 import { GroupCacheService } from './data/GroupCacheService'
+import { titleOf } from './groupTitle'
 
 /** Where something has happened, for the texts: "in group Harbour", "in chat Lea & Tom". */
 export function placeOf(groupId: Id) {
-  const { group, displayName = '' } = GroupCacheService.getGroupWrapper(groupId) ?? {}
+  const wrapper = GroupCacheService.getGroupWrapper(groupId)
   return {
-    inGroup: t(`mynotifications.label.${group?.rapid ? 'in_chat' : 'in_group'}`),
-    groupName: displayName,
+    inGroup: t(`mynotifications.label.${wrapper?.group.rapid ? 'in_chat' : 'in_group'}`),
+    groupName: wrapper ? titleOf(wrapper) : '',
   }
 }
 
