@@ -56,10 +56,11 @@ it.each<[string, Sending, boolean, (() => void) | undefined, number, number]>([
   ['a change that must not come twice', change, false, undefined, 29, 1],
   ['a long record on a slow line', { ...change, body: 'a'.repeat(90_000) }, true, undefined, 29, 1],
 ])('%s goes anew when it has stood still for long', async (_what, sending, mayRepeat, happens, seconds, times) => {
-  void sendUnlessStuck(sending, mayRepeat)
+  const goesAnew = vi.fn<() => void>()
+  void sendUnlessStuck(sending, mayRepeat, goesAnew)
   happens?.()
   await passes(seconds)
-  expect(tries).toHaveLength(times)
+  expect([tries.length, goesAnew.mock.calls.length]).toEqual([times, times - 1])
 })
 
 it('goes on for as long as a slow line moves it', async () => {
@@ -105,16 +106,16 @@ it.each([
 
 it('sends a change again as soon as there is a line, and never after a newer one', async () => {
   hasLine = false
-  const [older, newer, other] = ['a', 'b', 'c'].map((body, i) =>
-    sendUnlessStuck({ ...change, url: i < 2 ? '/star' : '/like', body }, true),
+  const sent = ['/star', '/star', '/like', '/search', '/search'].map((url, index) =>
+    sendUnlessStuck({ ...change, url, body: String(index) }, true),
   )
   await passes(25)
-  expect(tries).toHaveLength(3)
+  expect(tries).toHaveLength(5)
   hasLine = true
   await passes(5)
-  expect(tries.slice(3).map(({ sending }) => sending.body)).toEqual(['b', 'c'])
-  for (const { answer } of tries.slice(3)) answer(200)
-  expect(await Promise.all([older, newer, other])).toMatchObject([{ status: -1 }, { status: 200 }, { status: 200 }])
+  expect(tries.slice(5).map(({ sending }) => sending.body)).toEqual(['1', '2', '3', '4'])
+  for (const { answer } of tries.slice(5)) answer(200)
+  expect((await Promise.all(sent)).map(({ status }) => status)).toEqual([-1, 200, 200, 200, 200])
 })
 
 it.each([

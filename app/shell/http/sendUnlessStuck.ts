@@ -33,12 +33,14 @@ function patienceWith(request: Sending) {
   return request.method === 'GET' ? Infinity : UNANSWERED + String(request.body ?? '').length / SLOWLY
 }
 
+/** What takes a list of ids or words, and changes nothing. */
+const ASKS = /\/(search|metadata|visibility)$/
 /** How often each address was changed: an older change must not follow a newer one. */
 const changes = new Map<string, number>()
 
 /** The returned function tells whether nobody has changed the same since. */
 function noteChange({ method, url }: Sending) {
-  if (method === 'GET' || method === 'POST') return () => true
+  if (method === 'GET' || method === 'POST' || ASKS.test(url)) return () => true
   const own = (changes.get(url) ?? 0) + 1
   changes.set(url, own)
   return () => changes.get(url) === own
