@@ -31,6 +31,11 @@ async function write(page: Page, heading: string, content: string) {
   await page.keyboard.type(content)
 }
 
+async function publish(page: Page) {
+  await press(page, 'Publish')
+  await popup(page, 'Publish post?').getByRole('button', { name: 'Yes, Publish' }).click()
+}
+
 async function chooseFile(page: Page, opener: string, file: string) {
   await press(page, opener)
   const select = dialog(page).getByRole('button', { name: /^Select (Image )?file/i })
@@ -147,23 +152,20 @@ test('a post begun is there again after the browser was killed and after the ses
 
 test('a post whose publication was cut off by the end of the browser comes out once', async () => {
   let page = await openChannel('mara')
-  const publishPost = async () => {
-    await press(page, 'Publish')
-    await popup(page, 'Publish post?').getByRole('button', { name: 'Yes, Publish' }).click()
-  }
   const comesOut = () => postsNamed('Only once').map(({ published }) => published)
   await page.route('**/publish', async (route) => void (await route.fetch())) // the page never hears of it
   await newPost(page)
   await write(page, 'Only once', 'Whatever happens')
-  await publishPost()
+  await publish(page)
   await expect.poll(comesOut).toEqual([true])
   const killed = page
   page = await page.context().newPage()
+  const isSentAgain = page.waitForResponse('**/publish')
   await killed.close()
   await page.goto(`${app.origin}/#/content/c1`)
+  await isSentAgain
   await newPost(page)
-  await publishPost()
-  await isClosed(page)
+  expect(await words(page)).toBe('')
   expect(comesOut()).toEqual([true])
 })
 
@@ -258,23 +260,29 @@ test('on an iPad the editor opens with its heading in sight, also when it is the
   expect(await whenItStands.evaluate(({ scrolled }) => scrolled)).toBe(0)
 })
 
-test('whoever does not wait for a slow line goes on: the post comes out, or its words are still there', async () => {
+test('a post follows by itself on a slow line, and says so when the server refuses it', async () => {
   const page = await openChannel('mara')
-  async function publishWithoutWaiting(heading: string) {
+  const card = (heading: string) => page.locator('.zv-post').filter({ hasText: heading })
+  async function publishSlowly(heading: string) {
     await newPost(page)
     await write(page, heading, 'The slipway is free.')
     const asked = later<Route>()
     await page.route('**/channel/c1/article', asked.resolve, { times: 1 })
-    await press(page, 'Publish')
-    await popup(page, 'Publish post?').getByRole('button', { name: 'Yes, Publish' }).click()
-    await page.getByRole('button', { name: 'Don’t wait' }).click()
+    await publish(page)
     await isClosed(page)
+    await card(heading).getByText('Waiting to be sent').waitFor()
     return asked.promise
   }
-  await (await publishWithoutWaiting('Low tide')).continue()
+  await (await publishSlowly('Low tide')).continue()
   await expect.poll(() => postsNamed('Low tide').map(({ published }) => published)).toEqual([true])
-  await (await publishWithoutWaiting('High tide')).fulfill({ status: 500 })
-  await page.getByRole('alertdialog').getByRole('button').click()
-  await newPost(page)
-  expect(await words(page)).toContain('High tide')
+  await expect.poll(() => card('Low tide').getByText('Waiting to be sent').count()).toBe(0)
+
+  await (await publishSlowly('High tide')).fulfill({ status: 500 })
+  await card('High tide').getByText('Not saved').waitFor()
+  await card('High tide').getByRole('heading').click()
+  await expect.poll(() => words(page)).toContain('The slipway is free.')
+  await publish(page)
+  await isClosed(page)
+  expect(postsNamed('High tide').map(({ published }) => published)).toEqual([true])
+  expect(await card('High tide').count()).toBe(1)
 })

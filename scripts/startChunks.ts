@@ -51,7 +51,6 @@ const STEPS = {
   chat: ['group/Group.vue', 'chat/Messages.vue'],
   /** What people do with records, `whenUsed`. */
   operations: [
-    'channel/data/articleSaving.ts',
     'channel/data/channelOperations.ts',
     'dispatch/data/dispatchBatches.ts',
     'document/data/documentChanges.ts',

@@ -1,5 +1,4 @@
 import { is } from 'quasar'
-import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { NavigationService } from '@/navigation/NavigationService'
 import { noticeText } from '@/notification/noticeText'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
@@ -14,7 +13,7 @@ import { paragraphs } from '@/ui/modal/markupText'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import { saveMerged, type Merging } from '@/ui/modal/saveMerged'
+import { saveMerged } from '@/ui/modal/saveMerged'
 import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { unlessLeft } from '@/ui/modal/unlessLeft'
 import { withSpinner } from '@/ui/modal/withSpinner'
@@ -27,18 +26,22 @@ import type { ShowArticleParameters } from './dialogs'
 import type { Article } from './data/Channel'
 import { articleDates } from './data/articleDates'
 import { dropIfGone, tellArticleIsGone } from './data/articleGone'
+import { articleSaving, type SavedArticle } from './data/articleSaving'
 import { commentSending } from './data/commentSending'
 import { failureKeys } from './data/articleTexts'
 import { ChannelCacheService } from './data/ChannelCacheService'
 import { channelLoading } from './data/channelLoading'
-import { isWriter, mayManage, mayWrite } from './data/channelRules'
+import { isWriter, mayManage } from './data/channelRules'
+import type { PostMerging } from './edit/mergePost'
+import type { PostToSend } from './data/postSending'
+import type { UnsentPost } from './data/unsentPosts'
 
 const MOST_PINNED = 3
 const HIGHLIGHT_DAYS = 3
 const HIGHLIGHT_ENDS = 18
 const LONG_NOTICE = { showTime: 3000 }
 
-interface ArticleToSave {
+interface ArticleToSave extends Pick<UnsentPost, 'image' | 'documents'> {
   channelWrapper: ChannelWrapper
   /** The editor's copy; without an id it is new. */
   article: Article
@@ -46,21 +49,9 @@ interface ArticleToSave {
   originalArticle?: Article
   publish?: boolean
   /** Of one that others can have changed meanwhile. */
-  merging?: Merging<Article>
-  /** A picked teaser picture. */
-  image?: DocumentForUploadResult
-  imageDeleted?: boolean
-}
-
-interface SaveResult {
-  /** All that was asked for is done, and the editor closes. Else it stays open; the user has been told. */
-  done: boolean
-  /** The server's record, when there is one: a retry has to go on from it, or there would be two posts. */
-  articleWrapper?: ArticleWrapper
-  /** The picture is still to be saved. */
-  imageFailed?: boolean
-  /** It has come out meanwhile and stays so: its new date comes too late. */
-  publishedAt?: Iso
+  merging?: PostMerging
+  /** Called as soon as nothing of it can be lost any more. */
+  isStored?(): void
 }
 
 const planned = (article: Article) => articleDates.read(article, 'publishedScheduledStart')
@@ -130,19 +121,15 @@ async function attempt(
   }
 }
 
-const publishNow = (channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) =>
-  attempt(ChannelCacheService.publishArticle, channelWrapper, articleWrapper, {
-    progress: t('common.notification.publish_progress'),
-    // One that isn't out waits for its date.
-    success: ({ published }) =>
-      NotificationFactory.success(published ? t('common.notification.publish_success') : undefined),
-    failure: failureKeys('publish_post_error'),
-    right: mayWrite,
-  })
+/** Brings out a post that the server has as it is to be. */
+const publishNow = (channelWrapper: ChannelWrapper, { article }: ArticleWrapper) =>
+  articleSaving.saveArticle(channelWrapper, { article, isSaved: true, publishes: true })
 
 async function publish(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
   if (tellIfOverAtOnce(articleWrapper.article)) return undefined
-  return (await askToPublish(articleWrapper.article)) ? publishNow(channelWrapper, articleWrapper) : undefined
+  if (!(await askToPublish(articleWrapper.article))) return undefined
+  const { done, articleWrapper: published } = await publishNow(channelWrapper, articleWrapper)
+  return done ? published : undefined
 }
 
 const withdraw = (channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper, success?: Telling['success']) =>
@@ -172,7 +159,7 @@ async function withdrawUntil(start: Date, channelWrapper: ChannelWrapper, articl
 }
 
 /** Saves what an editor holds, and publishes it when that is wanted. The short editor's posts come out without a question. */
-async function save({ publish = false, article, merging, ...rest }: ArticleToSave): Promise<SaveResult> {
+async function save({ publish = false, article, merging, ...rest }: ArticleToSave): Promise<SavedArticle> {
   const start = planned(article)
   const isDateNew = start && !is.deepEqual(article.publishedScheduledStart, merging?.before.publishedScheduledStart)
   const isPlanned = isDateNew && (publish || article.scheduledEnabled)
@@ -194,25 +181,25 @@ async function save({ publish = false, article, merging, ...rest }: ArticleToSav
     if (isOutMeanwhile) return PermissionService.showReallySaveDialog()
     return publishes && !merged.simplePost ? askToPublish(merged) : undefined
   }
-  const send = (merged: Article) => saveAndPublish({ ...rest, article: merged, publish: publishes })
-  const saving = saveMerged<Article, SaveResult>({ ...merging, edited: article, confirm, send })
+  let newest: Article | false | undefined
+  const load = merging && (async () => (newest = await merging.load()))
+  const send = (merged: Article) => {
+    const before = newest || merging?.before
+    const state = { isMerged: Boolean(newest), isOutOfReach: merging?.isOutOfReach() }
+    return saveAndPublish({ ...rest, ...state, article: merged, publishes, before })
+  }
+  const saving = saveMerged<Article, SavedArticle>({ ...merging, load, edited: article, confirm, send })
   return (await saving.catch(() => undefined)) ?? { done: false, publishedAt } // the user has been told
 }
 
-async function saveAndPublish(post: ArticleToSave): Promise<SaveResult> {
-  const { channelWrapper, article, originalArticle, publish: publishes, image, imageDeleted } = post
-  const isChanged = !article.id || image || imageDeleted || !is.deepEqual(article, originalArticle)
-  let articleWrapper = ChannelCacheService.findArticle(article.id)
-  if (isChanged || !articleWrapper) {
-    const saving = article.id
-      ? ChannelCacheService.updateArticle(channelWrapper, article, image, imageDeleted)
-      : ChannelCacheService.createArticle(channelWrapper, article, image)
-    const saved = await saving
-    if (saved.imageFailed) return { done: false, ...saved }
-    articleWrapper = saved.articleWrapper
-  }
-  const done = !publishes || Boolean(await publishNow(channelWrapper, articleWrapper))
-  return { done, articleWrapper }
+type Saving = Omit<ArticleToSave, 'publish' | 'merging'> & Omit<PostToSend, 'channelId'>
+
+async function saveAndPublish({ channelWrapper, originalArticle, isStored, ...post }: Saving): Promise<SavedArticle> {
+  const { article, image, publishes } = post
+  const held = ChannelCacheService.findArticle(article.id)
+  const isChanged = !held || image || article.imageDeleted || !is.deepEqual(article, originalArticle)
+  if (isChanged) return articleSaving.saveArticle(channelWrapper, post, isStored)
+  return publishes ? publishNow(channelWrapper, held) : { done: true, articleWrapper: held }
 }
 
 /** True when it is deleted. */
@@ -223,7 +210,7 @@ async function deleteArticle(channelWrapper: ChannelWrapper, articleWrapper: Art
     t('common.button.yes_delete'),
   )
   if (!isWanted) return false
-  return ChannelCacheService.deleteArticle(channelWrapper, articleWrapper).then(
+  return articleSaving.deleteArticle(channelWrapper, articleWrapper).then(
     () => true,
     () => false, // the user has been told
   )

@@ -12,6 +12,8 @@ import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { setFlags } from '@/document/data/documentFlags'
+import { MimeTypeService } from '@/document/data/MimeTypeService'
+import { attachedFiles } from '@/document/upload/attachedFiles'
 import { UploadService } from '@/document/upload/UploadService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -23,6 +25,7 @@ import { touch } from '../../../backend/frame/tenant'
 import { ArticleService } from '../ArticleService'
 import type { ArticleStream, ArticleWrapper } from '../ChannelWrapper'
 import { removeArticle } from './articleLists'
+import { articleSaving } from './articleSaving'
 import { articleStore } from './articleStore'
 import type { Article, Channel, Comment } from './Channel'
 import { ChannelCacheService as channels } from './ChannelCacheService'
@@ -50,6 +53,9 @@ beforeEach(async () => {
   await vi.waitUntil(() => channels.getContentMetaData().alreadyInitializedLatestArticlesOrComments)
 })
 afterEach(() => backend.signOutHere())
+
+const pickedImage = () =>
+  attachedFiles.attach({ fileInfo: MimeTypeService.lookupFileInfo('quay.png'), file: 'data:image/png;base64,AA==' })
 
 const draft = (heading: string): Article =>
   ({
@@ -110,7 +116,7 @@ it('the line under a channel follows what its reader does with the newest post',
   const wrapper = await post('Frist')
   await vi.waitFor(() => expect(line()?.text).toBe('Frist'))
   const { languages } = draft('First')
-  await channels.updateArticle(find('c4'), { ...wrapper.article, languages })
+  await articleSaving.saveArticle(find('c4'), { article: { ...wrapper.article, languages } })
   await vi.waitFor(() => expect(line()?.text).toBe('First'))
 })
 
@@ -155,7 +161,7 @@ it('scrolls through a channel without a gap or double, whatever was opened or ch
   expect(idsOf(lists('c4').articleWrappers)[0]).toBe(all.at(-1))
   await channels.pinArticle(find('c4'), oldest, false)
   // The last one of the page goes: the next page follows the one before it.
-  await channels.deleteArticle(find('c4'), lists('c4').articleWrappers!.at(-1)!)
+  await articleSaving.deleteArticle(find('c4'), lists('c4').articleWrappers!.at(-1)!)
 
   while (lists('c4').moreArticlesAvailable) await channels.loadMoreChannelArticles(find('c4'))
   const left = all.filter((_id, index) => index !== 4)
@@ -258,9 +264,10 @@ it('whoever opens a file that was taken out of its post gets the present post', 
 
 it('makes one post of a publication that failed, or of a picture that could not be sent, and is tried again', async () => {
   const publishing = vi.spyOn(ContentDataService, 'publishArticle').mockRejectedValueOnce({ status: 400 })
-  vi.spyOn(UploadService, 'uploadImage').mockRejectedValueOnce({ status: 413 })
+  vi.spyOn(UploadService, 'uploadKeptImage').mockRejectedValueOnce({ status: 413 })
   const before = (await channels.loadAllArticles(find())).length
-  const image = { fileInfo: {}, file: 'data:image/png;base64,AA==' } as any
+  vi.spyOn(NotificationFactory, 'error').mockResolvedValueOnce()
+  const image = pickedImage()
 
   const post = { channelWrapper: find(), publish: true }
   const first = await ArticleService.save({ ...post, article: draft('Once'), image })
@@ -281,10 +288,10 @@ it('a post that somebody takes out of the public area while it is saved stays ou
   const { article } = await post('Street party')
   await channels.makeArticlePublic(find('c4'), channels.findArticle(article.id)!, true)
   const edited = { ...(await ContentDataService.loadArticle('c4', article.id)), commentAllowed: false }
-  vi.spyOn(UploadService, 'uploadImage').mockImplementationOnce(
+  vi.spyOn(UploadService, 'uploadKeptImage').mockImplementationOnce(
     () => ContentDataService.makeArticlePublic('c4', article.id, false) as Promise<any>,
   )
-  await channels.updateArticle(find('c4'), edited, { fileInfo: {}, file: 'data:image/png;base64,AA==' } as any)
+  await articleSaving.saveArticle(find('c4'), { article: edited, image: pickedImage() })
   expect(await ContentDataService.loadArticle('c4', article.id)).toMatchObject({
     commentAllowed: false,
     publicEnabled: false,

@@ -135,12 +135,6 @@ export const ChannelCacheService = {
   /** Loads the attached documents again. */
   refreshDocumentInfos: loadDocuments,
 
-  ...whenUsed(
-    async () => (await import('./articleSaving')).articleSaving,
-    'createArticle',
-    'updateArticle',
-    'deleteArticle',
-  ),
   ...articleMarks,
   ...reactions,
   ...comments,

@@ -1,12 +1,11 @@
-import { pictureOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
-import { UploadService } from '@/document/upload/UploadService'
+import { showFailedAnswer } from '@/document/upload/uploadFailures'
 import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
+import type { Iso } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
-import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
@@ -21,12 +20,18 @@ import { channelLoading } from './channelLoading'
 import { isWriter, mayWrite } from './channelRules'
 import { ContentDataService } from './ContentDataService'
 import { newestPosts } from './newestPosts'
+import { postSending, type PostToSend } from './postSending'
+import { findUnsent, unsentPosts, type UnsentPost } from './unsentPosts'
 
-interface SavedArticle {
-  /** The server's record: the next attempt updates it. */
-  articleWrapper: ArticleWrapper
-  /** The text is saved, the picture isn't; the user has been told. */
+export interface SavedArticle {
+  /** All that was asked for is done, or follows by itself. Else the user has been told. */
+  done: boolean
+  /** The server's record, when there is one: the next attempt goes on from it. */
+  articleWrapper?: ArticleWrapper
+  /** The picture is still to be saved. */
   imageFailed?: boolean
+  /** It has come out meanwhile and stays so: its new date comes too late. */
+  publishedAt?: Iso
 }
 
 const failed = (error: unknown, name: 'save' | 'delete') =>
@@ -36,71 +41,47 @@ const failed = (error: unknown, name: 'save' | 'delete') =>
 const mayStillWrite = (wrapper: ChannelWrapper, { id, authorUserId }: Article) =>
   channelLoading.hasStill(id && authorUserId !== UserService.getUserId() ? isWriter : mayWrite, wrapper)
 
-/** True when the post has its teaser picture now; else the user has read why not. */
-async function uploadImage({ id, channelId }: Article, image: DocumentForUploadResult) {
-  const url = ImageUrlService.channelArticlePreviewUpload(channelId, id)
-  try {
-    await UploadService.uploadImage(url, pictureOf(image), image)
-    return true
-  } catch (error) {
-    zvRemoteLogger.error(`ChannelCacheService: Error uploading the picture of post ${id}`, error)
-    return false
+/** Tells why a post that the server has in part isn't all there. */
+async function tellRest(error: unknown, channelWrapper: ChannelWrapper, { image, publishes, article }: UnsentPost) {
+  if (image) {
+    zvRemoteLogger.error(`ChannelCacheService: Error uploading the picture of post ${article.id}`, error)
+    await showFailedAnswer(ServerErrorService.getStatusCode(error), image.filename)
+    return NotificationFactory.warning(t('channel.notification.message.saved_without_image'))
   }
+  if (dropIfGone(error, channelWrapper, article.id)) return
+  if (await tellIfImpossible(error, () => channelLoading.hasStill(mayWrite, channelWrapper), NOTHING_WRITTEN)) return
+  const tell = !publishes || failureKeys('publish_post_error')
+  reportFailure(error, 'ChannelCacheService: Error publishing a post', { tell })
 }
 
-/** Saves the record, then the picture. Only a record that can't be saved fails: a second try must not make a second post. */
-async function save(
-  wrapper: ChannelWrapper,
-  edited: Article,
-  send: typeof ContentDataService.updateArticle,
-  image?: DocumentForUploadResult,
+/**
+ * Saves a post, and brings it out if that is wanted. Only a record that can't be saved fails: a second try must not make a second
+ * post.
+ */
+async function saveArticle(
+  channelWrapper: ChannelWrapper,
+  post: Omit<PostToSend, 'channelId'>,
+  isStored?: () => void,
 ): Promise<SavedArticle> {
-  const saved = await withSpinner(async () => {
-    try {
-      const article = await sameSession(send(wrapper.channel.id, edited))
-      return { article, imageFailed: image && !(await uploadImage(article, image)) }
-    } catch (error) {
-      if (!(await tellIfImpossible(error, () => mayStillWrite(wrapper, edited)))) failed(error, 'save')
-      throw error
-    }
-  }, t('common.notification.save_progress'))
-  const articleWrapper = fileArticle(wrapper, saved.article)
-  if (!saved.imageFailed) {
-    NotificationFactory.success(t('common.notification.save_success'))
-    return { articleWrapper }
+  const { publishes } = post
+  const send = () => postSending.send({ ...post, channelId: channelWrapper.channel.id }, isStored)
+  const progress = t(`common.notification.${publishes ? 'publish' : 'save'}_progress`)
+  const { articleWrapper, error, left } = await withSpinner(send, progress)
+  if (!left) {
+    // One that isn't out waits for its date.
+    const isOut = articleWrapper?.article.published
+    if (articleWrapper && publishes)
+      NotificationFactory.success(isOut ? t('common.notification.publish_success') : undefined)
+    else if (articleWrapper) NotificationFactory.success(t('common.notification.save_success'))
+    return { done: true, articleWrapper }
   }
-  NotificationFactory.warning(t('channel.notification.message.saved_without_image'))
-  return { articleWrapper, imageFailed: true }
-}
-
-const createArticle = (wrapper: ChannelWrapper, article: Article, image?: DocumentForUploadResult) => {
-  const publishTimezone = Intl.DateTimeFormat().resolvedOptions().timeZone
-  const record = { ...article, imageUpdated: Boolean(image), publishTimezone }
-  return save(wrapper, record, ContentDataService.createArticle, image)
-}
-
-async function updateArticle(
-  wrapper: ChannelWrapper,
-  article: Article,
-  image?: DocumentForUploadResult,
-  imageDeleted = false,
-) {
-  const { channel } = wrapper
-  const record = { ...article, imageUpdated: Boolean(image), imageDeleted }
-  const saved = await save(wrapper, record, ContentDataService.updateArticle, image)
-  // The public area only takes the new texts when it is told again. Somebody else can have taken the post out of it meanwhile.
-  const { article: now } = saved.articleWrapper
-  if (now.publicEnabled)
-    await sameSession(ContentDataService.makeArticlePublic(channel.id, now.id, true, now)).then(
-      (answer) => fileArticle(wrapper, answer),
-      (error) => {
-        if (ServerErrorService.changedSince(error)) return
-        reportFailure(error, 'ChannelCacheService: Error releasing a changed post again', { tell: true })
-      },
-    )
-  appEvents.send('update:article-changed')
-  void newestPosts.refresh()
-  return saved
+  if (!left.isSaved) {
+    if (!(await tellIfImpossible(error, () => mayStillWrite(channelWrapper, left.article)))) failed(error, 'save')
+    throw error
+  }
+  const known = fileArticle(channelWrapper, left.article)
+  await tellRest(error, channelWrapper, left)
+  return { done: false, articleWrapper: known, imageFailed: Boolean(left.image) }
 }
 
 async function deleteArticle(channelWrapper: ChannelWrapper, { article }: ArticleWrapper) {
@@ -116,9 +97,11 @@ async function deleteArticle(channelWrapper: ChannelWrapper, { article }: Articl
   }
   NotificationFactory.success(t('common.notification.delete_success'))
   removeArticle(channelWrapper, id)
+  const unsent = findUnsent(article)
+  if (unsent) unsentPosts.remove(unsent)
   appEvents.send('update:article-deleted', { channelWrapper })
   void articlePages.followChange(channelWrapper)
   void newestPosts.refresh()
 }
 
-export const articleSaving = { createArticle, updateArticle, deleteArticle }
+export const articleSaving = { saveArticle, deleteArticle }

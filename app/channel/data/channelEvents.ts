@@ -1,5 +1,6 @@
 import type { Id } from '@/shell/records'
-import type { ChannelWrapper, CommentWrapper } from '../ChannelWrapper'
+import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelWrapper'
+import type { UnsentPost } from './unsentPosts'
 
 declare module '@/shell/events' {
   interface AppEvents {
@@ -11,6 +12,8 @@ declare module '@/shell/events' {
     'update:comment-changed': undefined
     /** One that had to wait for its files. */
     'channel:comment-sent': { articleId: Id; comment: CommentWrapper }
+    /** The server has all of it. */
+    'channel:post-sent': { post: UnsentPost; articleWrapper: ArticleWrapper }
     /** The lines under the channels are up to date. */
     'channels:latest-article-or-comment-loaded': undefined
     /** There were new badges, and the channel's posts are loaded now. */

@@ -77,6 +77,14 @@ async function loadChannels() {
   await loads.joinNext()
 }
 
+/** Gives a channel. Fails as the server does when the user has no such channel. */
+async function need(channelId: Id) {
+  if (!channelStore.find(channelId)) await loadChannels()
+  const channel = channelStore.find(channelId)
+  if (!channel) throw Object.assign(new Error(`The channel ${channelId} is gone`), { status: 404 })
+  return channel
+}
+
 /** Whether the user has a right to the channel by what the server says now. */
 async function hasStill(right: (wrapper: ChannelWrapper) => boolean, { channel }: ChannelWrapper) {
   await loadChannels()
@@ -86,6 +94,7 @@ async function hasStill(right: (wrapper: ChannelWrapper) => boolean, { channel }
 
 export const channelLoading = {
   loadChannels,
+  need,
   hasStill,
   /** For callers that don't wait. */
   reload: () => loadChannels().catch(() => undefined),

@@ -14,7 +14,6 @@ import { tellArticleIsGone } from './articleGone'
 import { articlePages } from './articlePages'
 import { articleStore } from './articleStore'
 import { channelLoading } from './channelLoading'
-import { channelStore } from './channelStore'
 import { comments } from './comments'
 import { unsentComments, type UnsentComment } from './unsentComments'
 
@@ -22,9 +21,7 @@ import { unsentComments, type UnsentComment } from './unsentComments'
 const fields = new Map<Id, (comment: UnsentComment) => boolean>()
 
 async function placeOf({ channelId, articleId }: UnsentComment) {
-  if (!channelStore.find(channelId)) await channelLoading.loadChannels()
-  const channel = channelStore.find(channelId)
-  if (!channel) throw Object.assign(new Error(`The channel ${channelId} is gone`), { status: 404 })
+  const channel = await channelLoading.need(channelId)
   return [channel, articleStore.find(articleId) ?? (await articlePages.loadArticle(channel, articleId))] as const
 }
 

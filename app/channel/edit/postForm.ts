@@ -1,3 +1,4 @@
+import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { additions } from '@/shell/http/additions'
 import { UserService } from '@/shell/session/UserService'
@@ -7,6 +8,8 @@ import type { Article, ArticleContent, ArticleLanguage, Channel } from '../data/
 /** What the editors of posts change. */
 export interface PostForm extends Article {
   /** A new teaser picture, which is sent with the post. */
+  image?: DocumentMetadata
+  /** One that was just picked, also with a camera that outlived the app. */
   picked?: DocumentForUploadResult
   /** A photo for the documents, from a camera that outlived the app. */
   added?: DocumentForUploadResult
@@ -95,7 +98,7 @@ function usedLanguages(post: Article) {
 export const editedFields = (form: PostForm): Partial<PostForm> => ({
   ...contentOf(form),
   ...usedLanguages(form),
-  picked: form.picked,
+  image: form.image,
 })
 
 /** Whether the post waits for its date. Without one it is a draft again, and the same date brings the wait back. */
@@ -104,6 +107,6 @@ export const isScheduled = ({ scheduledEnabled, publishedScheduledStart }: Artic
 
 /** The record as it is sent. */
 export function postOf(form: PostForm): Article {
-  const post: PostForm = { ...form, ...usedLanguages(form), scheduledEnabled: isScheduled(form), picked: undefined }
+  const post: PostForm = { ...form, ...usedLanguages(form), scheduledEnabled: isScheduled(form), image: undefined }
   return post
 }

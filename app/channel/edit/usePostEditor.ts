@@ -2,8 +2,10 @@ import { extend } from 'quasar'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { hasContent as isSeen, withoutEmptyEnd } from '@/chat/composer/draftText'
 import type { EditedText } from '@/document/editor/RichTextEditorSettings'
-import { pictureOf } from '@/document/upload/DocumentForUploadResult'
+import { attachedFiles } from '@/document/upload/attachedFiles'
+import { keptFiles } from '@/document/upload/keptFiles'
 import { pickWidePicture } from '@/document/upload/pickPortrait'
+import { appEvents } from '@/shell/events'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
@@ -13,6 +15,8 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ArticleService } from '../ArticleService'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import { findAuthor } from '../data/articleStore'
+import { asWritten } from '../data/asWritten'
+import { findUnsent } from '../data/unsentPosts'
 import type { EditArticleParameters, EditArticleResult } from '../dialogs'
 import { mergePost } from './mergePost'
 import { contentOf, editedFields, hasContent, isScheduled, newPost, noTexts, postOf, type PostForm } from './postForm'
@@ -32,28 +36,31 @@ export function usePostEditor(
   { simplePost, flush }: Settings,
 ) {
   const { channel, backgroundColorLight = '', backgroundColor } = channelWrapper
+  const waiting = articleWrapper && findUnsent(articleWrapper.article)
+  const opened = articleWrapper && asWritten(articleWrapper, waiting)
   TenantConfigurationService.pushThemeColorToStack(backgroundColorLight, backgroundColor)
 
   const work = useWorkingCopy<PostForm, EditArticleResult>({
     name: 'EditChannelArticleController',
-    record: { ...(articleWrapper?.article ?? newPost(channel)), simplePost },
-    isNew: !articleWrapper,
+    record: { ...(opened?.article ?? newPost(channel)), simplePost, image: waiting?.image },
+    isNew: !articleWrapper?.article.id,
     closeModal,
     plain: editedFields,
     isAdding: () => files.isUploading,
-    keep: { name: ({ id }) => `post/${id || `new/${channel.id}`}`, except: ['picked'] },
+    keep: { name: ({ id, cmId }) => `post/${id || cmId || `new/${channel.id}`}` },
   })
   const post = work.copy
   // A new picture takes the place of the old one, also when it has come from a camera that outlived the app.
   watch(
     () => post.picked,
     (picked) => {
-      if (picked) post.imageDeleted = undefined
+      if (picked)
+        Object.assign(post, { image: attachedFiles.attach(picked), picked: undefined, imageDeleted: undefined })
     },
     { immediate: true, flush: 'sync' },
   )
   /** The post as the server has it; a new one has none before it was saved. */
-  const stored = shallowRef<ArticleWrapper | undefined>(articleWrapper)
+  const stored = shallowRef<ArticleWrapper | undefined>(opened)
 
   const language = ref(ZvLanguageService.getLanguage())
   const fallback = ZvLanguageService.getFallbackLanguage()
@@ -61,7 +68,13 @@ export function usePostEditor(
     language.value = fallback
   post.languages[language.value] ??= noTexts()
   const photoPlace = () => ({ files: work.photoPlace().editor })
-  const files = usePostFiles({ channelWrapper, post, language: () => language.value, photoPlace, articleWrapper })
+  const files = usePostFiles({
+    channelWrapper,
+    post,
+    language: () => language.value,
+    photoPlace,
+    articleWrapper: opened,
+  })
 
   /**
    * The editing goes on with the server's record, and with what was typed. `known` is what the server had of it: the record
@@ -74,27 +87,40 @@ export function usePostEditor(
     Object.assign(post, typed)
   }
 
+  // What was waiting when the editor opened is on the server now.
+  appEvents.use('channel:post-sent', ({ post: sent, articleWrapper: now }) => {
+    if (sent.cmId !== waiting?.cmId) return
+    goOnWith(now, { ...now.article, imageDeleted: undefined })
+    if (post.image?.keptAs === waiting.image?.keptAs) post.image = undefined
+  })
+
   async function save(publish: boolean) {
     await flush()
     await work.finish(async (form, before) => {
-      const { picked: image, imageDeleted } = form
-      const isChanged = work.isChanged()
+      const { image } = form
+      const unsent = findUnsent(form)
+      const isChanged = work.isChanged() || Boolean(unsent)
       const article = postOf(form)
       const saved = await ArticleService.save({
         channelWrapper,
         article,
         originalArticle: isChanged ? undefined : article,
-        merging: form.id && isChanged ? mergePost(postOf(before)) : undefined,
+        merging: form.id && isChanged ? mergePost(unsent?.before ?? postOf(before)) : undefined,
         publish,
         image,
-        imageDeleted,
+        documents: files.all,
+        isStored: work.stored,
       })
       if (saved.done) {
-        const isNews = articleWrapper && (isChanged || publish)
-        work.close(isNews ? { type: 'article_updated', articleWrapper: saved.articleWrapper! } : undefined)
+        const now = saved.articleWrapper ?? stored.value
+        work.close(
+          articleWrapper && now && (isChanged || publish)
+            ? { type: 'article_updated', articleWrapper: now }
+            : undefined,
+        )
       } else if (saved.articleWrapper) {
         goOnWith(saved.articleWrapper, { ...form, imageDeleted: undefined })
-        if (!saved.imageFailed) Object.assign(post, { picked: undefined, imageDeleted: undefined })
+        if (!saved.imageFailed) Object.assign(post, { image: undefined, imageDeleted: undefined })
       } else if (saved.publishedAt) {
         const { publishedAt } = saved
         Object.assign(post, {
@@ -126,7 +152,7 @@ export function usePostEditor(
     )
 
   const imageUrl = computed(() => {
-    if (post.picked) return pictureOf(post.picked)
+    if (post.image) return keptFiles.addressOf(post.image.keptAs!)
     return post.imageDeleted ? undefined : stored.value?.imageUrl
   })
 
@@ -163,7 +189,7 @@ export function usePostEditor(
     imageUrl,
     pickImage,
     removeImage: () =>
-      Object.assign(post, { picked: undefined, imageDeleted: Boolean(post.lastModifiedImage) || undefined }),
+      Object.assign(post, { image: undefined, imageDeleted: Boolean(post.lastModifiedImage) || undefined }),
     addLanguage(added: string) {
       post.languages[added] = noTexts()
       post.languagesDocumentGalleryIds[added] = []

@@ -8,9 +8,9 @@ import { importantMark, newsMarks, type PostMark } from './newsMarks'
 const state = (text: string): PostMark => ({ kind: 'state', text })
 
 function stateMarks(article: Article) {
-  const { published, scheduledEnabled, publicEnabled } = article
+  const { id, published, scheduledEnabled, publicEnabled } = article
   const marks: PostMark[] = []
-  if (!published && !scheduledEnabled) marks.push(state(t('channel.label.post_state_draft')))
+  if (id && !published && !scheduledEnabled) marks.push(state(t('channel.label.post_state_draft')))
   if (!published && scheduledEnabled) {
     const start = articleDates.read(article, 'publishedScheduledStart')
     const date = start && ZvDateFormatService.format(start, 'llll')

@@ -124,6 +124,8 @@ const PORTRAIT: PictureSize = { width: 640, height: 640 }
 /** Sends files to the back end and tells why one has failed. Uploads of documents go through `UploadDocumentService`. */
 export const UploadService = {
   uploadImage,
+  /** The same for a picture that waits to be sent: failures are left to the caller. */
+  uploadKeptImage: (url: string, file: File) => post(url, file, file.name),
   /** The same for the picture of a person or group. */
   uploadPortrait: (url: string, image: string | Blob, picked?: Pick<DocumentForUploadResult, 'fileInfo'>) =>
     uploadImage(url, image, picked, PORTRAIT),

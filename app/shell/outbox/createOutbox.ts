@@ -6,6 +6,7 @@ import { sameSession } from '../session/sameSession'
 import { singleFlight } from '../singleFlight'
 import { pauseAfter } from '../update/lifecycle'
 import { ZvUpdateService } from '../update/ZvUpdateService'
+import { PATIENCE } from './inTime'
 import type { Waiting, WaitingItems } from './waitingItems'
 
 interface Options<Item> {
@@ -19,9 +20,6 @@ interface Outcome<Answer> {
   resolve(answer?: Answer): void
   reject(error: unknown): void
 }
-
-/** In milliseconds: so long people wait for an answer, and no longer. */
-const PATIENCE = 3000
 
 /**
  * For what people write: it stands there at once, and follows by itself when there is a line, in order, once, also over a

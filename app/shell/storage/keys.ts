@@ -47,6 +47,8 @@ export const UNSENT_MESSAGES = 'unsentMessages/'
 
 export const UNSENT_COMMENTS = 'unsentComments/'
 
+export const UNSENT_POSTS = 'unsentPosts/'
+
 /** Answers to events, and votes. */
 export const UNSENT_ANSWERS = 'unsentAnswers/'
 
@@ -60,6 +62,7 @@ export const UNSENT_MARKS = 'unsentMarks/'
 export const LOSSES = {
   [UNSENT_MESSAGES]: 'messages',
   [UNSENT_COMMENTS]: 'comments',
+  [UNSENT_POSTS]: 'posts',
   [UNSENT_ANSWERS]: 'answers',
   [UNSENT_FORMS]: 'forms',
   'newMessage/': 'drafts',

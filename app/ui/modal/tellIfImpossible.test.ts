@@ -8,6 +8,7 @@ import { channelsOf } from '../../../backend/channel/channels'
 import type { Calendar } from '@/calendar/data/Calendar'
 import { CalendarCacheService } from '@/calendar/data/CalendarCacheService'
 import { newPost } from '@/channel/edit/postForm'
+import { articleSaving } from '@/channel/data/articleSaving'
 import { ChannelCacheService } from '@/channel/data/ChannelCacheService'
 import type { NewDispatchMapping } from '@/dispatch/data/Dispatch'
 import { DocumentDispatchCacheService } from '@/dispatch/data/DocumentDispatchCacheService'
@@ -38,7 +39,7 @@ type Send = () => Promise<unknown>
 const group = { id: 'g3' }
 const sendPost = async (): Promise<Send> => {
   const wrapper = await vi.waitUntil(() => ChannelCacheService.getChannelWrapper('c2'))
-  return () => ChannelCacheService.createArticle(wrapper, newPost(wrapper.channel))
+  return () => articleSaving.saveArticle(wrapper, { article: newPost(wrapper.channel) })
 }
 const sendEvent = async (): Promise<Send> => {
   const { event } = await vi.waitUntil(() => EventCacheService.getEventWrapper('g3', 'e13'))

@@ -55,9 +55,10 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
   let isBusy = false
   let isOver = false
   let isOpen = true
-  const isLost = () => !isOver && kept.loses(plain(copy), plain(before))
+  let isStored = false
+  const isLost = () => !isOver && !isStored && kept.loses(plain(copy), plain(before))
   onScopeDispose(askBeforeReload(isChanged, isLost), true)
-  const keep = () => isOver || kept.keep(plain(copyOf(toRaw(copy) as T)), plain(before), before, isOpen)
+  const keep = () => isOver || isStored || kept.keep(plain(copyOf(toRaw(copy) as T)), plain(before), before, isOpen)
   appEvents.use('close-all-modals', (data) => {
     isOpen = Boolean(data?.asks)
     flushTyped()
@@ -102,6 +103,10 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
       reportFailure(error, `${options.name}: Error saving`, { tell: true })
     } finally {
       isBusy = false
+      if (isStored) {
+        isStored = false
+        keep()
+      }
     }
   }
 
@@ -120,6 +125,12 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
     Object.assign(copy, { cmId: undefined }, copyOf(record))
   }
 
+  /** What is edited waits to be sent: it isn't kept here as well, unless it comes back before `finish` ends. */
+  function stored() {
+    isStored = true
+    kept.forget(before)
+  }
+
   return {
     copy,
     opened: before,
@@ -129,6 +140,7 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
     finish,
     number,
     saved,
+    stored,
     /** Where a photo for `picked` goes that comes when the app has ended meanwhile. */
     photoPlace: () => ({ editor: kept.keyOf(before) }),
   }

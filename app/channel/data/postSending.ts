@@ -1,0 +1,157 @@
+import { keptFiles } from '@/document/upload/keptFiles'
+import { UnfitFile } from '@/document/upload/uploadFailures'
+import { UploadService } from '@/document/upload/UploadService'
+import { appEvents } from '@/shell/events'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { createOutbox } from '@/shell/outbox/createOutbox'
+import type { Waiting } from '@/shell/outbox/waitingItems'
+import type { Id } from '@/shell/records'
+import { sameSession } from '@/shell/session/sameSession'
+import { ImageUrlService } from '@/tenant/ImageUrlService'
+import { mergeRecords } from '@/tenant/mergeChanges'
+import { newCmId } from '@/ui/modal/newCmId'
+import { saveMerged } from '@/ui/modal/saveMerged'
+import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
+import { haveSameTextsChanged } from '../edit/mergePost'
+import { contentOf } from '../edit/postForm'
+import { fileArticle } from './articleLists'
+import { articleMarks } from './articleMarks'
+import type { Article } from './Channel'
+import { channelLoading } from './channelLoading'
+import { ContentDataService } from './ContentDataService'
+import { newestPosts } from './newestPosts'
+import { findUnsent, unsentPosts, type UnsentPost } from './unsentPosts'
+
+export type PostToSend = Omit<UnsentPost, keyof Waiting> & {
+  /** `before` is the server's newest record: nobody needs to ask for it again. */
+  isMerged?: boolean
+  /** There was no line a moment ago: nobody waits for it. */
+  isOutOfReach?: boolean
+}
+
+/** Those that were merged with the server's newest record a moment ago. */
+const merged = new Set<Id>()
+
+/** Fails as the server does when somebody has written the same text: only their writer can decide which one stays. */
+function merge(before: Article, edited: Article, newest: Article) {
+  if (!haveSameTextsChanged(before, edited, newest)) return mergeRecords(before, edited, newest)
+  const details = { lastModified: newest.lastModified }
+  throw Object.assign(new Error('Somebody else has changed the same text'), {
+    status: 409,
+    data: { status: { details } },
+  })
+}
+
+function saveText({ cmId, article, before, image, channelId }: UnsentPost) {
+  const edited = { ...article, imageUpdated: Boolean(image) }
+  const { id } = edited
+  if (!id) return ContentDataService.createArticle(channelId, edited)
+  return saveMerged({
+    before,
+    edited,
+    load: async () => (merged.delete(cmId) || !before ? undefined : ContentDataService.loadArticle(channelId, id)),
+    isReplacing: false,
+    merge,
+    send: (post) => ContentDataService.updateArticle(channelId, post),
+  })
+}
+
+/** A post that was new when its editing began, and is on the server by now. */
+const basedOn = (saved: Article, edited: Article) => ({ article: { ...saved, ...contentOf(edited) }, before: saved })
+
+/** Takes note of what the server has now, also for what the writer has put in its place meanwhile. */
+function noteSaved(post: UnsentPost, saved: Article) {
+  const newer = unsentPosts.has(post) ? undefined : unsentPosts.find(post.cmId)
+  if (newer) unsentPosts.change(newer, newer.article.id ? { before: post.article } : basedOn(saved, newer.article))
+  else unsentPosts.change(post, { article: saved, isSaved: true })
+}
+
+async function sendPicture({ article: { id, channelId }, image }: UnsentPost) {
+  const file = await keptFiles.find(image!.keptAs!)
+  if (!file) throw new UnfitFile(`The picture of post ${id} is gone`)
+  await sameSession(UploadService.uploadKeptImage(ImageUrlService.channelArticlePreviewUpload(channelId, id), file))
+}
+
+/** The public area only takes the new texts when it is told again. Somebody else can have taken the post out of it meanwhile. */
+async function releaseAgain(wrapper: ChannelWrapper, { article }: ArticleWrapper) {
+  const { id, channelId } = article
+  const answer = await sameSession(ContentDataService.makeArticlePublic(channelId, id, true, article)).catch(
+    (error) => {
+      if (!ServerErrorService.changedSince(error)) throw error
+    },
+  )
+  if (answer) fileArticle(wrapper, answer)
+}
+
+/** Each step is noted: the next try goes on from there. */
+async function deliver(post: UnsentPost, isOver: () => boolean): Promise<ArticleWrapper | undefined> {
+  const isDropped = () => isOver() || !unsentPosts.has(post)
+  const wrapper = await channelLoading.need(post.channelId)
+  const isNew = !post.article.id
+  if (!post.isSaved) noteSaved(post, await sameSession(saveText(post)))
+  if (isDropped()) return undefined
+  if (post.image) {
+    await sendPicture(post)
+    unsentPosts.change(post, { image: undefined })
+    void keptFiles.dropForgotten()
+  }
+  if (isDropped()) return undefined
+  const { article } = post
+  let articleWrapper = fileArticle(wrapper, article)
+  if (article.publicEnabled) await releaseAgain(wrapper, articleWrapper)
+  if (post.publishes) articleWrapper = await articleMarks.publishArticle(wrapper, articleWrapper)
+  if (!isNew) {
+    appEvents.send('update:article-changed')
+    void newestPosts.refresh()
+  }
+  appEvents.send('channel:post-sent', { post, articleWrapper })
+  return articleWrapper
+}
+
+/** Their editors are still open. */
+const awaited = new Set<Id>()
+
+/** A post that was deleted meanwhile can still become a new one. */
+function refused(post: UnsentPost, error?: unknown) {
+  if (awaited.has(post.cmId) || !post.article.id || !ServerErrorService.notFound(error)) return
+  const cmId = newCmId()
+  unsentPosts.remove(post)
+  unsentPosts.add({ ...post, cmId, article: { ...post.article, id: '', cmId }, before: undefined, isSaved: false })
+}
+
+const outbox = createOutbox(unsentPosts, deliver, { refused })
+
+/** Sends what editors of posts have saved, whatever they do meanwhile. */
+export const postSending = {
+  start: outbox.start,
+  /** Its writer has thought better of it. */
+  drop(post: UnsentPost) {
+    unsentPosts.remove(post)
+    void keptFiles.dropForgotten()
+  },
+  /**
+   * Resolves with nothing when it takes longer: the post says that it waits, and follows by itself. `isStored` is called as soon as
+   * nothing of it can be lost. What the server refuses before comes back as `left`, as its editor is still open.
+   */
+  async send({ isMerged, isOutOfReach, ...post }: PostToSend, isStored?: () => void) {
+    const { article } = post
+    const held = findUnsent(article)
+    const cmId = held?.cmId ?? ((!article.id && article.cmId) || newCmId())
+    const known = held?.article.id && !article.id ? basedOn(held.article, article) : undefined
+    if (isMerged) merged.add(cmId)
+    if (!isOutOfReach) awaited.add(cmId)
+    const numbered = article.id ? article : { ...article, cmId }
+    const sending = outbox.send({ ...post, article: numbered, ...known, cmId })
+    const sent = unsentPosts.find(cmId)!
+    isStored?.()
+    if (isOutOfReach) return {}
+    try {
+      return { articleWrapper: await sending }
+    } catch (error) {
+      unsentPosts.remove(sent)
+      return { error, left: sent }
+    } finally {
+      awaited.delete(cmId)
+    }
+  },
+}
