@@ -17,6 +17,7 @@ import { saveMerged } from '@/ui/modal/saveMerged'
 import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { unlessLeft } from '@/ui/modal/unlessLeft'
 import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvActionSheetService } from '@/ui/modal/ZvActionSheetService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
@@ -33,7 +34,7 @@ import { ChannelCacheService } from './data/ChannelCacheService'
 import { channelLoading } from './data/channelLoading'
 import { isWriter, mayManage } from './data/channelRules'
 import type { PostMerging } from './edit/mergePost'
-import type { PostToSend } from './data/postSending'
+import { postSending, type PostToSend } from './data/postSending'
 import type { UnsentPost } from './data/unsentPosts'
 
 const MOST_PINNED = 3
@@ -202,18 +203,27 @@ async function saveAndPublish({ channelWrapper, originalArticle, isStored, ...po
   return publishes ? publishNow(channelWrapper, held) : { done: true, articleWrapper: held }
 }
 
-/** True when it is deleted. */
-async function deleteArticle(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
-  const isWanted = await ZvPopupService.confirm(
+const askToDelete = () =>
+  ZvPopupService.confirm(
     t('channel.popup.title.delete_post'),
     t('channel.popup.body.delete_post'),
     t('common.button.yes_delete'),
   )
-  if (!isWanted) return false
+
+/** True when it is deleted. */
+async function deleteArticle(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
+  if (!(await askToDelete())) return false
   return articleSaving.deleteArticle(channelWrapper, articleWrapper).then(
     () => true,
     () => false, // the user has been told
   )
+}
+
+/** Lets the writer think better of what the server doesn't have yet: a new post, or changes. */
+async function dropUnsent(post: UnsentPost) {
+  const drop = () => postSending.drop(post)
+  if (post.article.id) ZvActionSheetService.showConfirmCancelActionSheet(drop)
+  else if (await askToDelete()) drop()
 }
 
 /* Marks */
@@ -371,6 +381,7 @@ export const ArticleService = {
   unpublish,
   save,
   deleteArticle,
+  dropUnsent,
   pinToTop: forEditors(pin),
   highlight: forEditors(highlight),
   markAsImportant: forEditors(markAsImportant),

@@ -9,11 +9,12 @@ import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { mergeRecords } from '@/tenant/mergeChanges'
+import { renameKept } from '@/ui/modal/keptForm'
 import { newCmId } from '@/ui/modal/newCmId'
 import { saveMerged } from '@/ui/modal/saveMerged'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { haveSameTextsChanged } from '../edit/mergePost'
-import { contentOf } from '../edit/postForm'
+import { contentOf, keptNameOf } from '../edit/postForm'
 import { fileArticle } from './articleLists'
 import { articleMarks } from './articleMarks'
 import type { Article } from './Channel'
@@ -90,20 +91,21 @@ async function deliver(post: UnsentPost, isOver: () => boolean): Promise<Article
   const isNew = !post.article.id
   if (!post.isSaved) noteSaved(post, await sameSession(saveText(post)))
   if (isDropped()) return undefined
-  if (post.image) {
-    await sendPicture(post)
-    unsentPosts.change(post, { image: undefined })
+  const saved = unsentPosts.find(post.cmId)! // a sign-in makes them anew
+  if (saved.image) {
+    await sendPicture(saved)
+    unsentPosts.change(saved, { image: undefined })
     void keptFiles.dropForgotten()
   }
   if (isDropped()) return undefined
-  const { article } = post
-  let articleWrapper = fileArticle(wrapper, article)
-  if (article.publicEnabled) await releaseAgain(wrapper, articleWrapper)
+  let articleWrapper = fileArticle(wrapper, saved.article)
+  if (saved.article.publicEnabled) await releaseAgain(wrapper, articleWrapper)
   if (post.publishes) articleWrapper = await articleMarks.publishArticle(wrapper, articleWrapper)
   if (!isNew) {
     appEvents.send('update:article-changed')
     void newestPosts.refresh()
   }
+  renameKept(keptNameOf({ ...saved.article, id: '', cmId: post.cmId }), keptNameOf(saved.article))
   appEvents.send('channel:post-sent', { post, articleWrapper })
   return articleWrapper
 }
@@ -140,16 +142,17 @@ export const postSending = {
     const known = held?.article.id && !article.id ? basedOn(held.article, article) : undefined
     if (isMerged) merged.add(cmId)
     if (!isOutOfReach) awaited.add(cmId)
-    const numbered = article.id ? article : { ...article, cmId }
-    const sending = outbox.send({ ...post, article: numbered, ...known, cmId })
-    const sent = unsentPosts.find(cmId)!
+    const { timeZone: publishTimezone } = Intl.DateTimeFormat().resolvedOptions()
+    const whole = article.id ? article : { ...article, cmId, publishTimezone }
+    const sending = outbox.send({ ...post, article: whole, ...known, cmId })
     isStored?.()
     if (isOutOfReach) return {}
     try {
       return { articleWrapper: await sending }
     } catch (error) {
-      unsentPosts.remove(sent)
-      return { error, left: sent }
+      const left = unsentPosts.find(cmId)
+      if (left) unsentPosts.remove(left)
+      return { error, left }
     } finally {
       awaited.delete(cmId)
     }

@@ -33,6 +33,9 @@ export const contentOf = (form: PostForm): Whole<ArticleContent & Pick<PostForm,
   imageDeleted: form.imageDeleted,
 })
 
+/** Under this name the editors keep what was typed and not saved. */
+export const keptNameOf = ({ id, cmId, channelId }: Article) => `post/${id || cmId || `new/${channelId}`}`
+
 type Texts = Omit<ArticleLanguage, 'languageScore'>
 export const noTexts = (): Texts => ({ heading: '', subHeading: '', teaserText: '', contentText: '' })
 /** The names of the texts that a post has in each language. */

@@ -19,7 +19,17 @@ import { asWritten } from '../data/asWritten'
 import { findUnsent } from '../data/unsentPosts'
 import type { EditArticleParameters, EditArticleResult } from '../dialogs'
 import { mergePost } from './mergePost'
-import { contentOf, editedFields, hasContent, isScheduled, newPost, noTexts, postOf, type PostForm } from './postForm'
+import {
+  contentOf,
+  editedFields,
+  hasContent,
+  isScheduled,
+  keptNameOf,
+  newPost,
+  noTexts,
+  postOf,
+  type PostForm,
+} from './postForm'
 import { usePostFiles } from './usePostFiles'
 
 interface Settings {
@@ -47,7 +57,7 @@ export function usePostEditor(
     closeModal,
     plain: editedFields,
     isAdding: () => files.isUploading,
-    keep: { name: ({ id, cmId }) => `post/${id || cmId || `new/${channel.id}`}` },
+    keep: { name: keptNameOf },
   })
   const post = work.copy
   // A new picture takes the place of the old one, also when it has come from a camera that outlived the app.

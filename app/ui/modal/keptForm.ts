@@ -66,6 +66,14 @@ export function forgetKept(name: string) {
     if (other === key || other.startsWith(key + BESIDE)) zvStorage.set(other, undefined)
 }
 
+/** For a new record that the server has now: what was left of its form goes on with that. */
+export function renameKept(name: string, now: string) {
+  const left = read(keyFor(name))
+  if (!left) return
+  zvStorage.set(keyFor(now), left)
+  zvStorage.set(keyFor(name), undefined)
+}
+
 /** Adds what has come too late for a form that was closed over its user's head. `key` is what its `keyOf` gives. */
 export function addToKept(key: string, added: object) {
   const { edited, before }: Partial<Kept<object>> = read(key) ?? {}
