@@ -142,8 +142,8 @@ export const postSending = {
     const known = held?.article.id && !article.id ? basedOn(held.article, article) : undefined
     if (isMerged) merged.add(cmId)
     if (!isOutOfReach) awaited.add(cmId)
-    const { timeZone: publishTimezone } = Intl.DateTimeFormat().resolvedOptions()
-    const whole = article.id ? article : { ...article, cmId, publishTimezone }
+    const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+    const whole = article.id ? article : { publishTimezone: timeZone, ...article, cmId }
     const sending = outbox.send({ ...post, article: whole, ...known, cmId })
     isStored?.()
     if (isOutOfReach) return {}
