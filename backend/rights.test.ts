@@ -107,6 +107,7 @@ async function prepare() {
   const show = (reader: Reader, to: string, what: string, record: object | undefined) =>
     change(record, { names: { de: word(reader, what) }, readerRestriction: people(to), activeInPublicArea: false })
 
+  change(userGroups.get('ug4'), { everybody: false, userVisibility: { custom2: ['2', '12', '21'] } })
   for (const [reader, to, n] of [
     ['mara', 'u1', 2],
     ['members', 'ug4', 1],

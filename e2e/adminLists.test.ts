@@ -40,7 +40,7 @@ test('the order of channels and a new quick link reach the menu of a member', as
   await page.getByText('Das ist keine gültige URL').waitFor()
   await page.getByLabel('URL').fill('https://demo.example/gezeiten')
   await press(page, /hinzufügen: Lesen/)
-  await page.getByText('Alle, die einen Standort haben').click()
+  await page.getByText(/^Alle in der Organisation/).click()
   await press(page, 'Hinzufügen (1)')
   await press(page, 'Speichern')
   await press(page, 'Änderungen speichern')

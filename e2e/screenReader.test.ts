@@ -47,14 +47,18 @@ test('a screen reader tells what the numbers of a chat count, what is a quote, a
 test('a screen reader finds who may read and write a channel also below the edge of its dialog', async () => {
   const page = await app.openLink('/app-admin/channels', { as: 'mara' })
   await page.getByRole('button', { name: 'Neuigkeiten', exact: true }).click()
-  await page.getByRole('dialog').getByText('Alle, die einen Standort haben').first().waitFor()
+  await page
+    .getByRole('dialog')
+    .getByText(/^Alle in der Organisation/)
+    .first()
+    .waitFor()
 
   const cdp = await page.context().newCDPSession(page)
   const buttons = async () => {
     const { nodes } = await cdp.send('Accessibility.getFullAXTree')
     return nodes.filter(({ role }) => role?.value === 'button').map(({ name }) => String(name?.value))
   }
-  await expect.poll(buttons).toContain('Alle Alle, die einen Standort haben')
+  await expect.poll(buttons).toContain('Alle Nutzer Alle in der Organisation, auch wer später dazukommt')
   expect(await buttons()).toEqual(
     expect.arrayContaining(['Alle entfernen: Lesen', 'Alle entfernen: Lesen und schreiben (Autoren)']),
   )

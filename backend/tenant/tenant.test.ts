@@ -112,6 +112,7 @@ test('a deleted value goes at once, with the rights and the role that came by it
   }
   const peopleIn = (id: string) => userIdsOf(server.tenant(), { userIds: [], userGroupIds: [id] })
   users.get('u5')!.custom2 = '2,12'
+  Object.assign(userGroups.get('ug4')!, { everybody: false, userVisibility: { custom2: ['2', '12', '21'] } })
   await deleteValue(2, '12')
   expect([users.get('u4')!.custom2, users.get('u5')!.custom2]).toEqual([undefined, '2'])
   expect(claimsIn((await call('GET', 'user/v1/u4', undefined, tom)).token).permissions).not.toContain('M#g4')

@@ -563,3 +563,16 @@ test('an import invites nobody who was deactivated', async () => {
   expect([await act('INVITE'), await act('UPDATE', 'new@partner.example')]).toEqual([['ERROR'], ['UPDATED']])
   expect(await count()).toBe(before)
 })
+
+test('one user group has everybody, also those of whom nothing is known, and stays', async () => {
+  const [mara, tom] = [await server.signIn('mara'), await server.signIn('tom')]
+  const { users, userGroups } = server.tenant()
+  delete users.get('u4')!.custom2
+  expect(claimsIn((await call('GET', 'user/v1/u4', undefined, tom)).token ?? tom).permissions).toContain('CV#c1')
+  const edited = { ...userGroups.get('ug4'), title: { en: 'The club' }, everybody: false }
+  const { data } = await call('PUT', 'user/v1/usergroup/ug4', edited, mara)
+  expect(data).toMatchObject({ title: { en: 'The club' }, everybody: true })
+  expect((await call('DELETE', 'user/v1/usergroup/ug4', undefined, mara)).status).toBe(400)
+  const { data: made } = await call('POST', 'user/v1/usergroup', { title: { en: 'A' }, everybody: true }, mara)
+  expect(made.everybody).toBeUndefined()
+})

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { Dated, Restriction, Whole } from '@/shell/records'
+import type { Dated, Id, Restriction, Whole } from '@/shell/records'
 import type { UserGroup } from '@/user/data/User'
 import {
   bodyOf,
@@ -40,8 +40,23 @@ function dropDeleted(tenant: Tenant) {
   }
 }
 
+/** The group by which something is given to the whole organisation, whatever stands in people's profiles. */
+export const everybodyGroup = (id: Id): UserGroup => ({
+  id,
+  title: { de: 'Alle Nutzer', en: 'All users' },
+  description: {
+    de: 'Alle in der Organisation, auch wer später dazukommt',
+    en: 'Everybody in the organisation, also who joins later',
+  },
+  additionalUserIds: [],
+  everybody: true,
+  readProtection: ['ADMIN'], // nobody else gives something to the whole organisation
+})
+
 /** A group that goes by deleted profile values only has nobody any more but those who were added one by one. */
 export function startUserGroups(tenant: Tenant) {
+  const { userGroups: groups } = tenant
+  if (![...groups.values()].some(({ everybody }) => everybody)) groups.set('everybody', everybodyGroup('everybody'))
   dropDeleted(tenant) // earlier versions have kept them
   onForgotten(tenant, () => dropDeleted(tenant))
   onDeletedField(tenant, (fieldId, options) => {
@@ -54,7 +69,7 @@ export function startUserGroups(tenant: Tenant) {
   })
 }
 
-function groupFrom(sent: Record<string, unknown>, id: string): Whole<Omit<UserGroup, keyof Dated>> {
+function groupFrom(sent: Record<string, unknown>, id: string): Whole<Omit<UserGroup, keyof Dated | 'everybody'>> {
   return {
     id,
     title: textsByLanguage(sent.title),
@@ -104,7 +119,8 @@ userGroups.put('/:id', async (call) => {
 userGroups.delete('/:id', (call) => {
   const { tenant } = signedInAdmin(call)
   const id = call.req.param('id')
-  if (!tenant.userGroups.has(id)) refuse(404, 'no such user group')
+  const group = tenant.userGroups.get(id) ?? refuse(404, 'no such user group')
+  if (group.everybody) refuse(400, 'this group stays')
   const members = userIdsOf(tenant, { userIds: [], userGroupIds: [id] })
   const isNamedIn: IsNamedIn = ({ userGroupIds }) => userGroupIds.includes(id)
   deletions.tell(tenant, isNamedIn, (people) =>

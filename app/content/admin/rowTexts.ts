@@ -3,7 +3,7 @@ import { t } from '@/shell/languages/texts'
 import type { Id, Restriction } from '@/shell/records'
 import { isInUse } from '@/tenant/inUse'
 import { nameOf } from '@/user/custom-fields/customFields'
-import { isVeryLimited, type Areas } from '@/user/roles/PermissionService'
+import { isForEverybody, isVeryLimited, type Areas } from '@/user/roles/PermissionService'
 import { shortName } from '@/ui/utilities/shortened'
 import type { RecordWithEntries } from '../ContentRecord'
 
@@ -39,6 +39,7 @@ export function areaTexts({ activeInInternalArea, ...areas }: Areas) {
 /** Who sees a record by its restrictions, with a warning when that is hardly anybody. */
 export function visibilityTexts(restrictions: (Partial<Restriction> | undefined)[], areas?: Areas) {
   const count = (kind: 'userIds' | 'userGroupIds') => new Set(restrictions.flatMap((one) => one?.[kind] ?? [])).size
+  if (isForEverybody(restrictions)) return { visibility: t('common.label.all_users') }
   const tooFew = { icon: mdiEyeOffOutline, text: t('common.label.visibility_very_limited') }
   return {
     visibility: t('common.label.visibility_user_and_user_groups', {

@@ -8,6 +8,7 @@ import { findNewest } from '@/ui/modal/findNewest'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { withSpinner } from '@/ui/modal/withSpinner'
+import { groupPeople } from '@/user/roles/groupPeople'
 import { saveMoves } from './saveMoves'
 
 interface Options<T> {
@@ -53,6 +54,7 @@ export function useAdminList<T extends object>({
   /** Loads the list. What is there stays until the answer comes, and when none comes. */
   async function renew() {
     const mine = ++newest
+    void groupPeople.renew()
     const loaded = await loadAll().catch(() => undefined)
     await dropped
     if (mine !== newest) return

@@ -76,7 +76,7 @@ export function useEditUserGroupController(group: UserGroup | undefined, closeMo
     if (!(await form.submit())) return
     await finish(async (record, before) => {
       if (isNameMissing(record.title)) return undefined
-      if (!record.userVisibility && !record.additionalUserIds.length)
+      if (!record.everybody && !record.userVisibility && !record.additionalUserIds.length)
         return void ZvPopupService.alert(...popup('no_user_selected'))
       if (!(await PermissionService.showReallySaveDialog())) return undefined
       const saved = await change(

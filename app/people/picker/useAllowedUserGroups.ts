@@ -11,7 +11,7 @@ const MANY = 4
 
 const mayRead = ({ readProtection }: UserGroup) => AppSystemService.isProtectedButAllowedForCurrentUser(readProtection)
 
-/** The user groups that can be picked, by title; the text of the search narrows them. */
+/** The user groups that can be picked, that of all users first, the others by title; the text of the search narrows them. */
 export function useAllowedUserGroups(text: () => string) {
   const groups = shallowRef<UserGroup[]>([])
   const state = ref<'loading' | 'loaded' | 'failed'>('loaded')
@@ -31,10 +31,9 @@ export function useAllowedUserGroups(text: () => string) {
 
   const matching = computed(() => {
     const wanted = normalForm(text().trim()) // phones add a blank to a word that they complete
-    return byName(
-      groups.value.filter(({ title }) => normalForm(nameOf(title)).startsWith(wanted)),
-      ({ title }) => nameOf(title),
-    )
+    const found = groups.value.filter(({ title }) => normalForm(nameOf(title)).startsWith(wanted))
+    const sorted = byName(found, ({ title }) => nameOf(title))
+    return [...sorted.filter(({ everybody }) => everybody), ...sorted.filter(({ everybody }) => !everybody)]
   })
   const isCut = computed(() => !showsAll.value && !text().trim() && matching.value.length > MANY)
 

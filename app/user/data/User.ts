@@ -96,5 +96,7 @@ export interface UserGroup extends Dated {
   additionalUserIds: Id[]
   /** Option ids by field ("custom2"): all fields must match, one option each is enough. */
   userVisibility?: Record<string, Id[]>
+  /** Whoever is in the organisation is in the group. Only the server makes such a group, and not every server does. */
+  everybody?: boolean
   readProtection: Protection
 }

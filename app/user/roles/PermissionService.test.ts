@@ -1,10 +1,20 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+// @vitest-environment node
+import { useBackend } from '@/testing/useBackend'
+import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { popups } from '@/ui/modal/popups'
 import { UserCacheService } from '../data/UserCacheService'
 import { PermissionService } from './PermissionService'
 
-await ZvLanguageService.start()
+const backend = useBackend(UserCacheService.start)
+beforeAll(async () => {
+  await ZvLanguageService.start()
+  const { userGroups } = backend.tenant()
+  const group = { title: {}, description: {}, readProtection: [] }
+  userGroups.set('empty', { ...group, id: 'empty', additionalUserIds: [], userVisibility: { custom2: ['gone'] } })
+  userGroups.set('single', { ...group, id: 'single', additionalUserIds: ['u4'] })
+  await backend.signInHere('mara')
+})
 beforeEach(() => void popups.splice(0))
 
 const [PLAIN, LIMITED] = ['Save changes?', 'Hint: Visibility very limited!']
@@ -15,12 +25,16 @@ it.each([
   ['nobody', [undefined, undefined], {}, LIMITED],
   ['one person with three roles', [of(['a']), of(['a']), of(['a'])], {}, LIMITED],
   ['two people', [of(['a']), of(['b'])], {}, PLAIN],
-  ['a user group', [of([]), of([], ['g'])], {}, PLAIN],
+  ['a user group', [of([]), of([], ['ug1'])], {}, PLAIN],
+  ['the whole organisation', [of([], ['ug4'])], {}, PLAIN],
+  ['a user group whose profile values nobody has', [of(['u1']), of([], ['empty'])], {}, LIMITED],
+  ['one person, alone in a user group as well', [of(['u4']), of([], ['single'])], {}, LIMITED],
+  ['two people, of whom one is in a user group', [of(['u1']), of([], ['single'])], {}, PLAIN],
   ['everybody outside', [of([])], outside, PLAIN],
   ['nobody inside, everybody outside', [of([])], { ...inside, ...outside }, LIMITED],
 ])('what is shown to %s', async (_case, restrictions, areas, title) => {
   const answer = PermissionService.showReallySaveDialogWithRestrictionWarning(restrictions, areas)
-  expect(popups.map((popup) => popup.title)).toEqual([title])
+  await vi.waitFor(() => expect(popups.map((popup) => popup.title)).toEqual([title]))
   popups[0]!.answer(true)
   expect(await answer).toBe(true)
 })

@@ -4,6 +4,7 @@ import type { Restriction } from '@/shell/records'
 import { markupText, type PopupText } from '@/ui/modal/markupText'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '../data/UserCacheService'
+import { groupPeople } from './groupPeople'
 
 type Restrictions = (Partial<Restriction> | undefined)[]
 
@@ -20,27 +21,44 @@ const ask = (title: string, body: PopupText) => ZvPopupService.confirm(title, bo
 const askPlainly = (body: TextKey = 'common.notification.body.really_save_changes') =>
   ask(t('common.notification.title.really_save_changes'), markupText(body))
 
-/** Whether nobody would see the record, or a single person. */
+const groupsIn = (restrictions: Restrictions) => restrictions.flatMap((restriction) => restriction?.userGroupIds ?? [])
+
+/** Whether nobody would see the record, or a single person. A user group whose people aren't known counts as several. */
 export function isVeryLimited(restrictions: Restrictions, { activeInInternalArea, activeInPublicArea }: Areas = {}) {
   if (activeInPublicArea && !activeInInternalArea) return false
   const userIds = new Set(restrictions.flatMap((restriction) => restriction?.userIds ?? []))
-  return userIds.size <= 1 && !restrictions.some((restriction) => restriction?.userGroupIds?.length)
+  for (const groupId of groupsIn(restrictions)) {
+    if (userIds.size > 1) return false
+    const people = groupPeople.of(groupId)
+    if (!Array.isArray(people)) return false
+    for (const id of people) userIds.add(id)
+  }
+  return userIds.size <= 1
 }
 
+/** Whether the whole organisation sees the record. */
+export const isForEverybody = (restrictions: Restrictions) =>
+  groupsIn(restrictions).some((groupId) => groupPeople.of(groupId) === 'everybody')
+
 /** Asks before something is saved that these people will see. */
-const showReallySaveDialogWithRestrictionWarning = (restrictions: Restrictions, areas: Areas = {}) =>
-  isVeryLimited(restrictions, areas) ? ask(t('common.label.visibility_very_limited'), t(VERY_LIMITED)) : askPlainly()
+async function showReallySaveDialogWithRestrictionWarning(restrictions: Restrictions, areas: Areas = {}) {
+  await groupPeople.load(groupsIn(restrictions))
+  return isVeryLimited(restrictions, areas)
+    ? ask(t('common.label.visibility_very_limited'), t(VERY_LIMITED))
+    : askPlainly()
+}
 
 /**
  * As above, for forms, whose visibility is set in a dialog of its own: the warning leads there, and nothing is saved then.
  * Without any restriction everybody sees them.
  */
-function showReallySaveDialogWithRestrictionWarningFormCampaignSurvey(
+async function showReallySaveDialogWithRestrictionWarningFormCampaignSurvey(
   restriction: Partial<Restriction> | null | undefined,
   openSettings: () => void,
   areas: Areas = {},
   plainBody?: TextKey,
 ) {
+  if (restriction) await groupPeople.load(groupsIn([restriction]))
   if (!restriction || !isVeryLimited([restriction], areas)) return askPlainly(plainBody)
   // Only with an address can the link be reached by keyboard.
   const innerHTML = tHtml(`${VERY_LIMITED}.form_campaign_survey`).replace('<a>', '<a href="#">')

@@ -1,7 +1,8 @@
 import { both } from '../../frame/people'
 import type { Tenant } from '../../frame/tenant'
+import { everybodyGroup } from '../userGroups'
 
-/** By name, by profile, and one that only administrators see. */
+/** By name, by profile, one that only administrators see, and everybody. */
 export function addUserGroups({ userGroups }: Tenant) {
   userGroups.set('ug1', {
     id: 'ug1',
@@ -26,12 +27,5 @@ export function addUserGroups({ userGroups }: Tenant) {
     userVisibility: { custom3: ['30'] },
     readProtection: ['ADMIN'],
   })
-  userGroups.set('ug4', {
-    id: 'ug4',
-    title: both('Alle', 'Everybody'),
-    description: both('Alle, die einen Standort haben', 'All who belong to a site'),
-    additionalUserIds: [],
-    userVisibility: { custom2: ['2', '12', '21'] },
-    readProtection: ['ADMIN'], // nobody else gives something to the whole organisation
-  })
+  userGroups.set('ug4', everybodyGroup('ug4'))
 }
