@@ -85,3 +85,9 @@ export function addHafenwerkChannel(tenant: Tenant) {
   const texts = { de: text('Neue Drehbank', 'Sie steht seit heute in Halle 3. Einweisung bei Mara.') }
   addPosts(tenant, 'c1', [{ id: 'c1a1', when: '2 10:00', by: 'u1', texts }])
 }
+
+/** The one channel of an organisation that begins empty. */
+export function addOwnChannel(tenant: Tenant) {
+  const more = { options: { color: '0' }, readerRestriction: people('ug1'), lastModified: isoMoment('0 00:00') }
+  channelsOf(tenant).set('c1', channel(1, { de: 'Neuigkeiten', en: 'News' }, {}, more))
+}
