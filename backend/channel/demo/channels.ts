@@ -3,7 +3,7 @@ import type { Multilingual } from '@/shell/records'
 import type { DemoOptions } from '../../frame/demoOptions'
 import { isoMoment } from '../../frame/moments'
 import { people } from '../../frame/people'
-import type { Tenant } from '../../frame/tenant'
+import { now, type Tenant } from '../../frame/tenant'
 import { channelsOf, setFavorite } from '../channels'
 import { olderNews } from './olderNews'
 import { otherPosts } from './otherPosts'
@@ -88,6 +88,10 @@ export function addHafenwerkChannel(tenant: Tenant) {
 
 /** The one channel of an organisation that begins empty. */
 export function addOwnChannel(tenant: Tenant) {
-  const more = { options: { color: '0' }, readerRestriction: people('ug1'), lastModified: isoMoment('0 00:00') }
+  const more = {
+    options: { color: '0' },
+    readerRestriction: people('ug1'),
+    lastModified: new Date(now()).toISOString(),
+  }
   channelsOf(tenant).set('c1', channel(1, { de: 'Neuigkeiten', en: 'News' }, {}, more))
 }

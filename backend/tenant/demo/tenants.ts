@@ -154,6 +154,7 @@ export const createOwn = (): Tenant => ({
     appKey: 'tellimora',
     title: 'Tellimora',
     webURL: '/',
+    quizDisabled: true, // it asks about the demo's port
     appLoginEnabled: true,
     registrationWithEmailAllowed: false,
     smsSelfRegistrationEnabled: true,
