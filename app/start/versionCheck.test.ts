@@ -2,7 +2,6 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { installedVersion } from '@/device/shell'
 import { Config } from '@/shell/config'
-import { http } from '@/shell/http/http'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { writtenWords } from '@/shell/session/writtenWords'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -10,7 +9,6 @@ import { later } from '@/testing/later'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { startVersionCheck } from './versionCheck'
-import { answerWith } from '@/testing/answerWith'
 
 vi.mock('@/device/shell')
 const build = { ...Config }
@@ -26,7 +24,10 @@ test.each([
   vi.useFakeTimers()
   writtenWords.belongTo('u1')
   Object.assign(Config, { IsBuildTargetBrowser: true, AppVersion: '3.0.0' })
-  vi.spyOn(http, 'get').mockResolvedValue(answerWith({ webapp_version: '3.1.0' }))
+  vi.spyOn(window, 'fetch').mockImplementation((_, options) => {
+    const isFresh = options?.cache === 'no-store'
+    return Promise.resolve(Response.json({ webapp_version: isFresh ? '3.1.0' : '3.0.0' }))
+  })
   const confirm = vi.spyOn(ZvPopupService, 'confirm')
   confirm.mockReset().mockReturnValue(Object.assign(Promise.resolve(true), { close() {} }))
   const isAskedAgain = new Promise<boolean>((tell) => {

@@ -6,13 +6,14 @@ import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { installedVersion } from '@/device/shell'
 import { BASE_CONFIG, Config } from '@/shell/config'
 import { errorReporter } from '@/shell/errorReporter'
-import { http } from '@/shell/http/http'
+import { FailedResponse } from '@/shell/http/FailedResponse'
 import { t, type TextKey } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { reloadPage, wouldReloadLose } from '@/ui/utilities/leaveWarning'
 
 const VERSION_POLL = 300_000
+const LONGEST_WAIT = 30_000
 
 let dialogIsOpen = false
 
@@ -69,8 +70,8 @@ function startBrowserCheck() {
 async function lookForNewVersion(origin: string) {
   if (dialogIsOpen) return
   try {
-    const { data } = await http.get<{ webapp_version?: string }>(`${origin}/version.json`, { zvRemoveAuthToken: true })
-    if (dialogIsOpen || !ZvUtilsService.isVersionOutdated(Config.AppVersion, data.webapp_version)) return
+    const deployed = await readDeployedVersion(`${origin}/version.json`)
+    if (dialogIsOpen || !ZvUtilsService.isVersionOutdated(Config.AppVersion, deployed)) return
     dialogIsOpen = true
     const outdated = wouldReloadLose() ? 'app_outdated' : 'app_outdated_nothing_lost'
     const reload = await ZvPopupService.confirm(
@@ -84,6 +85,14 @@ async function lookForNewVersion(origin: string) {
     reportFailure(error, 'AppConfig, _checkWebAppVersion: error loading app version')
   }
   closed()
+}
+
+/** Some web servers let browsers keep the file, and only `fetch` can ask past what they keep. */
+async function readDeployedVersion(url: string) {
+  const options = { cache: 'no-store', signal: AbortSignal.timeout(LONGEST_WAIT) } as const
+  const answer = await fetch(url, options).catch(() => undefined)
+  if (!answer?.ok) throw new FailedResponse(answer?.status ?? 0, { method: 'GET', url, headers: {} })
+  return ((await answer.json()) as { webapp_version?: string }).webapp_version
 }
 
 /** On devices the installed app's version holds, not that of the build. */
