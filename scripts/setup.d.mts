@@ -5,3 +5,4 @@ export function findChromium(): string | undefined
 export function provideChromium(): string
 export function missingEngines(): { names: string[]; packages: string }
 export function provideOtherEngines(): Promise<void>
+export function findNginx(): string

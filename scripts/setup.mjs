@@ -141,3 +141,12 @@ export async function provideOtherEngines() {
     console.log(`\nInstalling ${names.join(' and ')} has failed with ${code}.\n…${stderr.slice(-500)}`),
   )
 }
+
+/**
+ * The path of nginx, where some journeys go through it; empty without it or OpenSSL. It is never installed for them: on many systems it
+ * would serve the whole network at once.
+ */
+export const findNginx = () =>
+  spawnSync('sh', ['-c', 'command -v openssl >/dev/null && PATH=$PATH:/usr/sbin command -v nginx'])
+    .stdout?.toString()
+    .trim() ?? ''

@@ -1,7 +1,7 @@
 // `npm test`: everything that must hold, from a fresh clone on. Ends with one line that counts.
 import { spawn } from 'node:child_process'
 import { readFileSync, rmSync } from 'node:fs'
-import { install, missingEngines, provideChromium, provideOtherEngines } from './setup.mjs'
+import { findNginx, install, missingEngines, provideChromium, provideOtherEngines } from './setup.mjs'
 
 let passed = 0
 let failed = 0
@@ -71,6 +71,7 @@ await tests('Journeys in the browser', ['e2e', '--maxWorkers=4', '--no-isolate']
 const { names, packages } = missingEngines()
 if (names.length)
   console.log(`\nLeft out: journeys in ${names.join(' and ')}, which need ${packages} (Debian's packages)`)
+if (!findNginx()) console.log('\nLeft out: journeys through nginx, which need nginx and openssl')
 for (const failure of failures) console.log(`\nFailed: ${failure}`)
 console.log(`\n${passed} passed, ${failed} failed`)
 process.exitCode = failed ? 1 : 0

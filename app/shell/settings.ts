@@ -192,7 +192,7 @@ const tellimora: Settings = {
     mockNativeShellInBrowser: false,
   },
   settings: {
-    tenantType: 'organization',
+    tenantType: 'company',
     serverAppKey: 'tellimora',
     serverTenantKey: 'tellimora',
     appName: 'Tellimora',

@@ -54,7 +54,6 @@ type Kept =
   | 'languageTranslationEnabled'
   | 'languageTranslations'
   | 'documentDispatchEnabled'
-  | 'quizDisabled'
   | 'maxDocumentUploadSizeInMb'
   | 'requiredMinimalVersion'
   | 'requiredStoreType'

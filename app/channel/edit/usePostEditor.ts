@@ -119,7 +119,7 @@ export function usePostEditor(
         publish,
         image,
         documents: files.all,
-        noteStored: work.stored,
+        isStored: work.stored,
       })
       if (saved.done) {
         const now = saved.articleWrapper ?? stored.value

@@ -106,7 +106,6 @@ export const GroupCacheService = {
     'trashGroup',
     'convertChatIntoGroup',
     'loadGroupsForAdminRealm',
-    'loadOtherGroups',
   ),
   ...groupMarks,
 

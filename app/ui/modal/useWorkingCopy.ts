@@ -103,6 +103,10 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
       reportFailure(error, `${options.name}: Error saving`, { tell: true })
     } finally {
       isBusy = false
+      if (isStored) {
+        isStored = false
+        keep()
+      }
     }
   }
 
@@ -121,11 +125,10 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
     Object.assign(copy, { cmId: undefined }, copyOf(record))
   }
 
-  /** While what is edited waits to be sent it isn't kept here as well. */
-  function stored(isWaiting: boolean) {
-    isStored = isWaiting
-    if (isWaiting) kept.forget(before)
-    else keep()
+  /** What is edited waits to be sent: it isn't kept here as well, unless it comes back before `finish` ends. */
+  function stored() {
+    isStored = true
+    kept.forget(before)
   }
 
   return {
