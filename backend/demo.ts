@@ -5,15 +5,16 @@ import { forgetDeleted, isKnown } from './frame/forgotten'
 import { isHere } from './frame/rights'
 import type { Tenant } from './frame/tenant'
 import { subjects } from './subjects'
-import { createElsewhere, createHafenwerk, createTellimora } from './tenant/demo/tenants'
+import { createElsewhere, createHafenwerk, createOwn, createTellimora } from './tenant/demo/tenants'
+import { firstAdmin } from './user/demo/own'
 import { tellChangedAccount } from './user/users'
 
-/** The demo organisations by key, with everything that they hold at the start. */
+/** The organisations by key, with everything that they hold at the start. */
 export function createTenants(options: DemoOptions): Map<string, Tenant> {
-  const tenants = new Map(
-    [createTellimora(), createHafenwerk(), createElsewhere()].map((tenant) => [tenant.properties.tenantKey, tenant]),
-  )
-  for (const [key, tenant] of tenants) for (const { demo } of subjects) demo?.[key]?.(tenant, options)
+  const created = options.isEmpty ? [createOwn()] : [createTellimora(), createHafenwerk(), createElsewhere()]
+  const tenants = new Map(created.map((tenant) => [tenant.properties.tenantKey, tenant]))
+  for (const [key, tenant] of tenants)
+    for (const { demo } of subjects) demo?.[tenant.isOwn ? 'own' : key]?.(tenant, options)
   startTenants(tenants)
   return tenants
 }
@@ -29,7 +30,7 @@ export function startTenants(tenants: Map<string, Tenant>) {
   for (const [key, tenant] of tenants) {
     for (const { start, startDemo } of subjects) {
       start?.(tenant)
-      startDemo?.[key]?.(tenant)
+      if (!tenant.isOwn) startDemo?.[key]?.(tenant)
     }
     finishLeaving(tenant)
     startDuties(tenant)
@@ -44,9 +45,11 @@ const shownUsers = [
   { id: 'u5', name: '+49 171 3920001', who: 'member with a phone number' },
 ]
 
+const ownUsers = [{ id: 'u1', name: firstAdmin.username, who: 'administrator' }]
+
 /** The sign-ins that the start shows. People may have changed their passwords since the demo began. */
 export const signInsOf = (tenant: Tenant, { password = '', passwords = {} }: DemoOptions) =>
-  shownUsers.map(({ id, name, who }) => {
+  (tenant.isOwn ? ownUsers : shownUsers).map(({ id, name, who }) => {
     const first = passwords[id] ?? password
     return { name, password: isPassword(tenant, id, first) ? first : '(has been changed)', who }
   })

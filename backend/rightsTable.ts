@@ -134,7 +134,7 @@ export const table = [
     401 404 400 ok   PUT group/:groupId/invitation/reminder
     401 404 400 ok   GET group/:groupId/member/:other/invitation/code`,
   ...part()`
-    401 400 400 ok   GET group/admin`,
+    401 400 400 ok   GET group/admin{,/other}`,
   ...part({ groupId: 'g11' }, 'groupEnabled')`
     401 404 400 ok   PUT group/:groupId/trash`,
   ...part({ groupId: 'g4' }, 'groupEnabled')`

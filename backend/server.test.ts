@@ -2,8 +2,9 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { messagesOf } from './chat/messages'
+import { claimsOf } from './frame/rights'
 import { claimsIn, PASSWORD, startTestServer } from './testClient'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
@@ -189,4 +190,16 @@ test('two servers in one process share nothing, and the switches need their sett
   const { lastModified } = (await other.ask('/service/user/v1/u4', { token: admin })).data
   expect(Math.abs(Date.parse(lastModified) - Date.now())).toBeLessThan(60_000)
   await other.stop()
+})
+
+test('an organisation can begin with an administrator and a channel that whoever comes reads, and nothing else', async () => {
+  const own = await startTestServer({ isEmpty: true })
+  onTestFinished(own.stop)
+  expect(own.signIns()).toEqual([{ name: 'admin@demo.example', password: PASSWORD, who: 'administrator' }])
+  const admin = await own.signIn('admin')
+  const address = '/service/registration/v1/appinvitation'
+  const { data } = await own.ask(address, { method: 'POST', body: { lastname: 'Berg' }, token: admin })
+  const { users, groups } = own.tenant()
+  expect([own.tenants.size, users.size, groups.size]).toEqual([1, 2, 0])
+  expect(claimsOf(own.tenant(), users.get(data.userId)!)).toMatchObject({ roles: [], permissions: ['CV#c1'] })
 })

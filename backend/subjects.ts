@@ -6,7 +6,7 @@ import { registrationService } from './account/registrationService'
 import { calendarService, startCalendars } from './calendar/calendarService'
 import { addCalendars } from './calendar/demo/calendars'
 import { contentService, startChannels } from './channel/contentService'
-import { addChannels, addHafenwerkChannel } from './channel/demo/channels'
+import { addChannels, addHafenwerkChannel, addOwnChannel } from './channel/demo/channels'
 import { startReading } from './channel/demo/life'
 import { postPictures } from './channel/postPictures'
 import { startChatting } from './chat/demo/life'
@@ -44,6 +44,7 @@ import { reportService } from './report/reportService'
 import { searchService } from './search/searchService'
 import { startDefaultPrivacy } from './tenant/defaultPrivacy'
 import { tenantService } from './tenant/tenantService'
+import { addFirstAdmin } from './user/demo/own'
 import { addHafenwerkUsers, addUsers } from './user/demo/users'
 import { startListing } from './user/listing'
 import { startRegistrations } from './user/registrations'
@@ -55,7 +56,7 @@ import { userService } from './user/userService'
 interface Subject {
   /** By the name in the address, `/service/{name}/v1/…`. Several subjects may answer calls of one service. */
   services: Record<string, Hono<CallEnv>>
-  /** Gives the demo organisations their data, by the organisation's key. */
+  /** Gives the demo organisations their data, by the organisation's key, and "own" what one has that begins empty. */
   demo?: Record<string, (tenant: Tenant, options: DemoOptions) => void>
   /** Begins what goes on by itself in every organisation, a new one or one of an earlier run. */
   start?(tenant: Tenant): void
@@ -77,7 +78,7 @@ export const subjects: Subject[] = [
   },
   {
     services: { user: userService },
-    demo: { tellimora: addUsers, hafenwerk: addHafenwerkUsers },
+    demo: { tellimora: addUsers, hafenwerk: addHafenwerkUsers, own: addFirstAdmin },
     start(tenant) {
       startUserGroups(tenant)
       startListing(tenant)
@@ -104,7 +105,7 @@ export const subjects: Subject[] = [
   { services: { flow: formService }, demo: { tellimora: addForms }, start: startForms },
   {
     services: { content: contentService, image: postPictures },
-    demo: { tellimora: addChannels, hafenwerk: addHafenwerkChannel },
+    demo: { tellimora: addChannels, hafenwerk: addHafenwerkChannel, own: addOwnChannel },
     start: startChannels,
     startDemo: { tellimora: startReading },
   },
@@ -118,7 +119,7 @@ export const subjects: Subject[] = [
   { services: { report: reportService }, start: startReport },
   {
     services: { authentication: authenticationService, registration: registrationService, user: passwordReset },
-    demo: { tellimora: addSignIns, hafenwerk: setPasswords },
+    demo: { tellimora: addSignIns, hafenwerk: setPasswords, own: setPasswords },
     start: forgetResets,
   },
 ]

@@ -130,7 +130,7 @@ test('a member subscribes on a phone, and a new address ends the old one', async
   const old = address()
   expect((await fetchFeed(old)).text).toContain('SUMMARY:Weekly meeting')
 
-  await dialog(page).getByRole('switch', { name: 'Events from company calendars' }).click()
+  await dialog(page).getByRole('switch', { name: "Events from your organization's calendars" }).click()
   await press(page, 'Close')
   const question = page.getByText('Discard changes?')
   await question.waitFor()

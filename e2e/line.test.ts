@@ -101,6 +101,7 @@ test('a form that is sent in a tunnel waits with its file, and goes out after th
   await press('Send form')
   await page.locator('.zv-row').filter({ hasText: 'Waiting to be sent' }).waitFor()
   line.leaveTunnel()
+  line.disconnect()
   page.on('dialog', (warning) => void warning.accept()) // its file is on its way
   await page.reload()
   const sent = () =>

@@ -18,6 +18,7 @@ export async function startLine(origin: string) {
     }
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const disconnect = () => open.forEach((near) => near.destroy())
   return {
     origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     /** What is connected stays so, and carries nothing more, also after the tunnel. */
@@ -26,9 +27,11 @@ export async function startLine(origin: string) {
       for (const near of open) near.unpipe().pause()
     },
     leaveTunnel: () => void (isInTunnel = false),
+    /** As when the app ends. */
+    disconnect,
     stop() {
       server.close()
-      for (const near of open) near.destroy()
+      disconnect()
     },
   }
 }

@@ -140,11 +140,17 @@ test('Android: a portrait that is taken while the system ends the app waits in t
 })
 
 test.each([
-  { kind: 'post', link: '/content/c1', name: 'Make new Post', places: ['main'] },
-  { kind: 'event', link: '/group/events?groupId=g1', name: 'New Event', places: ['main', '.q-menu'] },
+  { kind: 'post', link: '/content/c1', name: 'Make new Post', places: ['main'], picture: 'blob:' },
+  {
+    kind: 'event',
+    link: '/group/events?groupId=g1',
+    name: 'New Event',
+    places: ['main', '.q-menu'],
+    picture: '/CACHE/1.png',
+  },
 ])(
   'Android: a photo for a new $kind that is taken while the system ends the app waits there with the text',
-  async ({ kind, link, name, places }) => {
+  async ({ kind, link, name, places, picture }) => {
     app.tenant().users.get('u1')!.language = 'en'
     const { page, phone, openCamera, shoot } = await openWithCamera(link, 'mara')
     const editor = page.getByRole('dialog').last()
@@ -162,7 +168,7 @@ test.each([
     await page.evaluate((hash) => void (location.hash = `#${hash}`), link)
     await page.locator('[data-ready=home]').waitFor({ state: 'detached' }) // it has such a button, too
     await open()
-    await editor.locator('img[src*="/CACHE/1.png"]').waitFor()
+    await editor.locator(`img[src*="${picture}"]`).waitFor()
     const sent = page.waitForRequest((request) => request.method() === 'POST' && request.url().includes('/image/'))
     await editor.getByRole('button', { name: 'Save Draft' }).click()
     expect((await (await sent).response())!.ok()).toBe(true)

@@ -113,6 +113,7 @@ test('an invited person joins with the keyboard alone, and goes on in the own la
 })
 
 test('an invitation without an address asks for one, and for the code that is sent there', async () => {
+  app.tenant().users.get('u8')!.invitedBy = 'u4' // a member, whose people need an address that is allowed
   app.tenant().properties.tenantConfigProfileFieldResponseList![0]!.writeProtection = []
   const page = await openRegistration('You have an invitation code?')
   await code(page).fill('DEF456')

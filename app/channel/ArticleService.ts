@@ -51,8 +51,8 @@ interface ArticleToSave extends Pick<UnsentPost, 'image' | 'documents'> {
   publish?: boolean
   /** Of one that others can have changed meanwhile. */
   merging?: PostMerging
-  /** Called as soon as nothing of it can be lost any more. */
-  isStored?(): void
+  /** Hears whether the post is stored here until the server has it. */
+  noteStored?(isStored: boolean): void
 }
 
 const planned = (article: Article) => articleDates.read(article, 'publishedScheduledStart')
@@ -195,11 +195,11 @@ async function save({ publish = false, article, merging, ...rest }: ArticleToSav
 
 type Saving = Omit<ArticleToSave, 'publish' | 'merging'> & Omit<PostToSend, 'channelId'>
 
-async function saveAndPublish({ channelWrapper, originalArticle, isStored, ...post }: Saving): Promise<SavedArticle> {
+async function saveAndPublish({ channelWrapper, originalArticle, noteStored, ...post }: Saving): Promise<SavedArticle> {
   const { article, image, publishes } = post
   const held = ChannelCacheService.findArticle(article.id)
   const isChanged = !held || image || article.imageDeleted || !is.deepEqual(article, originalArticle)
-  if (isChanged) return articleSaving.saveArticle(channelWrapper, post, isStored)
+  if (isChanged) return articleSaving.saveArticle(channelWrapper, post, noteStored)
   return publishes ? publishNow(channelWrapper, held) : { done: true, articleWrapper: held }
 }
 

@@ -192,7 +192,7 @@ const tellimora: Settings = {
     mockNativeShellInBrowser: false,
   },
   settings: {
-    tenantType: 'company',
+    tenantType: 'organization',
     serverAppKey: 'tellimora',
     serverTenantKey: 'tellimora',
     appName: 'Tellimora',

@@ -89,6 +89,8 @@ export interface TenantProperties extends Dated, DerivedColors, Partial<Record<D
   calendarEnabled?: boolean
   languageTranslationEnabled?: boolean
   documentDispatchEnabled?: boolean
+  /** The quiz of the build isn't shown here. */
+  quizDisabled?: boolean
 
   createGroupProtection?: Protection
   createRapidGroupProtection?: Protection

@@ -17,7 +17,7 @@ const organisationSwitches = {
 const buildSwitches = {
   channels: () => BASE_CONFIG.features.contentModule,
   publicArea: () => Boolean(BASE_CONFIG.switches.enablePublicArea),
-  quiz: () => Boolean(BASE_CONFIG.switches.quiz),
+  quiz: () => Boolean(BASE_CONFIG.switches.quiz && !tenant().quizDisabled),
   /** Tours by an outside service; `userGuidanceEnabled` says whether the organisation wants them. */
   guidance: () => Boolean(BASE_CONFIG.settings.userGuidanceAccountId && BASE_CONFIG.settings.userGuidanceScriptUrl),
 }

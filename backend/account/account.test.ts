@@ -93,16 +93,31 @@ test.each([
   ['a member invites', { username: 'new@else.example new@partner.example' }, 'tom', 400],
   ['a member invites', { username: 'new@partner.example' }, 'tom', 200],
   ['a superior invites', { mobilePhoneNumber: '+491713920008' }, 'jonas', 400],
-  ['somebody invited gives', { username: 'new@else.example' }, undefined, 400],
-  ['somebody invited gives', { username: 'new@partner.example' }, undefined, 204],
-  ['somebody invited gives', { mobilePhoneNumber: '+491713920008' }, undefined, 400],
 ])('%s %j, as %s: %i where only some mail addresses may come in', async (_way, address, inviter, status) => {
-  Object.assign(server.tenant().properties, { smsInvitationEnabled: false, smsSelfRegistrationEnabled: false })
-  const answer = inviter
-    ? await call('POST', 'registration/v1/appinvitation', { ...address, lastname: 'New' }, await server.signIn(inviter))
-    : await call('POST', 'registration/v1', { ...address, registrationId: (await enter('DEF456')).data.id })
+  server.tenant().properties.smsInvitationEnabled = false
+  const invitee = { ...address, lastname: 'New' }
+  const answer = await call('POST', 'registration/v1/appinvitation', invitee, await server.signIn(inviter))
   expect(answer.status).toBe(status)
 })
+
+test.each([
+  ['an administrator', { username: 'new@else.example' }, 204],
+  ['a member', { username: 'new@else.example' }, 400],
+  ['a member', { username: 'new@partner.example' }, 204],
+  ['a deactivated administrator', { username: 'new@else.example' }, 400],
+  ['an administrator', { mobilePhoneNumber: '+491713920008' }, 400],
+])(
+  'with a code of %s and %j one gets %i where only some mail addresses may come in',
+  async (inviter, address, status) => {
+    const tenant = server.tenant()
+    tenant.properties.smsSelfRegistrationEnabled = false
+    tenant.users.get('u8')!.invitedBy = inviter === 'a member' ? 'u4' : 'u1'
+    tenant.users.get('u1')!.enabled = inviter !== 'a deactivated administrator'
+    const { id: registrationId, takesAnyAddress } = (await enter('DEF456')).data
+    expect(takesAnyAddress).toBe(inviter === 'an administrator')
+    expect((await call('POST', 'registration/v1', { ...address, registrationId })).status).toBe(status)
+  },
+)
 
 test('company accounts only: no password signs in, is reset or chosen, and invited people come in without one', async () => {
   await call('POST', 'user/v1/newpassword', { username: 'tom@demo.example' })

@@ -10,7 +10,7 @@ import { createdByClients } from '../frame/sentBefore'
 import { secretId, touch, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
 import { admitTry, isTooOften } from '../frame/tries'
-import { isAllowedAddress } from '../user/allowedAddress'
+import { isAllowedAddress, takesAnyAddressFrom } from '../user/allowedAddress'
 import { fieldsOf, writeProfile } from '../user/profile'
 import {
   addRegistration,
@@ -59,7 +59,7 @@ registrationService.post('/', async (call) => {
   // This setting counts for numbers too, despite its name.
   if (!known && !tenant.properties.registrationWithEmailAllowed) refuse(400, 'registration only by invitation')
   if (!username && !tenant.properties.smsSelfRegistrationEnabled) refuse(400, 'no registration with a number')
-  if (!isAllowedAddress(tenant, username)) refuse(400, 'address not allowed')
+  if (!isAllowedAddress(tenant, username, known && inviterOf(tenant, known))) refuse(400, 'address not allowed')
   const countTaken = admitTry(call, 'lookup')
   const taken = username ? findByAddress(tenant, username) : findByPhone(tenant, phone)
   const begun = known ?? unfinishedOf(tenant, username || phone, taken)
@@ -87,6 +87,9 @@ function writeAddress(user: User, { username, mobilePhoneNumber }: Address) {
   if (username) setAddress(user, username)
   else setPhone(user, mobilePhoneNumber ?? '')
 }
+
+const inviterOf = (tenant: Tenant, registration: Registration) =>
+  tenant.users.get(personOf(tenant, registration).invitedBy ?? '')
 
 const newcomer = () => newUser({ id: secretId('u'), state: 'INVITED' })
 
@@ -154,6 +157,7 @@ registrationService.post('/confirmation/code', async (call) => {
     mobilePhoneNumberExists,
     emailConfirmed: isAddressOf({ username }, confirmed),
     mobilePhoneNumberConfirmed: isAddressOf({ mobilePhoneNumber }, confirmed),
+    takesAnyAddress: takesAnyAddressFrom(inviterOf(tenant, meant)),
     firstname,
     lastname,
     ...Object.fromEntries(values),

@@ -11,11 +11,13 @@ export interface DemoOptions {
   groups?: number
   events?: number
   posts?: number
+  /** An organisation of one's own, with nothing in it but its first administrator and a channel for everybody. */
+  isEmpty?: boolean
 }
 
 const SHORTEST_PASSWORD = 8
 
-/** The settings DEMO_PASSWORD, DEMO_PASSWORD_{user id}, DEMO_USERS, DEMO_GROUPS, DEMO_EVENTS and DEMO_POSTS. */
+/** The settings EMPTY, DEMO_PASSWORD, DEMO_PASSWORD_{user id}, DEMO_USERS, DEMO_GROUPS, DEMO_EVENTS and DEMO_POSTS. */
 export function demoSettings(env = process.env): DemoOptions {
   const own = Object.entries(env).flatMap(([name, value]) => {
     const id = /^DEMO_PASSWORD_(\w+)$/.exec(name)?.[1]
@@ -36,6 +38,7 @@ export function demoSettings(env = process.env): DemoOptions {
     groups: count('DEMO_GROUPS'),
     events: count('DEMO_EVENTS'),
     posts: count('DEMO_POSTS'),
+    isEmpty: Boolean(env.EMPTY),
   }
 }
 

@@ -12,6 +12,8 @@ export interface Tenant {
   properties: TenantProperties & { tenantKey: string }
   /** Sign-ins are refused, as for an organisation of another environment. */
   otherEnvironment?: boolean
+  /** It began empty: nobody in it is made up. */
+  isOwn?: boolean
   users: Map<Id, User>
   userGroups: Map<Id, UserGroup>
   groups: Map<Id, Group>

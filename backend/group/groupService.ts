@@ -176,6 +176,13 @@ groupService.get('/admin', (call) => {
   return call.json(managed.map((group) => groupFor(tenant, me, group)))
 })
 
+/** Those that members have made. Administrators see that they are there, and nothing of what is in them. */
+groupService.get('/admin/other', (call) => {
+  const { tenant, me } = signedInAdmin(call)
+  const others = [...tenant.groups.values()].filter(({ managed, rapid }) => !managed && !rapid)
+  return call.json(others.filter((group) => isGroupInUse(tenant, group)).map((group) => groupFor(tenant, me, group)))
+})
+
 groupService.put('/admin/:groupId', async (call) => {
   const body = await bodyOf(call)
   const { tenant, me, group } = managedGroupOf(call)
@@ -185,7 +192,10 @@ groupService.put('/admin/:groupId', async (call) => {
 })
 
 groupService.put('/admin/:groupId/trash', (call) => {
-  const { tenant, me, group } = managedGroupOf(call)
+  const { tenant, me } = signedInAdmin(call)
+  const group = tenant.groups.get(call.req.param('groupId'))
+  if (!group || !isGroupInUse(tenant, group)) return refuse(404, 'no such group')
+  if (group.rapid) refuse(400, 'a chat belongs to its people')
   trashGroup(tenant, group, me)
   return call.body(null, 204)
 })

@@ -54,6 +54,7 @@ type Kept =
   | 'languageTranslationEnabled'
   | 'languageTranslations'
   | 'documentDispatchEnabled'
+  | 'quizDisabled'
   | 'maxDocumentUploadSizeInMb'
   | 'requiredMinimalVersion'
   | 'requiredStoreType'

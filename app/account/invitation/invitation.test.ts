@@ -112,7 +112,12 @@ test('each sheet speaks the language of the person whom it invites', async () =>
 
 test('a sheet tells the way in that the organisation has', async () => {
   const textOf = (wrapper: UserWrapper) => JSON.stringify(signUpSheet({ userWrapper: wrapper, code: 'ABC123' }, {}))
-  setTenant({ registrationWithEmailAllowed: true, outboundAuthenticationLoginEnabled: true })
+  setTenant({
+    appLoginEnabled: true,
+    registrationWithEmailAllowed: true,
+    outboundAuthenticationLoginEnabled: true,
+    outboundAuthenticationUrlAuthorize: 'https://id.example',
+  })
   const anna = { email: 'a@b.example', firstname: 'Anna', lastname: 'Berg' }
   const open = textOf(wrapperOf({ userEmailAddressIsKnown: true }, anna))
   for (const text of [

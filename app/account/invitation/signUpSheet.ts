@@ -4,6 +4,7 @@ import { BASE_CONFIG } from '@/shell/config'
 import { isolated } from '@/shell/languages/isolated'
 import { quoted } from '@/shell/languages/quoted'
 import { t, type KeyUnder } from '@/shell/languages/texts'
+import { hasCompanyAccounts } from '@/tenant/hasCompanyAccounts'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { getWebBaseUrl } from '@/ui/utilities/ownLinks'
 import type { UserWrapper } from '@/user/data/User'
@@ -41,11 +42,10 @@ function loginOf({ user, smallProfile }: UserWrapper): [label: string, value: st
 /** Which buttons to tap, and what to do then. */
 function wayIn(code = '') {
   const tenant = TenantConfigurationService.getTenantProperties()
-  const { registrationWithEmailAllowed, outboundAuthenticationLoginEnabled } = tenant
   if (!RegistrationService.hasPasswords())
     return text('step_three.company_account', { button: quoted(wayInLabel(tenant, 'outboundLoginLabel')) })
-  const button = t(`common.button.${registrationWithEmailAllowed ? 'create_account' : 'signup_using_code'}`)
-  const pressed = outboundAuthenticationLoginEnabled ? [wayInLabel(tenant, 'defaultLoginLabel'), button] : [button]
+  const button = t(`common.button.${tenant.registrationWithEmailAllowed ? 'create_account' : 'signup_using_code'}`)
+  const pressed = hasCompanyAccounts(tenant) ? [wayInLabel(tenant, 'defaultLoginLabel'), button] : [button]
   return `${text('step_three', { buttons: pressed.map(quoted).join(', ') })} ${code}`
 }
 

@@ -50,6 +50,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
 
   /** An invitation that knows no address: the one that is given next belongs to it. */
   const registrationId = ref<string>()
+  const takesAnyAddress = ref(false)
   let lastCode: string | undefined
 
   /** A message with a code was sent, or an invitation waits for its address. */
@@ -77,6 +78,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
       )
     lastCode = code.value
     registrationId.value = details.id
+    takesAnyAddress.value = Boolean(details.takesAnyAddress)
     panel.value = 'address'
   }
 
@@ -167,6 +169,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
     twoFactorAuthentication,
     secondFactor,
     useremailOrPhoneNumber,
+    takesAnyAddress,
     isLoading,
     sentTo,
     wasSentByPhone,

@@ -14,14 +14,14 @@ export const memberAddressTexts = (address: string) => ({
   maxlength: isTooLong(address) && t('signin.error.email_or_phone_number.maxlength'),
 })
 
-/** What is wrong with the address of somebody who wants to join. */
-export function newAddressTexts(address: string, excludePhone: boolean) {
+/** What is wrong with the address of somebody who wants to join. Some who were invited can have any. */
+export function newAddressTexts(address: string, excludePhone: boolean, takesAny?: boolean) {
   const wrong = zvCheckEmailOrPhoneNumberWithWhitelist(address, { excludePhone })
   return {
     required: !address && t(`register.error.${excludePhone ? 'email' : 'email_or_phone_number'}.required`),
     email: wrong.email && t('register.error.email.invalid'),
     email_or_phone_number: wrong.email_or_phone_number && t('register.error.email_or_phone_number.invalid'),
-    email_whitelist: wrong.email_whitelist && t('register.error.email.not_in_whitelist'),
+    email_whitelist: !takesAny && wrong.email_whitelist && t('register.error.email.not_in_whitelist'),
     maxlength: longAddressText(address),
   }
 }

@@ -38,6 +38,8 @@ export interface RegistrationDetails extends CustomValues {
   /** Whether the code proves that they are the person's own. Servers that don't tell only name those. */
   emailConfirmed?: boolean | null
   mobilePhoneNumberConfirmed?: boolean | null
+  /** Invited by somebody who may bring in people with any address. */
+  takesAnyAddress?: boolean | null
   firstname?: string
   lastname?: string
   alias?: string

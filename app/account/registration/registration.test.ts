@@ -24,6 +24,7 @@ import { useStartController } from '../start/StartController'
 import { plainCode } from './records'
 import { RegistrationDataService } from './RegistrationDataService'
 import { RegistrationService } from './RegistrationService'
+import { newAddressTexts } from './addressTexts'
 import { suggestAddress } from './suggestAddress'
 import { answerWith } from '@/testing/answerWith'
 
@@ -69,6 +70,8 @@ describe('addresses', () => {
     ])
     tenant.value = { emailWhitelistRegex: '@two\\.example$' }
     expect(check('a@two.example')).toEqual([])
+    expect(wrong(newAddressTexts('a@one.example', false))).toEqual(['email_whitelist'])
+    expect(wrong(newAddressTexts('a@one.example', false, true))).toEqual([])
     isAdmin.mockReturnValue(true)
     expect(check('a@one.example')).toEqual([])
   })

@@ -1,10 +1,13 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { createApp, nextTick } from 'vue'
 import { appEvents } from '@/shell/events'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { changesOf } from '@/tenant/tenantChanges'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import { useForm } from '@/ui/blocks/form'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { askToOpen } from './askToOpen'
 import { colorScheme, generatedColors } from './design/colorGeneration'
 import { errorsOf, numberOf } from './generalErrors'
 import { mergeSettings } from './mergeSettings'
@@ -63,6 +66,26 @@ it.each([
     Object.entries(errorsOf(record)).flatMap(([name, errors]) => (Object.values(errors).some(Boolean) ? [name] : []))
   expect(wrongIn(right)).toEqual([])
   expect(wrongIn({ ...right, ...changes })).toEqual([wrong])
+})
+
+it.each([
+  ['empties the pattern', { emailWhitelistRegex: '@a' }, {}, true],
+  [
+    'empties it where people need an invitation',
+    { emailWhitelistRegex: '@a' },
+    { registrationWithEmailAllowed: false },
+    false,
+  ],
+  ['takes another one', { emailWhitelistRegex: '@a' }, { emailWhitelistRegex: '@b' }, false],
+  ['needs no invitation any more', { registrationWithEmailAllowed: false }, {}, true],
+  ['changes something else', {}, { title: 'B' }, false],
+])('an administrator who %s is asked whether strangers may come: %#', (_what, before, edited, isAsked) => {
+  const ask = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(false)
+  const tenant = vi.spyOn(TenantConfigurationService, 'getTenantProperties')
+  tenant.mockReturnValue({ registrationWithEmailAllowed: true, ...before })
+  void askToOpen({ registrationWithEmailAllowed: true, ...edited })
+  expect(ask.mock.calls).toHaveLength(isAsked ? 1 : 0)
+  vi.restoreAllMocks()
 })
 
 it('sends the secret of the company sign-in only when one was typed', () => {

@@ -18,6 +18,7 @@ import { saveMerged } from '@/ui/modal/saveMerged'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
+import { askToOpen } from './askToOpen'
 import { mergeSettings } from './mergeSettings'
 
 interface Options<T extends object> {
@@ -27,6 +28,8 @@ interface Options<T extends object> {
   merge(before: T, edited: T, newest: T): T
   /** What the server has now. */
   load(): Promise<T>
+  /** Asks about what follows from the settings; nothing while there is no need to. */
+  confirm?(merged: T): Promise<boolean> | undefined
   /** Saves the settings, and gives what the server has then. */
   send(merged: T): Promise<T>
   /** What the log says of a failure. */
@@ -42,6 +45,7 @@ export const ofSettings: Options<TenantProperties> = {
   of: editableOf,
   merge: mergeSettings,
   load: newestRecord,
+  confirm: askToOpen,
   send: async (merged) => editableOf(await TenantConfigurationService.saveTenantProperties(merged)),
   failure: 'AppConfigurationController: Error saving tenant properties',
   isKept: true,
@@ -59,7 +63,7 @@ const held = TenantConfigurationService.getTenantProperties
  * one that comes while they type; leaving the screen asks.
  */
 export function useTenantForm<T extends object>(form: Form, options: Options<T>) {
-  const { of, merge, load, send, failure, dropped, isKept } = options
+  const { of, merge, load, confirm, send, failure, dropped, isKept } = options
   let before = of(held())
   const copy = shallowRef(reactive(of(held())) as T)
   const isChanged = shallowRef(false)
@@ -88,10 +92,17 @@ export function useTenantForm<T extends object>(form: Form, options: Options<T>)
     if (!(await form.submit())) return
     trimTexts(copy.value)
     const edited = extend<T>(true, {} as T, toRaw(copy.value))
-    const saving = { before, edited, load, merge, send }
+    const progress = t('common.notification.save_progress')
     try {
-      const saved = await withSpinner(() => saveMerged<T, T>(saving), t('common.notification.save_progress'))
-      if (!saved) return // the user leaves it to somebody else's text
+      const saved = await saveMerged<T, T>({
+        before,
+        edited,
+        load: () => withSpinner(load, progress),
+        merge,
+        confirm,
+        send: (merged) => withSpinner(() => send(merged), progress),
+      })
+      if (!saved) return // the user has thought better of it
       take(saved, edited, toRaw(copy.value)) // the fields can be typed in meanwhile
       isChanged.value = hasChanges()
       NotificationFactory.success()

@@ -61,10 +61,10 @@ async function tellRest(error: unknown, channelWrapper: ChannelWrapper, { image,
 async function saveArticle(
   channelWrapper: ChannelWrapper,
   post: Omit<PostToSend, 'channelId'>,
-  isStored?: () => void,
+  noteStored?: (isStored: boolean) => void,
 ): Promise<SavedArticle> {
   const { publishes } = post
-  const send = () => postSending.send({ ...post, channelId: channelWrapper.channel.id }, isStored)
+  const send = () => postSending.send({ ...post, channelId: channelWrapper.channel.id }, noteStored)
   const progress = t(`common.notification.${publishes ? 'publish' : 'save'}_progress`)
   const { articleWrapper, error, left } = await withSpinner(send, progress)
   if (!left) {

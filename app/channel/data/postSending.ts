@@ -132,10 +132,10 @@ export const postSending = {
     void keptFiles.dropForgotten()
   },
   /**
-   * Resolves with nothing when it takes longer: the post says that it waits, and follows by itself. `isStored` is called as soon as
-   * nothing of it can be lost. What the server refuses before comes back as `left`, as its editor is still open.
+   * Resolves with nothing when it takes longer: the post says that it waits, and follows by itself. What the server refuses
+   * before comes back as `left`, as its editor is still open. `noteStored` hears whether the post is stored here.
    */
-  async send({ isMerged, isOutOfReach, ...post }: PostToSend, isStored?: () => void) {
+  async send({ isMerged, isOutOfReach, ...post }: PostToSend, noteStored?: (isStored: boolean) => void) {
     const { article } = post
     const held = findUnsent(article)
     const cmId = held?.cmId ?? ((!article.id && article.cmId) || newCmId())
@@ -145,11 +145,12 @@ export const postSending = {
     const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
     const whole = article.id ? article : { publishTimezone: timeZone, ...article, cmId }
     const sending = outbox.send({ ...post, article: whole, ...known, cmId })
-    isStored?.()
+    noteStored?.(true)
     if (isOutOfReach) return {}
     try {
       return { articleWrapper: await sending }
     } catch (error) {
+      noteStored?.(false)
       const left = unsentPosts.find(cmId)
       if (left) unsentPosts.remove(left)
       return { error, left }

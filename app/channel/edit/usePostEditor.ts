@@ -119,7 +119,7 @@ export function usePostEditor(
         publish,
         image,
         documents: files.all,
-        isStored: work.stored,
+        noteStored: work.stored,
       })
       if (saved.done) {
         const now = saved.articleWrapper ?? stored.value

@@ -5,24 +5,20 @@ import type { DocumentUpload } from '@/document/upload/documentUpload'
 import type { PhotoPlace } from '@/document/upload/latePhoto'
 import { placeFor } from '@/document/upload/pickedOrder'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
+import { pickFiles } from '@/document/upload/pickFiles'
 import { Config } from '@/shell/config'
 import { additions } from '@/shell/http/additions'
-import { openDialog } from '@/ui/modal/openDialog'
-import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { loadDocuments } from '../data/articleDocuments'
 import { mayWrite } from '../data/channelRules'
 import { shownFiles } from '../post/shownFiles'
 import type { PostForm } from './postForm'
 
-async function pickInBrowser() {
-  const dialog = ZvModalService.showBrowserUploadDialog({
-    multipleUpload: true,
-    cropImages: true,
-    resizeImageOptions: { width: 1536, height: 1536 },
-  })
-  return openDialog(dialog, 'EditChannelArticleController: Error opening the upload')
-}
+const pickInBrowser = () =>
+  pickFiles(
+    { multipleUpload: true, cropImages: true, resizeImageOptions: { width: 1536, height: 1536 } },
+    'EditChannelArticleController: Error opening the upload',
+  )
 
 interface EditedPost {
   channelWrapper: ChannelWrapper

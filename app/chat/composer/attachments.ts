@@ -1,7 +1,5 @@
 import { toRaw } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
-import { openDialog } from '@/ui/modal/openDialog'
-import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { Id } from '@/shell/records'
 import type { DetailsQuestion } from '@/document/upload/askDetails'
 import { attachedFiles } from '@/document/upload/attachedFiles'
@@ -9,6 +7,7 @@ import { DocumentActionSheetUploadService } from '@/document/upload/DocumentActi
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { keptFiles } from '@/document/upload/keptFiles'
 import { isPassing } from '@/document/upload/uploadFailures'
+import { pickFiles } from '@/document/upload/pickFiles'
 import { Config } from '@/shell/config'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { watchSession } from '@/shell/session/sameSession'
@@ -35,8 +34,10 @@ function keyOf(record: DocumentMetadata) {
 async function choose(draft: Id, clickEvent: Event) {
   const { showDocumentActionSheetWithCameraDirectionBack: pick } = DocumentActionSheetUploadService
   if (Config.isMobileOrTablet) return pick(false, clickEvent, { draft })
-  const dialog = ZvModalService.showBrowserUploadDialog({ multipleUpload: true, onlyImages: false, cropImages: true })
-  return openDialog(dialog, 'MessageFooterController: Error opening the upload dialog')
+  return pickFiles(
+    { multipleUpload: true, cropImages: true },
+    'MessageFooterController: Error opening the upload dialog',
+  )
 }
 
 const placeOf = ({ groupWrapper, channelId }: Place) => ({ groupId: groupWrapper?.group.id, channelId })

@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
+import { pickFiles } from '@/document/upload/pickFiles'
 import { NavigationService } from '@/navigation/NavigationService'
 import { Config } from '@/shell/config'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
@@ -117,10 +118,7 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
 
   /** Lets the sender add files. Others may have added the same meanwhile: nobody shall get them twice. */
   async function add() {
-    const picked = await openDialog(
-      ZvModalService.showBrowserUploadDialog({ multipleUpload: true }),
-      'DeliverDispatchMappingController: Error choosing files',
-    )
+    const picked = await pickFiles({ multipleUpload: true }, 'DeliverDispatchMappingController: Error choosing files')
     if (!picked?.length) return
     await loadEntries()
     if (await addFiles(batch.value!, rows.value, picked)) await loadEntries()

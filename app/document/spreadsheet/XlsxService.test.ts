@@ -128,23 +128,27 @@ test('writes columns in their order, wide enough, and what it writes can be read
   expect(await saved!.text()).toContain('Jörg')
 })
 
-test.each<[string, string, (string | number)[], (string | number)[]]>([
+test.each<[string, string, (string | number)[], (string | number)[], string[]?]>([
   ['days', '1,234,567.5', ['2027-03-28', '', '1990-05-03'], [46_474, '', 32_996]],
   ['moments', '1,234,567.5', ['2027-01-05 18:00'], [46_392.75]],
   ['times', '1,234,567.5', ['06:00', '18:00'], [0.25, 0.75]],
   ['numbers', '1,234,567.5', ['12', '-3.50', '1,200', 0], [12, -3.5, 1200, 0]],
-  ['numbers in Germany', '1.234.567,5', ['12,5', '1.200,00'], [12.5, 1200]],
+  ['numbers in Germany', '1.234.567,5', ['12,5', '1.200,00'], [12.5, 1200], ['12.5', '1,200.00']],
+  ['numbers from Germany', '1,234,567.5', ['12', '12,5'], [12, 12.5], ['12', '12.5']],
+  ['days without a year', '1.234.567,5', ['24.12'], ['24.12']],
   ['postcodes', '1,234,567.5', ['80331', '01067'], ['80331', '01067']],
   ['numbers with a remark', '1,234,567.5', ['12', 'about 3'], ['12', 'about 3']],
   ['days that there are not', '1,234,567.5', ['2027-02-30'], ['2027-02-30']],
-])('people reckon with %s as far as they are some, and read them as before', async (_, region, texts, values) => {
-  vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValue(region)
-  const head = { 1: 'Name', 2: 'Answer' }
-  const rows = texts.map((text) => ({ 1: 'Mara', 2: text }))
-  await XlsxService.writeExcelFile(head, [{ 1: 'Title' }, head, ...rows], 'Export', 'a.xlsx', true)
-  const sheet = read(await saved!.arrayBuffer()).Sheets.Export!
-  const cells = texts.map((_text, index): { v?: unknown; w?: string } => sheet[`B${index + 3}`] ?? {})
-  expect(cells.map(({ v = '' }) => v)).toEqual(values)
-  const shown = region === '1,234,567.5' ? texts : ['12.5', '1,200.00'] // the program's own region says how
-  expect(cells.map(({ w = '' }) => w)).toEqual(shown.map(String))
-})
+])(
+  'people reckon with %s as far as they are some, and read them as before',
+  async (_, region, texts, values, shown) => {
+    vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValue(region)
+    const head = { 1: 'Name', 2: 'Answer' }
+    const rows = texts.map((text) => ({ 1: 'Mara', 2: text }))
+    await XlsxService.writeExcelFile(head, [{ 1: 'Title' }, head, ...rows], 'Export', 'a.xlsx', true)
+    const sheet = read(await saved!.arrayBuffer()).Sheets.Export!
+    const cells = texts.map((_text, index): { v?: unknown; w?: string } => sheet[`B${index + 3}`] ?? {})
+    expect(cells.map(({ v = '' }) => v)).toEqual(values)
+    expect(cells.map(({ w = '' }) => w)).toEqual(shown ?? texts.map(String)) // the program's own region says how
+  },
+)

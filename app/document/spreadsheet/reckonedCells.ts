@@ -22,9 +22,8 @@ function momentIn(text: string): CellObject | undefined {
   return isReal && (v < 1 || v > 60) ? { t: 'n', v, z } : undefined
 }
 
-/** Reads numbers as people write them in this region: "1,234.50" or "1.234,50". A "007" is none, nor is what has lost digits. */
-function numberReader() {
-  const example = (1_234_567.5).toLocaleString()
+/** Reads numbers as they are written in a region, of which it takes an example. A "007" is none. */
+function numberReader(example: string) {
   const [group, point] = [/\D/.exec(example)![0], example.at(-2)!]
   const pattern = RegExp(`^-?(0|[1-9]\\d{0,2}(\\${group}\\d{3})+|[1-9]\\d{0,11})(?:\\${point}(\\d{1,3}))?$`)
   return (text: string): CellObject | undefined => {
@@ -41,6 +40,8 @@ function numberReader() {
  */
 export function reckonedCells(values: Value[]): (Value | CellObject)[] {
   const texts = values.flatMap((value) => (typeof value === 'string' && value.trim() ? value.trim() : []))
-  const read = [momentIn, numberReader()].find((reader) => texts.every(reader))
+  // "12,5" is a number wherever it is read, "12.5" can also be a day.
+  const regions = [(1_234_567.5).toLocaleString(), '1.234.567,5']
+  const read = [momentIn, ...regions.map(numberReader)].find((reader) => texts.every((text) => reader(text)))
   return read ? values.map((value) => (typeof value === 'string' ? read(value.trim()) : value)) : values
 }

@@ -1,5 +1,5 @@
 import { withSpinner } from '@/ui/modal/withSpinner'
-import { ACCEPTED_IMAGES, asChosen, BrowserUploadService } from './BrowserUploadService'
+import { ACCEPTED_IMAGES, asChosen, BrowserUploadService, type PickOptions } from './BrowserUploadService'
 import type { DocumentForUploadResult } from './DocumentForUploadResult'
 
 const inputs = {
@@ -17,14 +17,16 @@ const inputs = {
 export async function chooseFiles(
   kind: keyof typeof inputs,
   preparesLater = false,
+  options: PickOptions = {},
 ): Promise<DocumentForUploadResult[] | undefined> {
   const files = await openChooser(kind)
   // Some choosers also offer what isn't accepted.
   const onlyImages = kind.startsWith('image')
   if (!files.length) return undefined
   if (preparesLater) return asChosen(files)
-  // Large photos take a phone seconds, in which their caption is written.
-  return withSpinner(() => BrowserUploadService.browserUpload(files, { onlyImages }), undefined, true)
+  const prepare = () => BrowserUploadService.browserUpload(files, { ...options, onlyImages })
+  // Large photos take a phone seconds, in which their caption is written. A spinner would lie over the one that is cropped.
+  return options.cropImages ? prepare() : withSpinner(prepare, undefined, true)
 }
 
 function openChooser(kind: keyof typeof inputs) {

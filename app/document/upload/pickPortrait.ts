@@ -1,12 +1,11 @@
 import { Config } from '@/shell/config'
-import { openDialog } from '@/ui/modal/openDialog'
-import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { toDataUrl } from '@/ui/utilities/blobs'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import type { PickOptions } from './BrowserUploadService'
 import { DocumentActionSheetUploadService } from './DocumentActionSheetUploadService'
 import { fileOf, pictureOf, type DocumentForUploadResult } from './DocumentForUploadResult'
 import type { PhotoPlace } from './latePhoto'
+import { pickFiles } from './pickFiles'
 import { withoutMetadata } from './metadata/withoutMetadata'
 
 type Picked = Promise<DocumentForUploadResult | undefined>
@@ -19,8 +18,8 @@ async function pick(
   place?: PhotoPlace,
 ): Picked {
   if (Config.isMobileOrTablet) return onPhones(clickEvent, place)
-  const dialog = ZvModalService.showBrowserUploadDialog({ onlyImages: true, cropImages: true, cropAreaType })
-  return (await openDialog(dialog, 'pickPortrait: Error opening the upload'))?.[0]
+  const wanted = { onlyImages: true, cropImages: true, cropAreaType }
+  return (await pickFiles(wanted, 'pickPortrait: Error opening the upload'))?.[0]
 }
 
 /** Lets the user take or choose a person's picture; nothing when that is cancelled. Its address is `pictureOf` the result. */

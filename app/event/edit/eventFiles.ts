@@ -3,12 +3,11 @@ import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
 import { fileOf } from '@/document/upload/DocumentForUploadResult'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
+import { pickFiles } from '@/document/upload/pickFiles'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { Config } from '@/shell/config'
 import { useBusy } from '@/ui/blocks/useBusy'
-import { openDialog } from '@/ui/modal/openDialog'
-import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { EditedEvent } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 
@@ -30,10 +29,8 @@ export function showEventDocumentActions(
   DocumentActionSheetDownloadAndMoreService.showGroupDocumentActionSheet(group.id, document, rights, clickEvent)
 }
 
-async function chooseInBrowser() {
-  const dialog = ZvModalService.showBrowserUploadDialog({ cropImages: true })
-  return (await openDialog(dialog, 'ZvEditEventService: Error opening the upload'))?.[0]
-}
+const chooseInBrowser = async () =>
+  (await pickFiles({ cropImages: true }, 'ZvEditEventService: Error opening the upload'))?.[0]
 
 /** The documents of an event that is edited. They are uploaded at once, and belong to the event with its next save. */
 export function useEventFiles(groupWrapper: GroupWrapper, event: EditedEvent) {

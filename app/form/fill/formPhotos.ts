@@ -4,6 +4,7 @@ import { latePhoto } from '@/document/upload/latePhoto'
 import { unfinishedUploads } from '@/document/upload/unfinishedUploads'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { isPassing } from '@/document/upload/uploadFailures'
+import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -43,6 +44,8 @@ async function add(reference: FormDocumentRef, photo: DocumentForUploadResult) {
     draft.uploads--
   } catch (error) {
     forgetNote(error)
+    const formId = reference.formId!
+    if (!unfinishedUploads.areFor(formId)) appEvents.send('form:file-lost', { formId }) // else it follows after the sign-in
     reportFailure(error, 'formPhotos: Error adding a photo', { tell: true })
   }
 }

@@ -28,6 +28,7 @@ interface StepOptions {
 export function useFormSteps({ draft, isPublic, isInSight, flush, isComplete, ...host }: StepOptions) {
   /** A step is on its way. The buttons stay enabled meanwhile: a disabled one would lose the keyboard. */
   const isBusy = ref(false)
+  /** The server didn't take the form when its writer was elsewhere. */
   const wasRefused = ref(false)
   const unsent = computed(() => unsentForms.find(draft().form.id))
 
@@ -39,7 +40,7 @@ export function useFormSteps({ draft, isPublic, isInSight, flush, isComplete, ..
     void draft().refresh() // it can have gone on meanwhile
   }
   const takeBack = () => formSending.takeBack(draft().form.id)
-  watch([() => unsent.value?.hasFailed, isBusy], seeRefusal)
+  watch(() => unsent.value?.hasFailed, seeRefusal)
   onMounted(seeRefusal)
   onActivated(seeRefusal)
 
@@ -62,7 +63,8 @@ export function useFormSteps({ draft, isPublic, isInSight, flush, isComplete, ..
     isBusy.value = true
     wasRefused.value = false
     const { form, send } = draft()
-    await send(() => step(form), isRejection).catch(() => undefined) // the user has been told
+    await send(() => step(form), isRejection).catch(() => undefined)
+    if (unsent.value?.hasFailed) takeBack() // the user has been told
     isBusy.value = false
     if (!isWaiting(form.id)) return
     NotificationFactory.info(t('messages.label.waits_to_be_sent'))

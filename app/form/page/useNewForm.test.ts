@@ -61,6 +61,30 @@ test('a draft of an older version is replaced when its author agrees, or has wri
   expect(drafts('t2')).not.toContain(empty)
 })
 
+test('whoever writes while questions are changed is told before it is sent, and goes on with all answers', async () => {
+  const { templates } = formsOf(backend.tenant())
+  const told = vi.spyOn(ZvPopupService, 'alert').mockClear().mockResolvedValue(true)
+  const page = onPage('t2')
+  await page.open()
+  const answer = (id: string) => page.draft.value!.form.items.find((item) => item.id === id)
+  Object.assign(answer('t2place')!, { value: 'Quay 1' })
+  Object.assign(answer('t2urgent')!, { value: 4 })
+  const report = templates.get('t2')!
+  templates.set('t2', { ...report, version: 2 }) // other processors, say
+  expect([await page.isCurrent(), told.mock.calls]).toEqual([true, []])
+
+  const [place, ...others] = report.items
+  const added = { ...place!, id: 't2who', title: { en: 'Who has seen it?' } }
+  const items = [place!, added, ...others.filter(({ id }) => id !== 't2urgent')]
+  templates.set('t2', { ...report, version: 3, items })
+  expect(await page.isCurrent()).toBe(false)
+  expect(told.mock.calls[0]![1]).toContain('Who has seen it?')
+  expect([answer('t2place')!.value, answer('t2who')!.value]).toEqual(['Quay 1', undefined])
+  expect(page.draft.value!.leftAnswers.map(({ id, value }) => [id, value])).toEqual([['t2urgent', 4]])
+  expect(await page.isCurrent()).toBe(true)
+  await vi.waitFor(() => expect(drafts('t2')).toEqual([page.draft.value!.form.id]))
+})
+
 test('the answers of a preview are there again, also when the server was away meanwhile', async () => {
   const page = onPage('t3')
   await page.open()

@@ -5,14 +5,13 @@ import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/Docum
 import { fileOf } from '@/document/upload/DocumentForUploadResult'
 import { placeFor } from '@/document/upload/pickedOrder'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
+import { pickFiles } from '@/document/upload/pickFiles'
 import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { useBusy } from '@/ui/blocks/useBusy'
-import { openDialog } from '@/ui/modal/openDialog'
 import { showActions as offerActions } from '@/ui/modal/showActions'
-import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { FormItem } from '../data/Form'
 
 interface AnswerFiles {
@@ -72,8 +71,7 @@ export function useFilesAnswerController(options: AnswerFiles) {
 
   async function startUploads(event: Event) {
     if (Config.isMobileOrTablet) return UploadDocumentService.showFormActionSheet(reference, onlyImages, event)
-    const dialog = ZvModalService.showBrowserUploadDialog({ ...CHOICE, onlyImages })
-    const picked = (await openDialog(dialog, 'FormFieldController: Error opening the upload')) ?? []
+    const picked = (await pickFiles({ ...CHOICE, onlyImages }, 'FormFieldController: Error opening the upload')) ?? []
     return picked.map((each) => UploadDocumentService.addFormDocumentOnBrowser(reference, fileOf(each)))
   }
 

@@ -106,6 +106,7 @@ export const GroupCacheService = {
     'trashGroup',
     'convertChatIntoGroup',
     'loadGroupsForAdminRealm',
+    'loadOtherGroups',
   ),
   ...groupMarks,
 

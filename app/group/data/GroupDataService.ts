@@ -73,10 +73,12 @@ export const GroupDataService = {
 
   // For administrators.
   loadGroupsForAdminRealm: () => get<Group[]>(url('admin')),
+  loadOtherGroups: () => get<Group[]>(url('admin', 'other')),
   updateManagedGroup(groupId: Id, group: GroupDetails & Roles & Dated) {
     const { readerRestriction, authorRestriction, ownerRestriction } = group
     const roles = { readerRestriction, authorRestriction, ownerRestriction }
     return put<Group>(url('admin', groupId), { ...detailsOf(group), ...roles })
   },
-  trashManagedGroup: (groupId: Id) => http.put(url('admin', groupId, 'trash'), { trash: true }),
+  /** Deletes a group that the administrator needn't be in. */
+  trashAsAdmin: (groupId: Id) => http.put(url('admin', groupId, 'trash'), { trash: true }),
 }

@@ -4,6 +4,7 @@ import { saveMerged } from '@/ui/modal/saveMerged'
 import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { additions } from '@/shell/http/additions'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import type { Dated, Id } from '@/shell/records'
@@ -18,7 +19,7 @@ import { mergeGroup } from './groupDerivation'
 import { groupLoading } from './groupLoading'
 import { initRestrictions, type Roles } from './groupRules'
 import { groupStore } from './groupStore'
-import { isAdministrated, mayChangeGroup } from './mayChangeGroup'
+import { endsAsAdmin, isAdministrated, mayChangeGroup } from './mayChangeGroup'
 import { mergeRoles } from './sharedEditing'
 
 /**
@@ -128,7 +129,7 @@ async function leaveGroup({ group }: GroupWrapper): Promise<boolean> {
 async function trashGroup({ group }: GroupWrapper) {
   try {
     await sameSession(
-      isAdministrated(group) ? GroupDataService.trashManagedGroup(group.id) : GroupDataService.trashGroup(group.id),
+      endsAsAdmin(group) ? GroupDataService.trashAsAdmin(group.id) : GroupDataService.trashGroup(group.id),
     )
   } catch (error) {
     if (ServerErrorService.notFound(error)) groupLoading.dropGroup(group.id, true)
@@ -156,6 +157,18 @@ async function loadGroupsForAdminRealm() {
   }
 }
 
+/** The groups that members have made, for administrators; none where the server doesn't tell of them. */
+async function loadOtherGroups() {
+  if (!additions.areTaken) return []
+  try {
+    return await sameSession(GroupDataService.loadOtherGroups())
+  } catch (error) {
+    if (ServerErrorService.notFound(error)) return []
+    zvRemoteLogger.error('GroupCacheService: Error loading the groups of members in app admin area', error)
+    throw error
+  }
+}
+
 /** Changes of groups on the server, and here with its answer. */
 export const groupChanges = {
   changeLook,
@@ -165,4 +178,5 @@ export const groupChanges = {
   trashGroup: (wrapper: GroupWrapper) => groupLoading.whileLeaving(wrapper.group.id, () => trashGroup(wrapper)),
   convertChatIntoGroup,
   loadGroupsForAdminRealm,
+  loadOtherGroups,
 }

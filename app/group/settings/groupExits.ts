@@ -11,7 +11,7 @@ import { unlessLeft } from '@/ui/modal/unlessLeft'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { GroupCacheService } from '../data/GroupCacheService'
-import { mayChangeGroup } from '../data/mayChangeGroup'
+import { endsAsAdmin, mayChangeGroup } from '../data/mayChangeGroup'
 import { mustFindOwner } from '../data/groupRules'
 import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
@@ -33,11 +33,12 @@ const isGone = async (groupId: Id, error: unknown) =>
   GroupCacheService.getOrLoadGroupWrapper(groupId, true).then((held) => !held, ServerErrorService.notFound)
 
 /** Administrators needn't be in a group that they delete: that it isn't among theirs says nothing. */
-async function isDeleted({ id, managed }: Group, error: unknown) {
-  if (!(await isGone(id, error))) return false
-  if (!managed || !UserService.hasRoleAdmin()) return true
-  const groups = await GroupCacheService.loadGroupsForAdminRealm().catch(() => undefined) // logged there
-  return Boolean(groups?.every((group) => group.id !== id))
+async function isDeleted(group: Group, error: unknown) {
+  if (!(await isGone(group.id, error))) return false
+  if (!endsAsAdmin(group)) return true
+  const { loadGroupsForAdminRealm, loadOtherGroups } = GroupCacheService
+  const groups = await (group.managed ? loadGroupsForAdminRealm : loadOtherGroups)().catch(() => undefined) // logged there
+  return Boolean(groups?.every(({ id }) => id !== group.id))
 }
 
 const myId = () => UserService.getUserId() ?? ''
@@ -100,7 +101,8 @@ async function trash(wrapper: GroupWrapper): Promise<boolean> {
     await withSpinner(() => GroupCacheService.trashGroup(wrapper), text('notification.delete_group_progress'))
   } catch (error) {
     if (!(await isDeleted(group, error))) {
-      if (!(await tellIfImpossible(error, () => mayChangeGroup(group), NOTHING_WRITTEN))) failed('delete_group', error)
+      if (!(await tellIfImpossible(error, () => endsAsAdmin(group) || mayChangeGroup(group), NOTHING_WRITTEN)))
+        failed('delete_group', error)
       return false
     }
   }

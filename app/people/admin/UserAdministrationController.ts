@@ -15,6 +15,8 @@ import { UserSearchService } from '@/user/search/UserSearchService'
 import { useDirectoryController, useNewsOfPeople } from '../directory/DirectoryController'
 import { sendPicture } from '../edit/sendPicture'
 import { UserExportService } from '../export/UserExportService'
+import { deletePerson } from '../leaving/deletePerson'
+import { profileRights } from '../profile/profileRights'
 
 /** Whoever hasn't registered yet can't have a picture. */
 export const mayHavePicture = ({ smallProfile }: UserWrapper) => !smallProfile.isCreated && !smallProfile.isInvited
@@ -42,6 +44,10 @@ export function useUserAdministrationController(showResults: () => void) {
     if (picked) await sendPicture(wrapper.user.id, picked).catch(() => undefined) // the user has been told
   }
 
+  async function remove({ user }: UserWrapper) {
+    if (await deletePerson(user.id).catch(() => undefined)) people.sortAnew() // the user has been told
+  }
+
   const showMenu = (wrapper: UserWrapper, event: Event) =>
     showActions<unknown>(
       undefined,
@@ -55,6 +61,12 @@ export function useUserAdministrationController(showResults: () => void) {
               icon: 'unread',
               run: () => showCode(wrapper),
             },
+        profileRights(wrapper).mayDelete && {
+          text: t('userprofile.asbutton.delete_user'),
+          icon: 'delete',
+          isNegative: true,
+          run: () => remove(wrapper),
+        },
       ],
       event,
     )

@@ -7,6 +7,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import type { UserWrapper } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
+import { deletePerson } from '../leaving/deletePerson'
 import { giveOn } from '../leaving/giveOn'
 import { profileRights } from './profileRights'
 
@@ -45,9 +46,7 @@ export function useUserProfileController({ userId }: UserProfileParameters, clos
   const deactivate = async () => void ((await giveOn([userId])) && (await administer(UserCacheService.deactivateUser)))
 
   async function deleteUser() {
-    if (!(await giveOn([userId]))) return
-    const isDone = await UserCacheService.deleteUser(userId).catch(load)
-    if (isDone) close()
+    if (await deletePerson(userId).catch(load)) close()
   }
 
   async function sendCode() {

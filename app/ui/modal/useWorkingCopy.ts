@@ -103,10 +103,6 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
       reportFailure(error, `${options.name}: Error saving`, { tell: true })
     } finally {
       isBusy = false
-      if (isStored) {
-        isStored = false
-        keep()
-      }
     }
   }
 
@@ -125,10 +121,11 @@ export function useWorkingCopy<T extends object, Result>(options: WorkingCopyOpt
     Object.assign(copy, { cmId: undefined }, copyOf(record))
   }
 
-  /** What is edited waits to be sent: it isn't kept here as well, unless it comes back before `finish` ends. */
-  function stored() {
-    isStored = true
-    kept.forget(before)
+  /** While what is edited waits to be sent it isn't kept here as well. */
+  function stored(isWaiting: boolean) {
+    isStored = isWaiting
+    if (isWaiting) kept.forget(before)
+    else keep()
   }
 
   return {

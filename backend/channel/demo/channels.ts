@@ -3,7 +3,7 @@ import type { Multilingual } from '@/shell/records'
 import type { DemoOptions } from '../../frame/demoOptions'
 import { isoMoment } from '../../frame/moments'
 import { people } from '../../frame/people'
-import type { Tenant } from '../../frame/tenant'
+import { now, type Tenant } from '../../frame/tenant'
 import { channelsOf, setFavorite } from '../channels'
 import { olderNews } from './olderNews'
 import { otherPosts } from './otherPosts'
@@ -84,4 +84,14 @@ export function addHafenwerkChannel(tenant: Tenant) {
   channelsOf(tenant).set('c1', channel(1, names, {}, { options: { color: '0' }, readerRestriction: people('u4') }))
   const texts = { de: text('Neue Drehbank', 'Sie steht seit heute in Halle 3. Einweisung bei Mara.') }
   addPosts(tenant, 'c1', [{ id: 'c1a1', when: '2 10:00', by: 'u1', texts }])
+}
+
+/** The one channel of an organisation that begins empty. */
+export function addOwnChannel(tenant: Tenant) {
+  const more = {
+    options: { color: '0' },
+    readerRestriction: people('ug1'),
+    lastModified: new Date(now()).toISOString(),
+  }
+  channelsOf(tenant).set('c1', channel(1, { de: 'Neuigkeiten', en: 'News' }, {}, more))
 }

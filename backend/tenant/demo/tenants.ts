@@ -145,6 +145,35 @@ export function createHafenwerk() {
   return tenant
 }
 
+/** An organisation for whoever begins with an empty one. People come by invitation, until an administrator changes that. */
+export const createOwn = (): Tenant => ({
+  ...newTenant({
+    ...modules,
+    tenantKey: 'tellimora',
+    tenantName: 'tellimora',
+    appKey: 'tellimora',
+    title: 'Tellimora',
+    webURL: '/',
+    quizDisabled: true, // it asks about the demo's port
+    appLoginEnabled: true,
+    registrationWithEmailAllowed: false,
+    smsSelfRegistrationEnabled: true,
+    smsInvitationEnabled: true,
+    inviteNotRegisteredUsersProtection: ['SUPERIOR'],
+    docURL: '/pages/tellimora/help',
+    appInfosUrl: '/pages/tellimora/about',
+    maxDocumentUploadSizeInMb: 50,
+    languageTranslations: ['de', 'en', 'fr'],
+    requiredMinimalVersion: '3.0.0',
+    requiredStoreType: 'PUBLIC_STORE',
+    tenantConfigProfileFieldResponseList: [],
+    primaryColor: '#0a6c74',
+    secondaryColor: '#e2793b',
+    backgroundColorScheme: ['#1f7a8c', '#c75b39', '#5b6fb5', '#7a5195', '#3f8f5f', '#a86f24', '#a8456b'],
+  }),
+  isOwn: true,
+})
+
 export const createElsewhere = (): Tenant => ({
   ...newTenant({
     ...modules,

@@ -1,0 +1,12 @@
+import type { Tenant } from '../../frame/tenant'
+import { everybodyGroup } from '../userGroups'
+import { displayName, newUser } from '../users'
+
+/** Whoever begins with an empty organisation. Name and address are theirs to change. */
+export const firstAdmin = { id: 'u1', firstname: 'Alex', lastname: 'Admin', username: 'admin@demo.example' }
+
+export function addFirstAdmin(tenant: Tenant) {
+  const alias = displayName(firstAdmin.firstname, firstAdmin.lastname)
+  tenant.users.set(firstAdmin.id, newUser({ ...firstAdmin, alias, admin: true }))
+  tenant.userGroups.set('ug1', everybodyGroup('ug1'))
+}
