@@ -7,6 +7,7 @@ import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import type { Id, Iso, ServerDate } from '@/shell/records'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
+import { isInUse } from '@/tenant/inUse'
 import { createRealDate } from '@/ui/date-choice/serverDates'
 import { dateIn } from '@/ui/date-choice/zoneClock'
 import { paragraphs } from '@/ui/modal/markupText'
@@ -32,7 +33,7 @@ import { commentSending } from './data/commentSending'
 import { failureKeys } from './data/articleTexts'
 import { ChannelCacheService } from './data/ChannelCacheService'
 import { channelLoading } from './data/channelLoading'
-import { isWriter, mayManage } from './data/channelRules'
+import { isWriter, mayManage, mayShowToVisitors } from './data/channelRules'
 import type { PostMerging } from './edit/mergePost'
 import { postSending, type PostToSend } from './data/postSending'
 import type { UnsentPost } from './data/unsentPosts'
@@ -62,6 +63,12 @@ const planned = (article: Article) => articleDates.read(article, 'publishedSched
 const notificationLine = ({ notificationTypes: types }: Article) =>
   noticeText({ push: types.includes('PUSH'), email: types.includes('EMAIL') })
 
+/** Says whether visitors will see it: nothing where there are none, or where it is nobody's question. */
+function visitorsLine({ publicEnabled }: Article) {
+  if (!isInUse('publicArea') || !(publicEnabled || mayShowToVisitors())) return []
+  return [t(`channel.popup.body.publish_post.${publicEnabled ? 'for_visitors' : 'not_for_visitors'}`)]
+}
+
 const planLine = (start: Date) =>
   `${t('channel.label.schedule_publication.publish.selected_date')}: ${ZvDateFormatService.formatDateAndTime(start, true)}`
 
@@ -71,12 +78,12 @@ function askToPublish(article: Article) {
   if (!start || start.getTime() <= Date.now())
     return ZvPopupService.confirm(
       t('channel.popup.title.publish_post'),
-      notificationLine(article),
+      paragraphs(notificationLine(article), ...visitorsLine(article)),
       t('channel.button.publish_post'),
     )
   return ZvPopupService.confirm(
     t('channel.popup.title.publish_post_scheduled'),
-    paragraphs(planLine(start), notificationLine(article)),
+    paragraphs(planLine(start), notificationLine(article), ...visitorsLine(article)),
     t('channel.button.publish_post_scheduled'),
   )
 }

@@ -1,14 +1,12 @@
 import { Config } from '@/shell/config'
 import { t, type TextKey, type KeyUnder } from '@/shell/languages/texts'
-import { UserService } from '@/shell/session/UserService'
-import { isInUse } from '@/tenant/inUse'
 import type { IconName } from '@/ui/directives/ZvIcon.vue'
 import type { SheetAction } from '@/ui/modal/showActions'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { ArticleService } from '../ArticleService'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { ChannelCacheService } from '../data/ChannelCacheService'
-import { isWriter, mayManage } from '../data/channelRules'
+import { isWriter, mayManage, mayShowToVisitors } from '../data/channelRules'
 
 export interface OpenedArticle {
   /** The post's channel; visitors have none. */
@@ -38,7 +36,7 @@ function markActions(wrapper: ChannelWrapper, articleWrapper: ArticleWrapper, ma
 }
 
 function publicAction(wrapper: ChannelWrapper, articleWrapper: ArticleWrapper): Offer {
-  if (!UserService.hasRoleAdmin() || !isInUse('publicArea')) return false
+  if (!mayShowToVisitors()) return false
   return articleWrapper.article.publicEnabled
     ? action('channel.label.dont_show_post_in_public_area', 'globeSmall', () =>
         ArticleService.makeArticlePrivate(wrapper, articleWrapper),

@@ -2,6 +2,7 @@ import { colorsOf } from '@/group/data/groupRules'
 import type { Multilingual } from '@/shell/records'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserService } from '@/shell/session/UserService'
+import { isInUse } from '@/tenant/inUse'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import { WHITE } from '@/ui/color-scheme/schemeColors'
 import { shortName } from '@/ui/utilities/shortened'
@@ -49,6 +50,9 @@ export const mayRewrite = (wrapper: ChannelWrapper, { published, scheduledEnable
 /** Whether the user may change a channel and the order of its posts, as owners and administrators do. */
 export const mayManage = ({ isCurrentUserChannelOwner }: ChannelWrapper) =>
   isCurrentUserChannelOwner || UserService.hasRoleAdmin()
+
+/** Whether the user decides if visitors see a post. */
+export const mayShowToVisitors = () => UserService.hasRoleAdmin() && isInUse('publicArea')
 
 /** Whether the user sees who has read the posts of a channel. */
 export const seesReaders = (wrapper?: ChannelWrapper) =>

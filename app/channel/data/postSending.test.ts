@@ -130,3 +130,20 @@ it('changes of a post that was deleted meanwhile can still become a new one', as
   await ArticleService.save({ ...change, article: left.article })
   expect([unsentPosts.all(), onServer('Saved').length]).toEqual([[], 1])
 })
+
+it('whoever shows a post to visitors while writing it has it there as soon as it is out, and takes it back as easily', async () => {
+  const save = (article: Article, before?: Article, publish = false) =>
+    ArticleService.save({ channelWrapper: channel(), article, merging: before && mergePost(before), publish })
+  const shown = () => onServer('Open day').map(({ published, publicEnabled }) => [published, publicEnabled])
+  lose(/\/public$/, true)
+  await save({ ...written('Open day'), publicEnabled: true }, undefined, true)
+  expect(shown()).toEqual([[false, true]])
+  comeBack()
+  await allIsSent()
+  expect(shown()).toEqual([[true, true]])
+
+  const { id } = onServer('Open day')[0]!
+  const before = await ContentDataService.loadArticle('c4', id)
+  await save({ ...before, publicEnabled: false }, before)
+  expect(shown()).toEqual([[true, false]])
+})

@@ -60,11 +60,20 @@ function saveText({ cmId, article, before, image, channelId }: UnsentPost) {
 /** A post that was new when its editing began, and is on the server by now. */
 const basedOn = (saved: Article, edited: Article) => ({ article: { ...saved, ...contentOf(edited) }, before: saved })
 
+/** As the writer has decided, else as it is now. */
+const isForVisitors = ({ article: { publicEnabled }, before }: UnsentPost, saved: Article) =>
+  publicEnabled === Boolean(before?.publicEnabled) ? saved.publicEnabled : publicEnabled
+
 /** Takes note of what the server has now, also for what the writer has put in its place meanwhile. */
 function noteSaved(post: UnsentPost, saved: Article) {
   const newer = unsentPosts.has(post) ? undefined : unsentPosts.find(post.cmId)
-  if (newer) unsentPosts.change(newer, newer.article.id ? { before: post.article } : basedOn(saved, newer.article))
-  else unsentPosts.change(post, { article: saved, isSaved: true })
+  const { publicEnabled } = saved
+  if (newer)
+    unsentPosts.change(
+      newer,
+      newer.article.id ? { before: { ...post.article, publicEnabled } } : basedOn(saved, newer.article),
+    )
+  else unsentPosts.change(post, { article: saved, isSaved: true, isPublic: isForVisitors(post, saved) })
 }
 
 async function sendPicture({ article: { id, channelId }, image }: UnsentPost) {
@@ -73,12 +82,15 @@ async function sendPicture({ article: { id, channelId }, image }: UnsentPost) {
   await sameSession(UploadService.uploadKeptImage(ImageUrlService.channelArticlePreviewUpload(channelId, id), file))
 }
 
-/** The public area only takes the new texts when it is told again. Somebody else can have taken the post out of it meanwhile. */
-async function releaseAgain(wrapper: ChannelWrapper, { article }: ArticleWrapper) {
-  const { id, channelId } = article
-  const answer = await sameSession(ContentDataService.makeArticlePublic(channelId, id, true, article)).catch(
+/**
+ * Shows the post to visitors, or no longer. The public area only takes new texts when it is told again; somebody else can have
+ * taken the post out of it meanwhile.
+ */
+async function showToVisitors(wrapper: ChannelWrapper, { article }: ArticleWrapper, isPublic: boolean) {
+  const { id, channelId, publicEnabled } = article
+  const answer = await sameSession(ContentDataService.makeArticlePublic(channelId, id, isPublic, article)).catch(
     (error) => {
-      if (!ServerErrorService.changedSince(error)) throw error
+      if (isPublic !== publicEnabled || !ServerErrorService.changedSince(error)) throw error
     },
   )
   if (answer) fileArticle(wrapper, answer)
@@ -99,7 +111,9 @@ async function deliver(post: UnsentPost, isOver: () => boolean): Promise<Article
   }
   if (isDropped()) return undefined
   let articleWrapper = fileArticle(wrapper, saved.article)
-  if (saved.article.publicEnabled) await releaseAgain(wrapper, articleWrapper)
+  const { publicEnabled } = saved.article
+  const { isPublic = publicEnabled } = saved
+  if (isPublic || publicEnabled) await showToVisitors(wrapper, articleWrapper, isPublic)
   if (post.publishes) articleWrapper = await articleMarks.publishArticle(wrapper, articleWrapper)
   if (!isNew) {
     appEvents.send('update:article-changed')

@@ -13,6 +13,8 @@ export interface UnsentPost extends Waiting {
   before?: Article
   /** The server has all but the picture and the publication. */
   isSaved?: boolean
+  /** Whether visitors are to see it: the server has a call of its own for that. */
+  isPublic?: boolean
   /** A new teaser picture. */
   image?: DocumentMetadata
   /** It is to come out, or to wait for its date. */

@@ -16,7 +16,9 @@ export interface PostForm extends Article {
 }
 
 /** What can be typed or chosen in the editors, and stays as it is there when the server's record takes the place of the rest. */
-export const contentOf = (form: PostForm): Whole<ArticleContent & Pick<PostForm, 'imageDeleted'>> => ({
+export const contentOf = (
+  form: PostForm,
+): Whole<ArticleContent & Pick<PostForm, 'imageDeleted' | 'publicEnabled'>> => ({
   languages: form.languages,
   languagesDocumentGalleryIds: form.languagesDocumentGalleryIds,
   filesInOrder: form.filesInOrder,
@@ -30,6 +32,7 @@ export const contentOf = (form: PostForm): Whole<ArticleContent & Pick<PostForm,
   commentAllowed: form.commentAllowed,
   reactionAllowed: form.reactionAllowed,
   notificationTypes: form.notificationTypes,
+  publicEnabled: form.publicEnabled,
   imageDeleted: form.imageDeleted,
 })
 
