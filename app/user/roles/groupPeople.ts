@@ -21,21 +21,25 @@ function forgetOthers() {
 
 const groups = singleFlight(() => UserCacheService.loadUserGroupsForAdminRealm())
 
-async function peopleOf({ everybody, additionalUserIds, userVisibility }: UserGroup) {
+async function peopleOf({ id, everybody, additionalUserIds, userVisibility }: UserGroup) {
   if (everybody) return 'everybody'
-  return [...(additionalUserIds ?? []), ...(userVisibility ? await UserDataService.loadUserReach(userVisibility) : [])]
+  const reached = userVisibility ? await UserDataService.loadUserReach(userVisibility) : []
+  const found = [...(additionalUserIds ?? []), ...reached]
+  if (found.length) return found
+  // A server can have groups whose people it alone knows.
+  return (await UserCacheService.loadUserVisibility({ userIds: [], userGroupIds: [id] })).map(({ userId }) => userId)
 }
 
 /** Looks who is in these user groups now. Only administrators get to know it. */
 async function load(ids: Id[]) {
   if (!ids.length || !UserService.hasRoleAdmin()) return
   const isOver = watchSession()
+  forgetOthers()
+  for (const id of ids) asked.add(id)
   try {
     const named = (await groups.join()).filter(({ id }) => ids.includes(id))
     const found = await Promise.all(named.map(async (group) => [group.id, await peopleOf(group)] as const))
-    if (isOver()) return
-    forgetOthers()
-    for (const [id, now] of found) people.set(id, now)
+    if (!isOver()) for (const [id, now] of found) people.set(id, now)
   } catch (error) {
     if (!isOver()) reportFailure(error, 'Error counting the people of user groups')
   }
@@ -48,7 +52,6 @@ export const groupPeople = {
   of(id: Id) {
     forgetOthers()
     if (!asked.has(id)) void load([id])
-    asked.add(id)
     return people.get(id)
   },
   /** For lists that are loaded anew. */
