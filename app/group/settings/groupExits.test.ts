@@ -152,6 +152,26 @@ it('a group that could not be deleted stays, also for administrators who are not
   expect(NotificationFactory.error).toHaveBeenCalledOnce()
 })
 
+it('administrators end groups that members have made, and learn nothing of what is in them', async () => {
+  const { groups } = backend.tenant()
+  Object.assign(groups.get('g7')!, { readerRestriction: { userIds: ['u4'], userGroupIds: [] } })
+  await backend.signOutHere()
+  expect(await GroupCacheService.loadOtherGroups().catch(() => 'refused')).toBe('refused')
+  await backend.signInHere('mara')
+  await groupLoading.settled()
+  const others = await GroupCacheService.loadOtherGroups()
+  expect(others.map(({ id }) => id).sort()).toEqual(
+    [...groups.values()].flatMap(({ id, rapid, managed }) => (rapid || managed ? [] : [id])).sort(),
+  )
+  const wrapper = GroupCacheService.initGroupForAppAdminRealm(others.find(({ id }) => id === 'g7')!)
+  await expect(GroupDataService.load('g7')).rejects.toMatchObject({ status: 404 })
+  await backend.cause('fail', { status: 200, times: 3, match: '/g7/trash' })
+  expect(await groupExits.trash(wrapper)).toBe(false)
+  expect(groups.has('g7')).toBe(true)
+  expect(await groupExits.trash(wrapper)).toBe(true)
+  expect(groups.has('g7')).toBe(false)
+})
+
 it('a chat that could not be hidden comes back', async () => {
   await backend.cause('fail', { status: 500, times: 1, match: '/r1/hide' })
   const chat = await opened('r1')
