@@ -62,7 +62,9 @@ test.each([
 ])(
   'the question before $of goes says what people lose then, and how many',
   async ({ of, id, value, others, losing }) => {
-    backend.tenant().users.get('u4')!.custom2 = '2,12'
+    const { users, userGroups } = backend.tenant()
+    users.get('u4')!.custom2 = '2,12'
+    Object.assign(userGroups.get('ug4')!, { everybody: false, userVisibility: { custom2: ['2', '12', '21'] } })
     const before = count(of, value)
     const question = await press(id, value)
     const after = count(of, value)
