@@ -64,9 +64,10 @@ test('an administrator publishes a survey in two languages, and a member finds i
     title: { de: 'Schichten' },
     items: [{ choices: [{ title: { de: 'Spät' } }, { title: { de: 'Früh' } }] }, { type: 'SCALE' }],
   })
-  await mara.goto(`${app.origin}/#/instance/${template.id}/list`)
-  await press(mara, 'Neue Umfrage senden')
+  await mara.getByText('Noch hat sie niemand erhalten').waitFor()
+  await press(mara, 'Umfrage senden')
   await mara.locator('.zv-form-buttons .bg-primary').click()
+  await press(mara, 'Senden')
   await mara.getByText('Die Umfrage wurde gesendet').waitFor()
 
   app.tenant().users.get('u4')!.language = 'en'

@@ -113,6 +113,8 @@ export const NavigationService = {
   navigateToMyDocuments: () => toArea('myDocuments'),
   navigateToMyEvents: () => toArea('myEvents'),
   navigateToFormTemplate: (id: Id) => toArea('formTemplate', { id }),
+  /** With a new form, campaign or survey open. */
+  navigateToNewForm: (id: Id) => toArea('formTemplate', { id, query: { write: 'new' } }),
   navigateToCalendar: (id: Id, entryId?: Id) => toArea('calendar', { id, query: { entryId } }),
   navigateToMap: (id: Id) => toArea('map', { id }),
   navigateToDocumentDispatchDefinition: (id: Id) => toArea('documentDispatchDefinition', { id }),

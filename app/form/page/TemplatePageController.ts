@@ -3,6 +3,7 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
+import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { userServices } from '@/shell/subjects'
 import { useRefreshWhileShown, useResumeWhileShown } from '@/shell/update/refreshWhileShown'
@@ -50,12 +51,20 @@ export function useTemplatePageController(templateId: Id) {
   /** A hidden page loads when it is shown again. */
   const follow = () => void (isShown && reload())
 
+  /** Whoever comes to write something new has it open, once. */
+  async function write() {
+    const { write: isWanted, ...query } = router.currentRoute.value.query
+    if (!isWanted || !isShown || !wrapper.value) return
+    await router.replace({ query })
+    await newForm.open()
+  }
+
   function entered() {
     isShown = true
     visit.value++
     NavigationService.closeTheWronglyOpenedArticleDialog()
     // After the start the badges begin to load, and the rows show them.
-    ZvUpdateService.afterStartup('instance-list', () => void load(true), true)
+    ZvUpdateService.afterStartup('instance-list', () => void load(true).then(write), true)
   }
   useViewEvents({ entered, left: () => void (isShown = false) })
   useResumeWhileShown(`template/${templateId}`, seeAll)

@@ -3,6 +3,7 @@ import { useBackend } from '@/testing/useBackend'
 import { effectScope } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { appEvents } from '@/shell/events'
+import { NavigationService } from '@/navigation/NavigationService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -171,4 +172,21 @@ test('settings that are being changed when the session ends are there again', ()
     stateMessages: { CONFIRM: { en: 'Thank you' } },
   })
   expect(again.copy.items.every(({ readable }) => readable.includes('L2'))).toBe(true)
+})
+
+test.each([
+  ['survey', true],
+  ['campaign', true],
+  ['form', false], // others fill it in
+] as const)('publishing a %s leads on to sending it: %s', async (type, isSent) => {
+  const question = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(true)
+  const leave = vi.spyOn(NavigationService, 'navigateToNewForm').mockReturnValue()
+  const editor = edit({ type })
+  await editor.start()
+  editor.template.title = { en: 'Shifts' }
+  await editor.save()
+  expect(question).not.toHaveBeenCalled()
+  await editor.publish()
+  await Promise.resolve()
+  expect(leave.mock.calls).toEqual(isSent ? [[editor.template.id]] : [])
 })

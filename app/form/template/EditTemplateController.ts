@@ -15,6 +15,7 @@ import type { FormTemplate } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import type { EditTemplateParameters, EditTemplateResult } from '../dialogs'
 import { duplicateTemplate, keptName, newTemplate, type EditedTemplate } from './editedTemplate'
+import { offerSending } from './offerSending'
 import { keyOf, removeLanguage } from './questions'
 
 /** Runs a change, and tells whether it has worked. Of a failure the cache tells the user. */
@@ -90,8 +91,10 @@ export function useEditTemplateController(
       published ? undefined : 'add-or-edit-form-template.popup.body.unpublish-form-template',
     )
 
+  /** True when it is saved. */
   const save = async (published: boolean) => {
     await flush()
+    let isSaved = false
     await work.finish(async (copy, before) => {
       if (isNameMissing(copy.title)) return undefined
       const saving = saveMerged<EditedTemplate, true>({
@@ -107,8 +110,14 @@ export function useEditTemplateController(
       })
       if (!(await saving.catch(() => false))) return undefined // the user has been told
       NotificationFactory.success(t('common.notification.save_success'))
+      isSaved = true
       return 'form_template_updated_or_created'
     })
+    return isSaved
+  }
+
+  async function publish() {
+    if (await save(true)) void offerSending(template.id!)
   }
 
   const remove = () =>
@@ -142,7 +151,7 @@ export function useEditTemplateController(
     duplicate,
     openSettings,
     save: () => save(template.published),
-    publish: () => save(true),
+    publish,
     unpublish: () => save(false),
     remove,
     removeLanguage(removed: string) {

@@ -1,33 +1,17 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { AppInvitationService } from '@/account/invitation/AppInvitationService'
-import { byName } from '@/content/byName'
-import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { Id } from '@/shell/records'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvActionSheetService } from '@/ui/modal/ZvActionSheetService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
-import { UserCacheService } from '@/user/data/UserCacheService'
 import { openProfile } from '@/user/openProfile'
 import type { AddUsersParameters, AddUsersResult } from '@/user/picker/records'
 import { usePeopleSearch } from '@/user/search/usePeopleSearch'
-import { UserSearchService } from '@/user/search/UserSearchService'
 import { useAllowedUserGroups } from './useAllowedUserGroups'
 import { createPicks } from './picks'
-
-/** The people whom a group names, by name. Nobody can pick who is gone. */
-async function membersOf(groupId: Id) {
-  const group = GroupCacheService.getGroupWrapper(groupId)?.group
-  const ids = [...new Set(group && GroupCacheService.getAllMemberUserIdsFlatted(group))]
-  await UserCacheService.preloadUsers(ids)
-  const wrappers = await Promise.all(ids.map((id) => UserCacheService.getUser(id)))
-  const users = wrappers.filter((wrapper) => typeof wrapper === 'object')
-  return UserSearchService.mergeSearchResult(
-    users.filter(({ userLoadingError, smallProfile }) => !userLoadingError && !smallProfile.deleted),
-    [],
-  )
-}
+import { membersOf, useOwnGroups } from './useOwnGroups'
 
 export function usePickerController(
   parameters: AddUsersParameters,
@@ -44,6 +28,7 @@ export function usePickerController(
   const userGroups = useAllowedUserGroups(() => people.text.value)
   if (parameters.selectUserGroupsEnabled) void userGroups.load()
   const picks = createPicks(parameters)
+  const ownGroups = useOwnGroups(picks, () => people.text.value)
 
   async function createUser() {
     const result = await AppInvitationService.inviteUser().catch(() => undefined) // the user has been told
@@ -69,14 +54,11 @@ export function usePickerController(
     ...people,
     ...picks,
     groupId,
-    /** The user's groups, by name. */
     groupOptions: computed(() =>
-      byName(
-        GroupCacheService.getGroupWrappers().filter(({ group }) => !group.rapid),
-        ({ displayName }) => displayName,
-      ).map(({ group, displayName }) => ({ value: group.id, label: displayName })),
+      ownGroups.all.value.map(({ group, displayName }) => ({ value: group.id, label: displayName })),
     ),
     allowedGroups: userGroups,
+    ownGroups,
     count: computed(() => picks.users.size + picks.userGroups.size),
     createUser,
     createUserGroup,

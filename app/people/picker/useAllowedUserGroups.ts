@@ -5,9 +5,7 @@ import { normalForm } from '@/ui/utilities/normalForm'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { UserGroup } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
-
-/** Of more groups than this the list shows the first few, so that people stay in sight. */
-const MANY = 4
+import { useFewFirst } from './useFewFirst'
 
 const mayRead = ({ readProtection }: UserGroup) => AppSystemService.isProtectedButAllowedForCurrentUser(readProtection)
 
@@ -15,7 +13,6 @@ const mayRead = ({ readProtection }: UserGroup) => AppSystemService.isProtectedB
 export function useAllowedUserGroups(text: () => string) {
   const groups = shallowRef<UserGroup[]>([])
   const state = ref<'loading' | 'loaded' | 'failed'>('loaded')
-  const showsAll = ref(false)
 
   const take = (loaded: UserGroup[]) => (groups.value = loaded.filter(mayRead))
 
@@ -35,15 +32,12 @@ export function useAllowedUserGroups(text: () => string) {
     const sorted = byName(found, ({ title }) => nameOf(title))
     return [...sorted.filter(({ everybody }) => everybody), ...sorted.filter(({ everybody }) => !everybody)]
   })
-  const isCut = computed(() => !showsAll.value && !text().trim() && matching.value.length > MANY)
 
   return {
     state,
     exist: computed(() => groups.value.length > 0),
-    shown: computed(() => (isCut.value ? matching.value.slice(0, MANY - 1) : matching.value)),
-    isCut,
+    ...useFewFirst(() => matching.value, text),
     load,
-    showAll: () => void (showsAll.value = true),
     /** Adds a group that was just created. */
     add: (group: UserGroup) => void (groups.value = [...groups.value.filter(({ id }) => id !== group.id), group]),
   }
