@@ -50,6 +50,6 @@ test('the order of channels and a new quick link reach the menu of a member', as
   const section = (name: string) => member.locator('#home-sidemenu-left section').filter({ hasText: name })
   await section('Channels').getByRole('button').first().click()
   await expect.poll(() => section('Channels').locator('.zv-row').nth(1).innerText()).toContain('Handbook')
-  await section('Quick Links').getByRole('button').first().click()
-  await section('Quick Links').getByText('Gezeiten').waitFor()
+  await section('Quick links').getByRole('button').first().click()
+  await section('Quick links').getByText('Gezeiten').waitFor()
 })

@@ -42,8 +42,8 @@ test('two people talk, and each sees every message once', async () => {
 
   await message(tom, 'Is anybody there?').hover()
   await message(tom, 'Is anybody there?').getByRole('button', { name: 'Menu' }).click()
-  await tom.getByRole('button', { name: 'Delete Message' }).click()
-  await tom.getByRole('button', { name: 'Yes, Delete' }).click()
+  await tom.getByRole('button', { name: 'Delete message' }).click()
+  await tom.getByRole('button', { name: 'Yes, delete' }).click()
   await message(tom, 'Is anybody there?').waitFor({ state: 'detached' })
 })
 

@@ -353,9 +353,9 @@ test('an important message becomes a PDF file of the chat, also when it is writt
   await press(page, 'Message w/ read receipt')
   const dialog = page.getByRole('dialog')
   const send = dialog.getByRole('button', { name: 'Send' })
-  await dialog.getByLabel('Message Subject').fill('Gate 2/3 is closed')
+  await dialog.getByLabel('Message subject').fill('Gate 2/3 is closed')
   expect(await send.isDisabled()).toBe(true)
-  await dialog.getByLabel('Message Content').fill('Use gate 4 until Friday.')
+  await dialog.getByLabel('Message content').fill('Use gate 4 until Friday.')
   await (await font).finished()
   await page.context().setOffline(true)
   await readFurtherUp(page)
@@ -377,7 +377,7 @@ test('an important message that is only a picture has a name in the chat', async
   await press(page, 'Message w/ read receipt')
   const dialog = page.getByRole('dialog', { name: 'Message w/ read receipt' })
   await dialog.getByRole('button', { name: 'Add image' }).click()
-  const select = page.getByRole('button', { name: 'Select Image file' })
+  const select = page.getByRole('button', { name: 'Select image file' })
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), select.click()])
   await chooser.setFiles('docs/start.png')
   await page.getByRole('button', { name: 'Done' }).click()
@@ -391,8 +391,8 @@ test('a file that the server refuses goes with a tap, also after a reload, and c
     await app.cause('fail', { match: '/cm/', status: 500 })
     await press(page, 'Message w/ read receipt')
     const dialog = page.getByRole('dialog')
-    await dialog.getByLabel('Message Subject').fill(subject)
-    await dialog.getByLabel('Message Content').fill('See the plan.')
+    await dialog.getByLabel('Message subject').fill(subject)
+    await dialog.getByLabel('Message content').fill('See the plan.')
     await dialog.getByRole('button', { name: 'Send' }).click()
     await dialog.waitFor({ state: 'detached' })
   }
@@ -416,7 +416,7 @@ test('a file that the server refuses goes with a tap, also after a reload, and c
   await page.reload()
   await retry('Crane three').click()
   await page.getByText('The file is no longer on this device').waitFor()
-  await page.getByRole('button', { name: 'Yes, Delete' }).click()
+  await page.getByRole('button', { name: 'Yes, delete' }).click()
   await message('Crane three').waitFor({ state: 'detached' })
 })
 
@@ -464,7 +464,7 @@ test('whoever is put out of a group gets back what they were writing there', asy
   await popup.getByText('I bring the cake').waitFor()
   await page.reload() // nobody has seen it yet
   await popup.getByText('I bring the cake').waitFor()
-  await popup.getByRole('button', { name: 'Copy Text' }).click()
+  await popup.getByRole('button', { name: 'Copy text' }).click()
   await popup.waitFor({ state: 'detached' })
   await app.signOut(page) // nothing more would be lost
 })
@@ -473,8 +473,8 @@ test('a message with read receipt stays with whoever is put out of the group bef
   const page = await app.openGroup('g1')
   await press(page, 'Message w/ read receipt')
   const dialog = page.getByRole('dialog', { name: 'Message w/ read receipt' })
-  const content = dialog.getByLabel('Message Content')
-  await dialog.getByLabel('Message Subject').fill('Cake')
+  const content = dialog.getByLabel('Message content')
+  await dialog.getByLabel('Message subject').fill('Cake')
   await content.fill('I bring it')
   await app.cause('act', { userId: 'u1', action: 'call', method: 'DELETE', path: 'group/v1/g1/member/u4' })
   await page.getByRole('dialog', { name: 'Discard changes?' }).getByRole('button', { name: 'Cancel' }).click()
@@ -502,7 +502,7 @@ test('on a device people record a message, and the keyboard covers nothing', asy
       return output.stream
     }
   })
-  const record = page.locator('.composer').getByRole('button', { name: 'Voice Message' })
+  const record = page.locator('.composer').getByRole('button', { name: 'Voice message' })
   const hasRecorded = () =>
     page
       .locator('.recorder')

@@ -24,7 +24,7 @@ test('a colour shows at once, goes when it is dropped, and reaches others once i
   await question.getByRole('button', { name: 'Cancel' }).click()
   await question.waitFor({ state: 'detached' })
   expect(page.url()).toContain('configuration-design')
-  await page.getByText('App Configuration', { exact: true }).click()
+  await page.getByText('App configuration', { exact: true }).click()
   await page.getByRole('button', { name: 'Yes, leave page' }).click()
   await page.waitForURL(/app-admin\/configuration(\?|$)/)
   expect(await colorOf(page)).toBe(before)
@@ -64,11 +64,11 @@ test('what two administrators change at the same time holds, and a legal text ou
     outboundAuthenticationMappingAdmin: 'Port office',
   })
 
-  await first.getByText('Legal Documents').click()
+  await first.getByText('Legal documents').click()
   await first.getByRole('button', { name: 'Edit: App Terms of Use' }).click()
   const text = first.locator('.edit-rich-text [contenteditable=true]')
   await first
-    .getByRole('dialog', { name: 'App Terms of Use' })
+    .getByRole('dialog', { name: 'App terms of use' })
     .getByRole('button', { name: 'English', exact: true })
     .click()
   await text.getByText('Terms of use').waitFor()
@@ -80,7 +80,7 @@ test('what two administrators change at the same time holds, and a legal text ou
   await app.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path: 'tenant/v1/config/legal/term', body })
   await save(first)
   const question = first.getByRole('alertdialog', { name: 'The text has changed meanwhile' })
-  await question.getByRole('button', { name: 'Save Changes' }).click()
+  await question.getByRole('button', { name: 'Save changes' }).click()
   await text.waitFor({ state: 'detached' })
   const { terms } = (await app.ask('/service/tenant/v1/config/legal/term/public')).data
   expect(terms.de.value).toBe(body.terms.de)

@@ -11,7 +11,7 @@ const press = (page: Page, name: string) => page.getByRole('button', { name }).f
 test('a colleague is found by a few letters, and others by what their profiles say', async () => {
   app.tenant().properties.inviteNotRegisteredUsersProtection = []
   const page = await app.openHome()
-  await press(page, 'User Directory')
+  await press(page, 'User directory')
   await expect.poll(() => people(page).count()).toBeGreaterThan(5)
   await page.getByLabel('Search users').fill('ozt')
   await expect.poll(() => people(page).allInnerTexts()).toEqual([expect.stringContaining('Öztürk, Jonas')])
@@ -55,7 +55,7 @@ test('a directory that is for others stays closed, also to those who type its ad
   await page.waitForURL(/dashboard/)
   await page.getByLabel('Search chats, groups and channels').fill('ozt')
   await page.getByText('No results found').waitFor()
-  expect(await page.getByRole('button', { name: 'User Directory' }).count()).toBe(0)
+  expect(await page.getByRole('button', { name: 'User directory' }).count()).toBe(0)
   expect(await people(page).count()).toBe(0)
 })
 

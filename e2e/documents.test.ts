@@ -48,7 +48,7 @@ test('a file that was sent is in the list of the group at once, and nobody undoe
   await app.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path, body })
 
   await message(page, 'Crane plan').getByRole('button', { name: 'Menu: Crane plan' }).click()
-  await press(page, 'Edit Document Info')
+  await press(page, 'Edit document info')
   await page.getByLabel('Comment').fill('Please check')
   await page.keyboard.press('Escape')
   await page.getByText('Discard changes?').waitFor()
@@ -95,8 +95,8 @@ test('a document that has just come opens its menu on a phone; in a chat each ma
   expect((await fetch(url, { method: 'POST', headers, body: form })).status).toBe(200)
 
   await message(page, 'Rota').locator('button', { hasText: 'Rota' }).tap()
-  await press(page, 'Delete Document')
-  await press(page, 'Yes, Delete')
+  await press(page, 'Delete document')
+  await press(page, 'Yes, delete')
   await expect.poll(() => message(page, 'Rota').count()).toBe(0)
 })
 

@@ -50,7 +50,7 @@ test('nobody has a ticket for a canceled event, or reads a message that was not 
   const [tom, mara] = await Promise.all([openTour('tom'), openTour('mara')])
   await ticket(tom).waitFor()
   await mara.getByRole('button', { name: 'Edit', exact: true }).click()
-  await mara.getByRole('button', { name: 'Cancel Event', exact: true }).click()
+  await mara.getByRole('button', { name: 'Cancel event', exact: true }).click()
   const question = mara.getByRole('alertdialog', { name: 'Cancel event?' })
   await question.getByRole('textbox').fill('Lea is ill')
   await question.getByLabel('Notify group members').uncheck()

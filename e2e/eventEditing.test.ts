@@ -20,10 +20,10 @@ const openEvents = async (as: string) => {
 }
 const eventsNamed = (name: string) => allEvents(app.tenant()).filter((event) => event.name === name)
 
-async function create(page: Page, kind: 'New Event' | 'New Event Poll') {
-  await page.getByRole('button', { name: 'New Event', exact: true }).click()
+async function create(page: Page, kind: 'New event' | 'New event poll') {
+  await page.getByRole('button', { name: 'New event', exact: true }).click()
   await page.locator('.q-menu').getByRole('button', { name: kind, exact: true }).click()
-  return dialog(page).getByRole('textbox', { name: 'Event Title' })
+  return dialog(page).getByRole('textbox', { name: 'Event title' })
 }
 
 /** Picks days of the next month, where none is over yet. */
@@ -45,26 +45,26 @@ async function chooseDays(page: Page, opener: Locator, days: number[]) {
 
 test('a poll with two dates and a place: nothing typed is lost on the way, and it is published once', async () => {
   const [page, other] = await Promise.all([openEvents('mara'), openEvents('tom')])
-  const name = await create(page, 'New Event Poll')
-  await press(page, 'Save & Publish')
+  const name = await create(page, 'New event poll')
+  await press(page, 'Save & publish')
   await popup(page, 'without name').getByRole('button').click()
   await expect.poll(() => name.evaluate((field) => field === document.activeElement)).toBe(true)
   await page.keyboard.type('Picnic')
-  await press(page, 'Save & Publish')
+  await press(page, 'Save & publish')
   await popup(page, 'at least two dates').getByRole('button').click()
   await chooseDays(page, dialog(page).getByRole('button', { name: 'Propose date' }), [10, 12])
   await press(page, 'Propose location')
-  await page.getByRole('dialog', { name: 'Add Location' }).getByRole('textbox').fill('Park')
+  await page.getByRole('dialog', { name: 'Add location' }).getByRole('textbox').fill('Park')
   await page.keyboard.press('Enter')
   await dialog(page).getByRole('button', { name: 'Park' }).waitFor()
 
   // The record is saved, its publication isn't: the next try must not make a second one.
   await app.cause('fail', { match: '/publication', status: 500 })
-  await press(page, 'Save & Publish')
+  await press(page, 'Save & publish')
   await popup(page, 'Publish event poll?').getByRole('textbox').fill('Bring food')
   await popup(page, 'Publish event poll?').getByRole('button', { name: 'Yes, publish' }).click()
   await popup(page, 'Event not published').getByRole('button', { name: 'Close' }).click()
-  await press(page, 'Save & Publish')
+  await press(page, 'Save & publish')
   expect(await popup(page, 'Publish event poll?').getByRole('textbox').inputValue()).toBe('Bring food')
   await popup(page, 'Publish event poll?').getByRole('button', { name: 'Yes, publish' }).click()
   await isClosed(page)
@@ -75,13 +75,13 @@ test('a poll with two dates and a place: nothing typed is lost on the way, and i
 async function edit(page: Page, name: string) {
   await card(page, name).click()
   await press(page, 'Edit')
-  const title = dialog(page).getByRole('textbox', { name: 'Event Title' })
+  const title = dialog(page).getByRole('textbox', { name: 'Event title' })
   await title.waitFor()
   return title
 }
 const saveChanges = async (page: Page) => {
   await press(page, 'Save')
-  await popup(page, 'Update event?').getByRole('button', { name: 'Save Changes' }).click()
+  await popup(page, 'Update event?').getByRole('button', { name: 'Save changes' }).click()
 }
 
 test('two people edit the same event: whoever is second is asked, keeps what is typed, and may look at it first', async () => {
@@ -104,7 +104,7 @@ test('two people edit the same event: whoever is second is asked, keeps what is 
   await press(mara, 'Edit')
   await typed.waitFor()
   await app.cause('act', { action: 'saveEvent', userId: 'u3', groupId: 'g1', eventId: 'e3', changes: { name: 'Off' } })
-  await news.getByRole('button', { name: 'Yes, Reload' }).click()
+  await news.getByRole('button', { name: 'Yes, reload' }).click()
   await typed.waitFor({ state: 'detached' })
   await dialog(mara).getByRole('heading', { name: 'Off' }).waitFor()
 })
@@ -126,37 +126,37 @@ test('without the group on screen, saving asks before it overwrites what somebod
   await popup(page, 'Event was changed by another person!').getByRole('button', { name: 'Cancel' }).click()
   expect([await typed.inputValue(), eventsNamed(changes.name)]).toMatchObject(['Evening at the beach', [changes]])
   await press(page, 'Save')
-  await popup(page, 'Update event poll?').getByRole('button', { name: 'Save Changes' }).click()
+  await popup(page, 'Update event poll?').getByRole('button', { name: 'Save changes' }).click()
   await typed.waitFor({ state: 'detached' })
   expect(eventsNamed('Evening at the beach')).toMatchObject([{ ...changes, name: 'Evening at the beach' }])
 })
 
 test('a new event whose answer is lost on the way, or with the app, is there once after the next try', async () => {
   const page = await openEvents('mara')
-  await (await create(page, 'New Event')).fill('Tour')
+  await (await create(page, 'New event')).fill('Tour')
   await page.route('**/service/event/**', async (route) => {
     if (route.request().method() === 'POST') await route.fetch()
     await route.abort()
   })
-  await press(page, 'Save Draft')
+  await press(page, 'Save draft')
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   await page.unroute('**/service/event/**')
   expect(eventsNamed('Tour')).toHaveLength(1)
   const again = await page.context().newPage()
   await page.close() // without a question, as when the browser dies
   await again.goto(`${app.origin}/#/group/events?groupId=g1`)
-  const title = await create(again, 'New Event')
+  const title = await create(again, 'New event')
   await expect.poll(() => title.inputValue()).toBe('Tour')
   await title.fill('Long tour')
-  await press(again, 'Save Draft')
+  await press(again, 'Save draft')
   await isClosed(again)
   expect([eventsNamed('Tour').length, eventsNamed('Long tour').length]).toEqual([0, 1])
 
   // What is typed once the server has the event belongs to that one, not to the next new one.
   await title.waitFor({ state: 'detached' })
-  await (await create(again, 'New Event')).fill('Talk')
+  await (await create(again, 'New event')).fill('Talk')
   await app.cause('fail', { match: '/publication', status: 500 })
-  await press(again, 'Save & Publish')
+  await press(again, 'Save & publish')
   await popup(again, 'Publish').getByRole('textbox').fill('Bring a chair')
   await popup(again, 'Publish').getByRole('button', { name: 'Yes, publish' }).click()
   await popup(again, 'Event not published').getByRole('button', { name: 'Close' }).click()
@@ -164,17 +164,17 @@ test('a new event whose answer is lost on the way, or with the app, is there onc
   const last = await again.context().newPage()
   await again.close()
   await last.goto(`${app.origin}/#/group/events?groupId=g1`)
-  expect(await (await create(last, 'New Event')).inputValue()).toBe('')
+  expect(await (await create(last, 'New event')).inputValue()).toBe('')
   await last.keyboard.press('Escape')
   await isClosed(last)
   expect(await (await edit(last, 'Talk')).inputValue()).toBe('Long talk')
-  await press(last, 'Save & Publish')
+  await press(last, 'Save & publish')
   expect(await popup(last, 'Publish').getByRole('textbox').inputValue()).toBe('Bring a chair')
 })
 
 test('a typed time, then three whole days with a picture that is sent at the second try; both are there after a reload', async () => {
   const page = await openEvents('mara')
-  await (await create(page, 'New Event')).fill('Camp')
+  await (await create(page, 'New event')).fill('Camp')
   const time = dialog(page).getByRole('group', { name: 'Set start time' }).getByRole('textbox')
   const typed = () => time.evaluateAll((inputs) => inputs.map((input) => (input as HTMLInputElement).value).join(':'))
   for (const [keys, shown] of [
@@ -185,21 +185,21 @@ test('a typed time, then three whole days with a picture that is sent at the sec
     await page.keyboard.type(keys)
     expect(await typed()).toBe(shown)
   }
-  await dialog(page).getByRole('checkbox', { name: 'All Day Event' }).click()
-  const [start, end] = ['Start Date', 'End Date'].map((name) => dialog(page).getByRole('group', { name }))
+  await dialog(page).getByRole('checkbox', { name: 'All day event' }).click()
+  const [start, end] = ['start date', 'end date'].map((name) => dialog(page).getByRole('group', { name }))
   await chooseDays(page, start!.getByRole('button'), [10])
   await chooseDays(page, end!.getByRole('button'), [12])
   await press(page, 'Add image')
-  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Select Image file')])
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Select image file')])
   await chooser.setFiles('backend/document/demo/files/quay.jpg')
   await press(page, 'Done')
   await dialog(page).locator('.zv-image img[src^="data:"]').waitFor()
 
   await app.cause('fail', { match: 'POST /service/image', status: 500 })
-  await press(page, 'Save Draft')
+  await press(page, 'Save draft')
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   await page.getByText('The event is saved, but without its new picture.').waitFor()
-  await press(page, 'Save Draft')
+  await press(page, 'Save draft')
   await isClosed(page)
   expect(eventsNamed('Camp')).toHaveLength(1)
 
@@ -233,16 +233,16 @@ test('the price of a published event can still be changed, but never be missing'
 test('a time of today that has passed is asked about: nobody could change the event back', async () => {
   const page = await openEvents('mara')
   await page.clock.setFixedTime(new Date().setHours(12, 0))
-  await (await create(page, 'New Event')).fill('Barbecue')
+  await (await create(page, 'New event')).fill('Barbecue')
   async function typeTime(index: number, time: string) {
     await dialog(page).getByRole('textbox', { name: 'hour' }).nth(index).click()
     await page.keyboard.type(time)
   }
   await typeTime(0, '7:00am')
   await typeTime(1, '9:00am')
-  await press(page, 'Save & Publish')
+  await press(page, 'Save & publish')
   await popup(page, 'Event already over?').getByRole('button', { name: 'Cancel' }).click()
   await typeTime(1, '9:00pm')
-  await press(page, 'Save & Publish')
-  await popup(page, 'Publish Event?').waitFor()
+  await press(page, 'Save & publish')
+  await popup(page, 'Publish event?').waitFor()
 })

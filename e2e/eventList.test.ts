@@ -69,7 +69,7 @@ test('only those who may create events get a choice; all others are led to the o
   expect(await top('.zv-toasts--bottom')).toBeLessThan(await top(button)) // news ends above it
   await owner!.getByRole('button', { name: 'Neue Terminumfrage' }).waitFor()
   await member!.getByRole('heading', { name: 'Only group admins may do this!' }).waitFor() // as the group's settings say
-  await member!.getByRole('button', { name: 'Group Admins' }).click()
+  await member!.getByRole('button', { name: 'Group admins' }).click()
   await member!.waitForURL(/group\/members/)
 })
 

@@ -35,12 +35,12 @@ test('two people vote, by thumb and by keyboard, an owner closes the poll, and a
   await votes(tom).nth(0).tap()
   await votes(tom).nth(1).dblclick() // a no
   await press(tom, 'Save votes')
-  await popup(tom, 'Vote for Event Locations').getByRole('button').click()
+  await popup(tom, 'Vote for event locations').getByRole('button').click()
   await votes(tom).nth(1).tap()
   await press(tom, 'Save votes')
   await isBack(tom)
 
-  const jonas = await openPoll('jonas', 'View Votes')
+  const jonas = await openPoll('jonas', 'View votes')
   await votes(jonas).first().focus()
   for (const key of ['Space', 'ArrowRight', 'ArrowRight', 'Enter']) await jonas.keyboard.press(key)
   await press(jonas, 'Save votes')
@@ -50,7 +50,7 @@ test('two people vote, by thumb and by keyboard, an owner closes the poll, and a
   await expect.poll(() => dialog(mara).locator('.zv-votes__count').allInnerTexts()).toEqual(['3', '2', '4'])
   await dialog(mara).getByRole('radio').nth(2).check()
   await press(mara, 'Save selection')
-  await popup(mara, 'Select Event Location').getByRole('button').click()
+  await popup(mara, 'Select event location').getByRole('button').click()
   await dialog(mara).getByRole('radio', { name: 'Strandbar, Hamburg' }).check()
   await press(mara, 'Save selection')
   await popup(mara, 'Close event poll?').getByRole('button', { name: 'Close event poll' }).click()
@@ -61,7 +61,7 @@ test('two people vote, by thumb and by keyboard, an owner closes the poll, and a
   await press(mara, 'Edit')
   await press(mara, 'Event settings')
   const settings = mara.getByRole('dialog', { name: 'Event settings' })
-  await settings.getByText('Creator votes "Yes" by default').waitFor() // which says nothing of who comes
+  await settings.getByText('Creator votes “Yes” by default').waitFor() // which says nothing of who comes
   await press(mara, 'Cancel')
   await settings.waitFor({ state: 'detached' })
   await press(mara, 'Close')

@@ -21,7 +21,7 @@ async function addPicture(page: Page) {
   const dialog = page.getByRole('dialog', { name: 'Upload' })
   const [chooser] = await Promise.all([
     page.waitForEvent('filechooser'),
-    dialog.getByRole('button', { name: 'Select Image files' }).click(),
+    dialog.getByRole('button', { name: 'Select image files' }).click(),
   ])
   await chooser.setFiles('public/images/logo.png')
   await page.getByRole('button', { name: 'Done' }).click() // a single picture can be cropped

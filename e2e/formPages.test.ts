@@ -161,7 +161,7 @@ test('a visitor sends a form with files, and it stays as it was sent', async () 
   expect(await asksBeforeReload()).toBe(true)
   await page.goBack()
   await question(page, 'Files').getByText('README').click() // visitors can't open it, only take it out
-  await page.getByText('Delete Document').waitFor()
+  await page.getByText('Delete document').waitFor()
   await page.keyboard.press('Escape')
   await button(page, 'Send form').click()
   await question(page, 'Your message').getByText('This field must be filled').waitFor()

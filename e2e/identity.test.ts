@@ -13,7 +13,7 @@ const follow = (page: Page, link: string) => page.evaluate((hash) => void (locat
 
 /** Whoever is signed in is asked before somebody else's code is taken. */
 async function agreeToSignOut(page: Page, name?: string) {
-  if (name) await page.getByRole('alertdialog').getByRole('button', { name: 'Sign Out' }).click()
+  if (name) await page.getByRole('alertdialog').getByRole('button', { name: 'Sign out' }).click()
 }
 
 async function submit(page: Page, field: string, value: string) {
@@ -69,7 +69,7 @@ const ways: Record<string, (page: Page, name?: string) => Promise<string | undef
     await page.locator('[id^=header-my-space-button]:visible').click()
     await page.locator('#sidemenu-right-account-settings').click()
     await page.locator('#mysettings-forgot-password').click()
-    await page.getByRole('button', { name: 'Get me a new Password' }).waitFor()
+    await page.getByRole('button', { name: 'Get me a new password' }).waitFor()
     await page.getByRole('button', { name: 'Login' }).waitFor({ state: 'detached' }) // that would be somebody else's
     await submit(page, '[name=username]', `${other(name)}@demo.example`)
     await page.locator('input[name=code]').waitFor()

@@ -34,7 +34,7 @@ test('an administrator imports a file, mends a column, reads the report and invi
   await page.getByRole('cell', { name: 'Albrecht', exact: true }).waitFor()
   expect(decodeURIComponent(page.url())).toMatch(/user-import\/step-3\/\w+(\?tenantKey=\w+)?$/)
   await press('Import now')
-  await press('Yes, Import')
+  await press('Yes, import')
   await page.getByRole('row', { name: /people.csv.*Running/ }).waitFor()
 
   await expect.poll(() => app.tenant().users.get('u4')!.firstname).toBe('Tommy')
@@ -51,6 +51,6 @@ test('an administrator imports a file, mends a column, reads the report and invi
   ])
 
   await choose('Invite created users')
-  await press('Yes, Invite')
+  await press('Yes, invite')
   await page.getByRole('row', { name: /people.csv.*Running/ }).waitFor()
 })

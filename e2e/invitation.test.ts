@@ -13,7 +13,7 @@ test('somebody is invited, registers with the code in another browser and is fou
   await press(inviter, 'Add user')
   const form = inviter.getByRole('dialog', { name: 'Add user' })
   const done = form.getByRole('button', { name: 'Done' })
-  const address = form.getByLabel('Invitee Email or Phone Number')
+  const address = form.getByLabel('Invitee email or phone number')
   await expect.poll(() => address.evaluate((input) => input === document.activeElement)).toBe(true)
   await address.fill('lea@demo.example')
   await form.getByText('already exists').waitFor()
@@ -34,10 +34,10 @@ test('somebody is invited, registers with the code in another browser and is fou
     times: 2,
   })
   await done.click()
-  await inviter.getByText('the user could not be invited').waitFor()
+  await inviter.getByText('User not invited').waitFor()
   await press(inviter, 'Close')
   await done.click()
-  const instructions = inviter.getByRole('dialog', { name: 'Send Code' })
+  const instructions = inviter.getByRole('dialog', { name: 'Send code' })
   await instructions.getByText('Neuhaus, Nele').waitFor()
   const code = (await instructions.getByText(/^[A-Z\d]{6}$/).textContent())!
   const [sheet] = await Promise.all([
@@ -56,7 +56,7 @@ test('somebody is invited, registers with the code in another browser and is fou
   const invitee = await app.open(`#/external/register?code=${code}`)
   await invitee.getByRole('button', { name: /^Site.*Berlin/ }).waitFor()
   await press(invitee, 'Next')
-  await invitee.getByLabel('Your new Password').fill('Brand-new-1')
+  await invitee.getByLabel('Your new password').fill('Brand-new-1')
   await press(invitee, 'Done, let me in!')
   await invitee.waitForURL(/dashboard/)
 
@@ -75,7 +75,7 @@ test('a code that fails to load can be asked for again, and never stands in a do
   await press(page, 'Search users')
   await app.cause('fail', { status: 500, times: 1, match: 'code/user/u9' })
   await press(page, 'Invite created users')
-  const dialog = page.getByRole('dialog', { name: 'Send Code' })
+  const dialog = page.getByRole('dialog', { name: 'Send code' })
   const eva = dialog.locator('.zv-person', { hasText: 'Novak, Eva' })
   const again = eva.getByRole('button', { name: 'Try again' })
   await again.waitFor()

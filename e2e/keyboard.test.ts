@@ -150,7 +150,7 @@ test('Back returns to where the keyboard was, Enter on an answer chooses it, and
   await rows.last().waitFor()
   const before = await rows.count()
   await rows.last().locator('button').first().press('Enter')
-  await links.getByRole('button', { name: 'Delete Link' }).press('Enter')
+  await links.getByRole('button', { name: 'Delete link' }).press('Enter')
   await links
     .getByRole('alertdialog')
     .getByRole('button', { name: /delete/i })
@@ -161,7 +161,7 @@ test('Back returns to where the keyboard was, Enter on an answer chooses it, and
   await links.goto(`${app.origin}/#/app-admin/user-administration`)
   await links.getByRole('button', { name: /^Baier, Dario/ }).press('Enter')
   await links.getByRole('button', { name: 'Deactivate user' }).press('Enter')
-  await links.getByRole('button', { name: 'Yes, Deactivate' }).press('Enter')
+  await links.getByRole('button', { name: 'Yes, deactivate' }).press('Enter')
   await expect.poll(() => focused(links)).toBe('Activate user') // not "Delete user", which stands beside it
 
   await links.goto(`${app.origin}/#/instance/t1/list`)
@@ -216,7 +216,7 @@ test('a typed password can be looked at', async () => {
   const page = await app.open()
   await app.showWaysIn(page)
   await page.getByRole('button', { name: 'Use your own password' }).click()
-  await page.getByRole('button', { name: 'Log in' }).click()
+  await page.locator('.choices').getByRole('button', { name: 'Sign in' }).click()
   const password = page.locator('input[name=password]')
   await password.fill('With weak eyes')
   await reach(page, 'Tab', /^show password$/, 2)

@@ -86,7 +86,7 @@ test('back leads past a form, a group and posts that are not there for the user'
     '/content/gone?articleId=a',
     '/publiclink?channelId=gone&articleId=a',
   ]) {
-    await page.getByRole('heading', { name: 'User Directory' }).waitFor()
+    await page.getByRole('heading', { name: 'User directory' }).waitFor()
     await page.goto(`${app.origin}/#${link}`)
     await page.waitForURL(/#\/dashboard/)
     if (link.includes('groupId')) await page.getByRole('button', { name: 'Close', exact: true }).click()
@@ -127,7 +127,7 @@ test('a shared post opens for visitors over its channel, also after a reload, an
   await page.goto('about:blank')
   await page.goto(app.origin)
   await page.locator('[data-ready=home] li').first().waitFor()
-  expect(await page.getByText(/^(Cleaning memory|Memory cleared)/).count()).toBe(0)
+  expect(await page.getByText(/^(Rebuilding local data|Local data rebuilt)/).count()).toBe(0)
 })
 
 test('a link that meets the end of a session opens after the sign-in, not what was on screen before', async () => {
@@ -210,7 +210,7 @@ test('"back" never drops changes, and what is clicked after it opens', async () 
   const dialogs = page.getByRole('dialog')
   const question = page.getByText('Discard changes?')
   await page.locator('[id^=header-my-space-button]:visible').click()
-  await page.getByText('Edit Profile').click()
+  await page.getByText('Edit profile').click()
   await dialogs.last().locator('input[type=tel]:enabled').last().fill('+49 40 1234567')
   for (const asks of [true, false, true, false]) {
     await page.goBack()
@@ -218,7 +218,7 @@ test('"back" never drops changes, and what is clicked after it opens', async () 
     await expect.poll(() => dialogs.count()).toBe(asks ? 3 : 2)
   }
   await page.goBack()
-  await page.getByRole('button', { name: 'Discard Changes' }).click()
+  await page.getByRole('button', { name: 'Discard changes' }).click()
   await expect.poll(() => dialogs.count()).toBe(1)
   await page.goBack()
   await expect.poll(() => dialogs.count()).toBe(0)
@@ -229,7 +229,7 @@ test('"back" never drops changes, and what is clicked after it opens', async () 
 test('a dialog at the first entry of a tab keeps "back" in the app', async () => {
   const page = await app.open('#/switch')
   await page.getByRole('button', { name: 'Use your own password' }).click()
-  await page.getByRole('button', { name: 'Log in' }).click()
+  await page.locator('.choices').getByRole('button', { name: 'Sign in' }).click()
   await page.getByRole('dialog').waitFor()
   await page.goBack()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
@@ -257,7 +257,7 @@ test("another organisation's link signs nobody out before it is known and agreed
   await answer('Cancel')
   await app.seeUser(page, 'Keller, Tom')
   await follow('hafenwerk')
-  await answer('Sign Out')
+  await answer('Sign out')
   await page.getByText('Agree to the legal documents').waitFor()
   await page.waitForURL(START)
 })
@@ -265,8 +265,8 @@ test("another organisation's link signs nobody out before it is known and agreed
 test("whoever has signed in by another organisation's link is still there after a reload", async () => {
   const page = await app.open('#/external/target?groupId=g1&tenantKey=hafenwerk')
   await page.getByRole('button', { name: 'Close' }).click()
-  await page.locator('#public-navbar').getByRole('button', { name: 'Sign In' }).click()
-  await page.getByRole('button', { name: 'Log in' }).click()
+  await page.locator('#public-navbar').getByRole('button', { name: 'Sign in' }).click()
+  await page.locator('.choices').getByRole('button', { name: 'Sign in' }).click()
   await page.locator('input[name=username]').fill('tom@demo.example')
   await page.locator('input[name=password]').fill(PASSWORD)
   await page.locator('input[name=password]').press('Enter')

@@ -104,11 +104,11 @@ test('no way past the lock: restart, cancelling and an expired session', async (
 test('a forgotten password leads out, and then to a new one', async () => {
   const { page } = await openLocked()
   await page.route('**/service/**', (route) => route.abort()) // without the server there would be no way back in
-  await page.getByRole('button', { name: 'Forgot Password?' }).click()
+  await page.getByRole('button', { name: 'Forgot password?' }).click()
   await page.getByText('you do not have an internet connection').waitFor()
   expect(await cover(page).isVisible()).toBe(true)
   await page.unroute('**/service/**')
-  await page.getByRole('button', { name: 'Forgot Password?' }).click()
+  await page.getByRole('button', { name: 'Forgot password?' }).click()
   await page.waitForURL(START)
   await page.getByText('tom@demo.example').waitFor()
   await cover(page).waitFor({ state: 'detached' })
@@ -120,7 +120,7 @@ test('who turns the lock on is asked from the next return on', async () => {
   const phone = await providePhone(page)
   await page.reload()
   await page.locator('[id^=header-my-space-button]:visible').click()
-  await page.getByRole('button', { name: 'Settings & Notifications' }).click()
+  await page.getByRole('button', { name: 'Settings & notifications' }).click()
   await page.getByRole('button', { name: 'Screen lock' }).click()
   const lock = page.getByRole('switch', { name: 'Touch ID required' })
   expect(await page.getByRole('radio').first().isVisible()).toBe(false)

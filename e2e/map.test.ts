@@ -15,7 +15,7 @@ const dialog = (page: Page) => page.getByRole('dialog').last()
 const press = (page: Page, name: string) => dialog(page).getByRole('button', { name, exact: true }).click()
 async function save(page: Page) {
   await press(page, 'Save')
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Save Changes' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Save changes' }).click()
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
 }
 const locations = () => mapsOf(app.tenant()).get('m1')!.entries

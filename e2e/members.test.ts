@@ -85,12 +85,12 @@ test('who is made an admin gets the buttons, and who is removed leaves the group
   // What Tom sees happen is no news to him any more.
   const seen = tom.waitForResponse(/MEMBER_ADMIN_NEW/)
   await choose(mara, 'Members', 'Keller, Tom', 'Make group admin')
-  await row(tom, 'Group Admins', 'Keller, Tom').waitFor()
+  await row(tom, 'Group admins', 'Keller, Tom').waitFor()
   await seen
   await tom.getByRole('link', { name: 'Members', exact: true }).waitFor()
   await tom.getByRole('button', { name: 'Add user: Members', exact: true }).waitFor()
 
-  await choose(mara, 'Group Admins', 'Keller, Tom', 'Remove from list')
+  await choose(mara, 'Group admins', 'Keller, Tom', 'Remove from list')
   await tom.waitForURL(/dashboard/)
   expect(app.tenant().groups.get('g1')!.ownerRestriction.userIds).toEqual(['u1', 'u3'])
   await tom.locator('[data-ready=home] li').getByText('Volunteers').click()
@@ -129,15 +129,15 @@ test('members with the right to invite add people, but leave the admins as they 
 
 test('a group keeps its last admin, and its old members when the server fails', async () => {
   const page = await app.openLink('/group/members?groupId=g3', { as: 'lea' })
-  await choose(page, 'Group Admins', 'Brandt, Lea', 'Remove group admin role')
+  await choose(page, 'Group admins', 'Brandt, Lea', 'Remove group admin role')
   await page.getByText('There must be at least one group admin').waitFor()
   await page.getByRole('button', { name: 'OK, got it' }).click()
-  await row(page, 'Group Admins', 'Brandt, Lea').waitFor()
+  await row(page, 'Group admins', 'Brandt, Lea').waitFor()
 
   await app.cause('fail', { match: 'member/restriction', status: 500 })
   await choose(page, 'Members', 'Öztürk, Jonas', 'Remove from list')
   await page
-    .getByText(/an error occurred/i)
+    .getByText(/something went wrong/i)
     .first()
     .waitFor()
   await row(page, 'Members', 'Öztürk, Jonas').waitFor()
@@ -187,7 +187,7 @@ test('an admin of a group who may invite gives new members their codes, unless t
   groups.get('g3')!.ownerRestriction.userIds.push('u4')
   users.get('u3')!.superior = users.get('u9')!.admin = true
   const page = await app.openLink('/group/members?groupId=g3', { as: 'lea' })
-  const send = (person: string) => choose(page, 'Members', person, 'Send Code')
+  const send = (person: string) => choose(page, 'Members', person, 'Send code')
   await send('Schulz, Ben')
   await dialog(page).getByText('DEF456').waitFor()
   await dialog(page).getByRole('button', { name: 'Close' }).click()
@@ -205,6 +205,6 @@ test('an admin of a group who may invite gives new members their codes, unless t
   ] as const) {
     await row(place, 'Members', person).click()
     await place.getByRole('button', { name: 'Make group admin' }).waitFor()
-    expect(await place.getByRole('button', { name: 'Send Code' }).count()).toBe(0)
+    expect(await place.getByRole('button', { name: 'Send code' }).count()).toBe(0)
   }
 })

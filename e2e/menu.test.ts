@@ -17,7 +17,7 @@ test('from the menu into a group, and a favourite that stays after a reload', as
   await openSection('Groups')
   await menu().locator('.zv-row', { hasText: 'Kitchen' }).hover()
   await entry('Menu: Kitchen').click()
-  await page.getByRole('button', { name: 'Mark as Favorite' }).click()
+  await page.getByRole('button', { name: 'Mark as favorite' }).click()
   await openSection('Favorites')
   await menu().locator('.zv-row', { hasText: 'Kitchen' }).waitFor()
 
@@ -48,7 +48,7 @@ test('favourites stand in the order of the sections; the directory closes the op
     names.push((await dots.getAttribute('aria-label'))!)
     await section(name).locator('.zv-row').last().hover()
     await dots.click()
-    await page.getByRole('button', { name: 'Mark as Favorite' }).click()
+    await page.getByRole('button', { name: 'Mark as favorite' }).click()
   }
   await openSection('Favorites')
   const favorites = () =>
@@ -57,7 +57,7 @@ test('favourites stand in the order of the sections; the directory closes the op
       .evaluateAll((all) => all.map(({ ariaLabel }) => ariaLabel!))
   await expect.poll(async () => (await favorites()).filter((name) => names.includes(name))).toEqual(names)
 
-  await entry('User Directory').click()
+  await entry('User directory').click()
   await expect.poll(favorites).toEqual([])
 })
 
@@ -69,7 +69,7 @@ test('on a phone the menu closes when something was chosen; a hidden chat comes 
   await chat.hover()
   await entry('Menu: Lindt, Mara').click()
   const hidden = page.waitForResponse('**/r1/hide')
-  await page.getByRole('button', { name: 'Hide Chat' }).click()
+  await page.getByRole('button', { name: 'Hide chat' }).click()
   await chat.waitFor({ state: 'detached' })
   await hidden // a message before that would be hidden with the chat
   await page.evaluate(() => (location.hash = '#/my-events'))
@@ -87,9 +87,9 @@ test('on a phone the menu closes when something was chosen; a hidden chat comes 
   await page.locator('#header-burger-button').click()
   await chat.hover()
   await entry('Menu: Lindt, Mara').click()
-  await page.getByRole('button', { name: 'Hide Chat' }).waitFor()
+  await page.getByRole('button', { name: 'Hide chat' }).waitFor()
   await page.goBack()
-  await page.getByRole('button', { name: 'Hide Chat' }).waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Hide chat' }).waitFor({ state: 'detached' })
   expect(await menu().isVisible()).toBe(true)
   await page.goBack()
   await expect.poll(() => menu().isVisible()).toBe(false)

@@ -21,7 +21,7 @@ test('a like counts for everybody, and goes back when it is refused', async () =
 
   await app.cause('fail', { match: 'reaction', status: 500, times: 1 })
   await storm(tom).getByRole('button', { name: 'Liked' }).click()
-  await tom.getByText('Ooops, Reaction not set!').waitFor()
+  await tom.getByText('Reaction not set').waitFor()
   await storm(tom).getByText('10 Likes').waitFor()
 })
 

@@ -108,7 +108,7 @@ test('Android: the picture of a group that is chosen while the system ends the a
   await atHome(page)
   await openChat(page)
   await page.getByRole('main').getByRole('button', { name: 'Project Harbour' }).click()
-  await openCamera(/Add image/, 'Photo Library')
+  await openCamera(/Add image/, 'Photo library')
   await phone.end()
   shoot()
   await phone.start()
@@ -125,7 +125,7 @@ test('Android: a portrait that is taken while the system ends the app waits in t
   async function editProfile() {
     await atHome(page)
     await page.locator('[id^=header-my-space-button]:visible').click()
-    await page.getByRole('button', { name: 'Edit Profile' }).click()
+    await page.getByRole('button', { name: 'Edit profile' }).click()
   }
   await editProfile()
   await openCamera(/Edit avatar image/)
@@ -140,11 +140,11 @@ test('Android: a portrait that is taken while the system ends the app waits in t
 })
 
 test.each([
-  { kind: 'post', link: '/content/c1', name: 'Make new Post', places: ['main'], picture: 'blob:' },
+  { kind: 'post', link: '/content/c1', name: 'Make new post', places: ['main'], picture: 'blob:' },
   {
     kind: 'event',
     link: '/group/events?groupId=g1',
-    name: 'New Event',
+    name: 'New event',
     places: ['main', '.q-menu'],
     picture: '/CACHE/1.png',
   },
@@ -170,7 +170,7 @@ test.each([
     await open()
     await editor.locator(`img[src*="${picture}"]`).waitFor()
     const sent = page.waitForRequest((request) => request.method() === 'POST' && request.url().includes('/image/'))
-    await editor.getByRole('button', { name: 'Save Draft' }).click()
+    await editor.getByRole('button', { name: 'Save draft' }).click()
     expect((await (await sent).response())!.ok()).toBe(true)
   },
 )
@@ -178,7 +178,7 @@ test.each([
 test('Android: a photo for the files of a post that is taken while the system ends the app is there with the text', async () => {
   const { page, phone, openCamera, shoot } = await openWithCamera('/content/c2')
   const editor = page.getByRole('dialog').last()
-  const open = () => page.locator('main').getByRole('button', { name: 'Make new Post' }).click()
+  const open = () => page.locator('main').getByRole('button', { name: 'Make new post' }).click()
   await open()
   await editor.getByRole('textbox').fill('Whose key is this?')
   await openCamera(/Add documents/)

@@ -151,7 +151,7 @@ test('two people like and comment on a post, and each may change what is theirs'
   await comment(tom, 'For the canteen').getByRole('button', { name: '1 Like' }).waitFor()
 
   await choose(tom, 'For the canteen', 'Delete comment')
-  await tom.getByRole('button', { name: 'Yes, Delete' }).click()
+  await tom.getByRole('button', { name: 'Yes, delete' }).click()
   await comment(tom, 'For the canteen').waitFor({ state: 'detached' })
 })
 

@@ -18,7 +18,7 @@ const postsNamed = (heading: string) =>
   postsOfChannel(app.tenant(), 'c1').filter(({ languages }) => languages.en?.heading === heading)
 
 async function newPost(page: Page) {
-  await page.getByRole('main').getByRole('button', { name: 'Make new Post' }).click()
+  await page.getByRole('main').getByRole('button', { name: 'Make new post' }).click()
   await text(page).and(page.locator(':focus')).waitFor()
 }
 const openChannel = (as: string, channelId = 'c1', options = {}) =>
@@ -33,7 +33,7 @@ async function write(page: Page, heading: string, content: string) {
 
 async function publish(page: Page) {
   await press(page, 'Publish')
-  await popup(page, 'Publish post?').getByRole('button', { name: 'Yes, Publish' }).click()
+  await popup(page, 'Publish post?').getByRole('button', { name: 'Yes, publish' }).click()
 }
 
 async function chooseFile(page: Page, opener: string, file: string) {
@@ -75,12 +75,12 @@ test('a post in two languages with pictures and a PDF is published once, and eac
   // The text is saved, its picture isn't: nothing comes out, and the next try makes no second post.
   await app.cause('fail', { match: 'POST /service/image', status: 500, times: 1 })
   await press(page, 'Publish')
-  await popup(page, 'Publish post?').getByRole('button', { name: 'Yes, Publish' }).click()
+  await popup(page, 'Publish post?').getByRole('button', { name: 'Yes, publish' }).click()
   await page.getByRole('alertdialog').filter({ hasText: 'quay.jpg' }).getByRole('button').click()
   await page.getByText('without its new picture').waitFor()
   expect(postsNamed('Three shifts').map(({ published }) => published)).toEqual([false])
   await press(page, 'Publish')
-  await popup(page, 'Publish post?').getByRole('button', { name: 'Yes, Publish' }).click()
+  await popup(page, 'Publish post?').getByRole('button', { name: 'Yes, publish' }).click()
   await isClosed(page)
 
   const [post, ...others] = postsNamed('Three shifts')
@@ -226,13 +226,13 @@ test('in an open channel everybody posts with a few words, and an administrator 
   await press(admin, 'English')
   await dialog(admin).getByLabel('Channel name').fill('')
   await press(admin, 'Save')
-  await dialog(admin).getByText('A Channel without a name?').waitFor()
+  await dialog(admin).getByText('A channel without a name?').waitFor()
   await dialog(admin).getByLabel('Channel name').fill('Marketplace')
   await dialog(admin)
     .getByRole('radio', { name: /^News Channel/ })
     .check()
   await press(admin, 'Save')
-  await popup(admin, 'Save changes?').getByRole('button', { name: 'Save Changes' }).click()
+  await popup(admin, 'Save changes?').getByRole('button', { name: 'Save changes' }).click()
   await isClosed(admin)
   await admin.getByRole('main').getByRole('button', { name: 'Marketplace' }).waitFor()
 })

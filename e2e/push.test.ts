@@ -120,10 +120,10 @@ test.each(systems)('%s: a tapped notification opens what it is about, and goes o
   expect(page.url()).toContain('dashboard')
 
   await page.getByRole('button', { name: 'Groups' }).click()
-  await page.getByRole('button', { name: 'Create new Group' }).click()
-  await page.getByRole('textbox', { name: 'Group Name' }).fill('Quay 5')
+  await page.getByRole('button', { name: 'Create new group' }).click()
+  await page.getByRole('textbox', { name: 'Group name' }).fill('Quay 5')
   const before = page.url()
-  for (const answer of ['Cancel', 'Discard Changes']) {
+  for (const answer of ['Cancel', 'Discard changes']) {
     expect(page.url()).toBe(before)
     await tell('pushNotificationActionPerformed', { notification: { id: '3', data: { channelId: 'c1' } } })
     await page.locator('.zv-sheet').getByRole('button', { name: answer }).click() // never without a question

@@ -18,14 +18,14 @@ async function openRegistration(way: string, link?: string) {
   if (link) await closePopup(page) // which asks for a sign-in
   await app.showWaysIn(page)
   await press(page, 'Use your own password')
-  await press(page, 'Create Account')
+  await press(page, 'Create account')
   await press(page, way)
   return page
 }
 
 async function finish(page: Page) {
   await press(page, 'Next')
-  await page.getByLabel('Your new Password').fill(NEW_PASSWORD)
+  await page.getByLabel('Your new password').fill(NEW_PASSWORD)
   await press(page, 'Done, let me in!')
   await page.waitForURL(/dashboard/)
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
@@ -94,7 +94,7 @@ test('an invited person joins with the keyboard alone, and goes on in the own la
     ['onlyletters', 'This password is too weak'],
     [NEW_PASSWORD, ''],
   ]) {
-    await page.getByLabel('Your new Password').fill(secret!)
+    await page.getByLabel('Your new password').fill(secret!)
     await submit(page)
     if (message) await page.getByText(message).waitFor()
   }
@@ -222,7 +222,7 @@ test.each([0, 1])(
   async (steps) => {
     const page = await app.open('#/external/register?code=ABC123')
     if (steps) await press(page, 'Next')
-    const field = page.getByLabel(steps ? 'Your new Password' : 'Given name')
+    const field = page.getByLabel(steps ? 'Your new password' : 'Given name')
     await field.fill(NEW_PASSWORD)
     app.tenant().users.get('u9')!.state = 'DELETED'
     await submit(page)
@@ -235,7 +235,7 @@ test('a code for a new password is taken for what it is, however it is typed', a
   const page = await openRegistration('You have an invitation code?')
   await code(page).pressSequentially(` ${(await lastMessage()).code.toLowerCase().replace(/.$/, ' $&')} `)
   await press(page, 'Next')
-  await page.getByText('Choose your new Password').first().waitFor()
+  await page.getByText('Choose your new password').first().waitFor()
 })
 
 test('a link asks for the second factor that the organisation wants', async () => {
@@ -285,7 +285,7 @@ test('a link of the message ends the session of whoever is signed in, and says w
   await page.goto(`${app.origin}/#/external/invitation?code=ABC123`)
   const question = page.getByRole('alertdialog')
   await question.getByText('Half-written messages').waitFor()
-  await question.getByRole('button', { name: 'Sign Out' }).click()
+  await question.getByRole('button', { name: 'Sign out' }).click()
   await page.getByText('your email address is now verified').waitFor()
   const profile = page.waitForRequest(/service\/user\/v1\/u9/)
   await finish(page)
@@ -308,13 +308,13 @@ test('a registration goes on when the page below is pressed while its next step 
     await page.waitForURL(({ href }) => href !== left)
     await step.continue()
   }
-  await page.getByLabel('Your new Password').waitFor()
+  await page.getByLabel('Your new password').waitFor()
 })
 
 test('a picture of the own is cropped and becomes the profile picture', async () => {
   const page = await app.open('#/external/register?code=ABC123')
   await page.getByRole('button', { name: 'change', exact: true }).click()
-  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Select Image file')])
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Select image file')])
   await chooser.setFiles('backend/document/demo/files/quay.jpg')
   await press(page, 'Done')
   await page.locator('.picture img[src^="data:image/jpeg"]').waitFor()
@@ -322,7 +322,7 @@ test('a picture of the own is cropped and becomes the profile picture', async ()
   await press(page, 'Next')
   await page.getByText('Please try to upload smaller files.').waitFor()
   await closePopup(page)
-  await page.getByLabel('Your new Password').waitFor()
+  await page.getByLabel('Your new password').waitFor()
 })
 
 test('no slip ends a registration: reloading and leaving ask first, a swipe does nothing', async () => {

@@ -12,8 +12,8 @@ const press = (page: Page, name: string) =>
 
 async function openSettings(page: Page) {
   await page.getByRole('button', { name: 'My Space' }).click()
-  await press(page, 'Settings & Notifications')
-  await page.getByRole('dialog', { name: 'Account Settings' }).waitFor()
+  await press(page, 'Settings & notifications')
+  await page.getByRole('dialog', { name: 'Account settings' }).waitFor()
 }
 
 test('notifications: a switch stays as the server has it, for everything and for one group', async () => {
@@ -35,7 +35,7 @@ test('notifications: a switch stays as the server has it, for everything and for
 
   await app.cause('fail', { status: 500, times: 1, match: '/notification/channelarticle/push' })
   await page.getByRole('switch', { name: 'Channels: Push' }).click()
-  await page.getByText('error saving your notification settings').waitFor()
+  await page.getByText('notification settings could not be saved').waitFor()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   await expect.poll(() => isOn('Channels: Push')).toBe('true')
 
@@ -97,8 +97,8 @@ test('language and look: at once on every open screen; the language is there in 
 test('about the app: a legal text closes the dialogs, and the way back leads home', async () => {
   const page = await app.openHome()
   await page.getByRole('button', { name: 'My Space' }).click()
-  await press(page, 'Further Information')
-  await press(page, 'Privacy Policy')
+  await press(page, 'Further information')
+  await press(page, 'Privacy policy')
   await page.waitForURL(/legal\/privacy/)
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
   await page.getByRole('button', { name: 'Back' }).click()
@@ -108,7 +108,7 @@ test('about the app: a legal text closes the dialogs, and the way back leads hom
 test('staff change between organisations: each keeps what was begun there, the way back needs no password, and signing out forgets all', async () => {
   const page = await multi.open()
   const begun = page.getByRole('textbox', { name: 'Send a message' })
-  await page.getByLabel("What's your Company-ID?").fill('tellimora')
+  await page.getByLabel('What’s your organization ID?').fill('tellimora')
   await page.keyboard.press('Enter')
   await multi.signIn(page)
   const openSwitch = () => page.getByRole('button', { name: 'Tenant wechseln' }).click()

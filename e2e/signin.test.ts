@@ -13,7 +13,7 @@ const password = (page: Page) => page.getByLabel('Password', { exact: true })
 async function openSignIn(options?: Parameters<typeof app.open>[1]) {
   const page = await app.open('#/switch', options)
   await press(page, 'Use your own password')
-  await press(page, 'Log in')
+  await press(page, 'Sign in')
   return page
 }
 
@@ -61,7 +61,7 @@ test('a browser keeps the pictures and the address for whoever comes back, and n
   const openDialog = async () => {
     await app.showWaysIn(page)
     await press(page, 'Use your own password')
-    await press(page, 'Log in')
+    await page.locator('.choices').getByRole('button', { name: 'Sign in' }).click()
   }
   await app.cause('fail', { status: 401, times: 1, match: 'GET /service/user/v1/u4' })
   await page.reload()
@@ -148,7 +148,7 @@ test('each failure has its own message beside the input, and goes when the input
   await attempt('tom@demo.example', 'wrong-password', 'password were wrongly entered')
   for (let n = 1; n < 5; n++) await attempt('otto@demo.example', `wrong-password ${n}`, 'password were wrongly entered')
   await attempt('otto@demo.example', 'wrong-password 5', 'Please try again in a minute')
-  await attempt('lars@demo.example', PASSWORD, 'locked your account for 15 minutes')
+  await attempt('lars@demo.example', PASSWORD, 'account is locked for 15 minutes')
   await page.context().setOffline(true)
   await attempt('tom@demo.example', PASSWORD, 'Offline!')
   await page.getByText('There is no internet connection.').waitFor()
@@ -163,18 +163,18 @@ test('each failure has its own message beside the input, and goes when the input
 test.each(['click', 'tap'] as const)('a button below a wrong address takes the first %s', async (press) => {
   const page = await openSignIn({ hasTouch: true, isMobile: press === 'tap', viewport: { width: 360, height: 640 } })
   await address(page).fill('tom')
-  await page.getByRole('button', { name: 'Forgot Password?' })[press]()
-  await page.getByRole('dialog', { name: 'New Password' }).waitFor()
+  await page.getByRole('button', { name: 'Forgot password?' })[press]()
+  await page.getByRole('dialog', { name: 'New password' }).waitFor()
 })
 
 describe('a forgotten password', () => {
   test('a refused request never says that a message was sent', async () => {
     const page = await openSignIn()
     await address(page).fill('nobody@demo.example')
-    await press(page, 'Forgot Password?')
-    const dialog = page.getByRole('dialog', { name: 'New Password' })
+    await press(page, 'Forgot password?')
+    const dialog = page.getByRole('dialog', { name: 'New password' })
     await expect.poll(() => dialog.getByLabel('Email or phone number').inputValue()).toBe('nobody@demo.example')
-    await press(page, 'Get me a new Password')
+    await press(page, 'Get me a new password')
     await page.getByText('no active account with this email address').waitFor()
     expect(await page.getByText('Check your email').count()).toBe(0)
   })
@@ -182,8 +182,8 @@ describe('a forgotten password', () => {
   test('the code of the message leads to a new password and into the app', async () => {
     const page = await openSignIn()
     await address(page).fill('jonas@demo.example')
-    await press(page, 'Forgot Password?')
-    await press(page, 'Get me a new Password')
+    await press(page, 'Forgot password?')
+    await press(page, 'Get me a new password')
     await page.getByText('We sent an email to you at jonas@demo.example').waitFor()
     const code = page.getByRole('textbox', { name: 'Code' })
     await code.fill('XXXXXX')
@@ -194,7 +194,7 @@ describe('a forgotten password', () => {
     const outbox = (await app.ask('/test/outbox')).data as { to: string; code: string }[]
     await code.fill(outbox.find(({ to }) => to === 'jonas@demo.example')!.code)
     await code.press('Enter')
-    const newPassword = page.getByLabel('Choose your new Password')
+    const newPassword = page.getByLabel('Choose your new password')
     for (const [secret, message] of [
       ['password1', 'easy to guess'],
       ['onlyletters', 'This password is too weak'],
@@ -295,10 +295,10 @@ test('a company account: once in, and after the sign-out neither "back" nor the 
 
 test('a visitor finds the own organisation; its legal documents come before the registration', async () => {
   const page = await multi.open()
-  const name = page.getByLabel("What's your Company-ID?")
+  const name = page.getByLabel('What’s your organization ID?')
   await name.fill('hafenwrek')
   await name.press('Enter')
-  await page.getByText("You've entered a wrong Company-ID.").waitFor()
+  await page.getByText('There is no organization with this ID').waitFor()
   await name.fill('hafenwerk')
   await name.press('Enter')
   await page.getByRole('heading', { name: 'Hafenwerk' }).waitFor()
@@ -317,10 +317,10 @@ test('a visitor finds the own organisation; its legal documents come before the 
   await page.getByText('You can change your data').waitFor()
   expect(page.url()).toContain('tenantKey=hafenwerk')
   await press(page, 'Back')
-  await press(page, 'Choose a different company')
+  await press(page, 'Choose a different organization')
   await name.fill('elsewhere')
   await press(page, 'Next')
-  await press(page, 'Log in')
+  await press(page, 'Sign in')
   await address(page).fill('tom@demo.example')
   await password(page).fill(PASSWORD)
   await password(page).press('Enter')

@@ -120,7 +120,7 @@ async function startApp(folder: string, plain?: boolean) {
 
   /** From the visitors' start page to the ways into the app, which other builds show at once. */
   async function showWaysIn(page: Page) {
-    const signInButton = page.locator('#public-navbar').getByRole('button', { name: /^(Sign In|Anmelden)$/ })
+    const signInButton = page.locator('#public-navbar').getByRole('button', { name: /^(Sign in|Anmelden)$/ })
     const ways = page.getByRole('button', { name: /^Use your (own password|company account)$/ })
     await signInButton.or(ways).first().waitFor()
     if (!(await ways.count())) await signInButton.click()
@@ -130,7 +130,7 @@ async function startApp(folder: string, plain?: boolean) {
   async function signIn(page: Page, name = 'tom') {
     await showWaysIn(page)
     await page.getByRole('button', { name: 'Use your own password' }).click()
-    await page.getByRole('button', { name: 'Log in' }).click()
+    await page.locator('.choices').getByRole('button', { name: 'Sign in' }).click()
     await page.locator('input[name=username]').fill(`${name}@demo.example`)
     await page.locator('input[name=password]').fill(PASSWORD)
     await page.locator('input[name=password]').press('Enter')
@@ -161,7 +161,7 @@ async function startApp(folder: string, plain?: boolean) {
 
   /** `losses`: what its user is told of, and leaves behind. */
   async function signOut(page: Page, losses?: string) {
-    await (await openMySpace(page)).getByText(/^(Sign Out|Abmelden)$/).click()
+    await (await openMySpace(page)).getByText(/^(Sign out|Abmelden)$/).click()
     const question = page.getByRole('alertdialog')
     if (losses) await question.getByText(losses).waitFor()
     if (losses) await question.getByRole('button', { name: /^(Sign Out|Abmelden)$/ }).click()

@@ -32,7 +32,7 @@ test('what is switched off is gone from the start page and the menu, and its add
   const menu = page.locator('#home-sidemenu-left')
   await expect
     .poll(async () => (await menu.locator('section').allInnerTexts()).map((text) => text.split('\n')[0]))
-    .toEqual(['Favorites', 'Channels', 'Documents', 'Quick Links & Apps'])
+    .toEqual(['Favorites', 'Channels', 'Documents', 'Quick links & apps'])
   await expect.poll(() => page.locator('[data-ready=home] li').count()).toBe(4) // the channels
   expect(await page.getByText('Events to answer').count()).toBe(0)
 

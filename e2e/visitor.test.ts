@@ -20,10 +20,10 @@ test('a visitor reads a post, opens a link, plays the quiz to its result and sig
   await press('Send inquiry')
   await page.getByLabel('Your message').fill('Half a question')
   await page.keyboard.press('Escape')
-  await press('Discard Changes')
+  await press('Discard changes')
   await page.getByRole('dialog').first().waitFor({ state: 'detached' })
 
-  await press('Quick Links & Apps')
+  await press('Quick links & apps')
   await press('Help with the app')
   await page.waitForURL(/public\/externalcontent\/l1/)
   expect(await page.getByRole('button', { name: 'Menu of the day' }).count()).toBe(0) // for members

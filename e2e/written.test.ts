@@ -67,7 +67,7 @@ test('after a session that ended by itself the same user goes on, and nobody els
   await question.waitFor({ state: 'detached' })
   expect(await page.evaluate(() => JSON.stringify(localStorage))).toContain('harbour')
   await page.locator('input[name=password]').press('Enter')
-  await question.getByRole('button', { name: 'Log in' }).click()
+  await question.getByRole('button', { name: 'Sign in' }).click()
   await arrives
   await page.waitForURL(/dashboard/)
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(/harbour|Too late/)
@@ -111,7 +111,7 @@ test('who signs out of an error finds the words again', async () => {
   await write(page, 'For the harbour')
   await app.cause('fail', { match: 'GET /service/flow/v1/form/f11', status: 500, times: 1 })
   await page.goto(`${app.origin}/#/external/form?formId=f11`)
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Sign Out' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Sign out' }).click()
   await app.signIn(page)
   await page.goto(`${app.origin}/#/group/messages?groupId=g1`)
   await seeDraft(page, 'For the harbour')
@@ -121,24 +121,24 @@ test('an event that is being written outlives a session that ends by itself', as
   app.tenant().users.get('u3')!.language = 'en'
   const newEvent = async (page: Page) => {
     await page.getByRole('button', { name: 'Team evening', exact: true }).waitFor()
-    await page.getByRole('button', { name: 'New Event', exact: true }).click()
-    await page.locator('.q-menu').getByRole('button', { name: 'New Event', exact: true }).click()
-    return page.getByRole('textbox', { name: 'Event Title' })
+    await page.getByRole('button', { name: 'New event', exact: true }).click()
+    await page.locator('.q-menu').getByRole('button', { name: 'New event', exact: true }).click()
+    return page.getByRole('textbox', { name: 'Event title' })
   }
   const page = await app.openLink('/group/events?groupId=g1', { as: 'lea' })
   await (await newEvent(page)).fill('Harbour walk')
-  await page.getByRole('checkbox', { name: 'All Day Event' }).click()
+  await page.getByRole('checkbox', { name: 'All day event' }).click()
   // Only the saving itself tells, so that nothing else ends the session before.
   await endSession(
     page,
-    () => page.getByRole('button', { name: 'Save Draft' }).click(),
+    () => page.getByRole('button', { name: 'Save draft' }).click(),
     '**/service/event/v1/group/g1{,/final}',
   )
   await app.signIn(page, 'lea')
   await page.goto(`${app.origin}/#/group/events?groupId=g1`)
   const title = await newEvent(page)
   await expect.poll(() => title.inputValue()).toBe('Harbour walk')
-  expect(await page.getByRole('checkbox', { name: 'All Day Event' }).isChecked()).toBe(true)
+  expect(await page.getByRole('checkbox', { name: 'All day event' }).isChecked()).toBe(true)
 })
 
 test('files on their way and an important message begun outlive a session that ends by itself', async () => {
@@ -161,7 +161,7 @@ test('files on their way and an important message begun outlive a session that e
   await page.locator('.zv-message:not([id*=temp_id])', { hasText: 'With three files' }).waitFor()
 
   const openImportant = () => page.getByRole('button', { name: 'Message w/ read receipt' }).click()
-  const content = page.getByLabel('Message Content')
+  const content = page.getByLabel('Message content')
   await openImportant()
   await content.fill('Gate 2 is closed')
   const comeBack = () => ['offline', 'online'].forEach((name) => window.dispatchEvent(new Event(name)))

@@ -98,7 +98,7 @@ function gotoNotification(push: PushMessage) {
 async function confirmRegistration(code?: string) {
   if (!code) {
     zvRemoteLogger.error('ExternalLinkService, confirmRegistration: Missing code in deep link url')
-    return NotificationFactory.unexpectedError()
+    return showError('no_code_in_link_error')
   }
   if (await RegistrationService.leadToCompany()) return
   if (!(await RegistrationService.showExplicitConfirmationPopup())) return

@@ -122,7 +122,7 @@ test('a sheet tells the way in that the organisation has', async () => {
   const open = textOf(wrapperOf({ userEmailAddressIsKnown: true }, anna))
   for (const text of [
     '"Hello Anna Berg,"',
-    'Tap “Sign in as external user”, “Create Account” and',
+    'Tap “Sign in as external user”, “Create account” and',
     'a@b.example',
     'APP NAME',
     'Tellimora',
@@ -141,13 +141,14 @@ test('a sheet tells the way in that the organisation has', async () => {
   setTenant({})
   vi.spyOn(BASE_CONFIG, 'features', 'get').mockReturnValue({ ...BASE_CONFIG.features, tenantKeyRequired: true })
   const byKey = textOf(wrapperOf({}))
-  for (const text of ['Accept invitation', 'enter Company-ID', 'COMPANY-ID', '"NAME"']) expect(byKey).toContain(text)
+  for (const text of ['Accept invitation', 'enter Organization ID', 'ORGANIZATION ID', '"NAME"'])
+    expect(byKey).toContain(text)
 
   const share = vi.spyOn(ZvSocialShareService, 'share').mockResolvedValue()
   const settings = { ...BASE_CONFIG.settings, serverTenantName: 'harbour' }
   vi.spyOn(BASE_CONFIG, 'settings', 'get').mockReturnValue(settings)
   await InviteeSignUpInstructionsService.shareCode('ABC123')
-  expect(share).toHaveBeenCalledWith('Your registration code for Tellimora: ABC123, Company-ID: harbour')
+  expect(share).toHaveBeenCalledWith('Your registration code for Tellimora: ABC123, Organization ID: harbour')
 })
 
 test.each([

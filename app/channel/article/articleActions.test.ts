@@ -18,7 +18,7 @@ const MARKS = ['Highlight post on start page', 'Mark as important']
 test.each([
   ['a visitor', undefined, { ...published, publicEnabled: true }, [], ['Copy post link', 'Share post', 'Print post']],
   ['a reader', {}, published, [], READER],
-  ['an author, of a draft', author, {}, ['edits'], ['Publish Now', ...READER, 'Delete post']],
+  ['an author, of a draft', author, {}, ['edits'], ['Publish now', ...READER, 'Delete post']],
   [
     'an author, of a draft with a date',
     author,

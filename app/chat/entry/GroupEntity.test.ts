@@ -60,8 +60,8 @@ test('chats with people of the same name say what differs, in lists and menus', 
 
 test('the sheet of a chat can also hide it; it opens without opening the chat', async () => {
   for (const [rapid, buttons] of [
-    [false, ['Mark as Favorite']],
-    [true, ['Mark as Favorite', 'Hide Chat']],
+    [false, ['Mark as favorite']],
+    [true, ['Mark as favorite', 'Hide chat']],
   ] as const) {
     const entry = draw(wrapperOf({}, rapid))
     await entry.get('[aria-label="Menu: Harbour"]').trigger('click')

@@ -90,7 +90,7 @@ test('files dropped at once go one after the other; those that fail say why and 
   // Each failure has its own popup and names its file.
   for (const [title, name] of [
     ['File too large!', 'Huge.txt'],
-    ['the upload is somehow not working', 'Broken.txt'],
+    ['File not uploaded', 'Broken.txt'],
     ['Invalid file!?', 'Empty.txt'],
     ['This is no longer possible', 'Late.txt'],
   ]) {

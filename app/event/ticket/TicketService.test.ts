@@ -42,7 +42,7 @@ it('checks in one guest after another until the scanner is left', async () => {
   expect(told).toEqual([
     'Successfully checked in | Name :<b>Tom</b>Additional participants :2Comment :Late',
     'Already checked in | Name :<b>Tom</b>Additional participants :0Comment :-',
-    expect.stringContaining('Wrong Event'),
+    expect.stringContaining('Wrong event'),
     expect.stringContaining('Ticket not valid'),
     expect.stringContaining('Ticket not valid'),
     expect.stringContaining('Person not a group member'),

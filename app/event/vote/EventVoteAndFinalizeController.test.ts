@@ -74,7 +74,7 @@ it('asks once for the other half of the votes', async () => {
   closeModal.mockReset()
   voteFor(locations.options[1]!)
   const first = vote()
-  expect(await answerPopup()).toBe('Vote for Event Dates')
+  expect(await answerPopup()).toBe('Vote for event dates')
   await first
   expect([tab.value, dates.hasChoices, closeModal.mock.calls]).toEqual(['DATES', false, []])
   await vote()
@@ -204,7 +204,7 @@ it('an owner closes the poll with a date and a place', async () => {
   dates.selectedId = 'e1d3'
   const { day } = dates.options[2]!.date!.date
   const incomplete = finalize()
-  expect(await answerPopup()).toBe('Select Event Location')
+  expect(await answerPopup()).toBe('Select event location')
   await incomplete
   expect(tab.value).toBe('LOCATIONS')
   locations.selectedId = 'e1p2'

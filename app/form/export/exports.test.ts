@@ -222,7 +222,7 @@ it('a wide table of a survey goes on in a second one, with the people again', as
   const heads = (pdf as { table?: { body: { text: string }[][] } }[]).flatMap(({ table }) =>
     table ? [table.body[0]!.map(({ text }) => text)] : [],
   )
-  const people = ['User ID', 'Email / Mobile Phone', 'Name']
+  const people = ['User ID', 'Email / Mobile phone', 'Name']
   expect(heads.map((head) => head.slice(0, 3))).toEqual([people, people])
   expect(heads.flat()).toEqual(expect.arrayContaining(['Sent on', 'Declined', 'Wishes']))
 })

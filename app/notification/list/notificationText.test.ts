@@ -69,7 +69,7 @@ test.each([
   ['group', 'g1', 'eventNew', { id: 'e1' }, 'created a new event Picnic in group'],
   ['group', 'r3', 'eventNew', { id: 'e1' }, 'created a new event Picnic in chat Mara & Lea'],
   ['group', 'r3', 'galleryDocumentNew', {}, 'uploaded a document in chat Mara & Lea'],
-  ['group', 'g1', 'eventCanceled', { id: 'e9' }, "canceled event - doesn't exist anymore -"],
+  ['group', 'g1', 'eventCanceled', { id: 'e9' }, 'canceled event - doesn’t exist anymore -'],
   ['group', 'g1', 'eventUpdatedFinalizedParticipationStateMaybe', { id: 'e1' }, 'is maybe attending event Picnic'],
   [
     'group',
@@ -99,14 +99,14 @@ test('posts are named in one call; the author only shows where the post shows hi
     'published a new post Signed in channel News',
     'A new post Unsigned was published in channel News',
     'commented on post Unsigned in channel News',
-    "liked post - doesn't exist anymore - in channel News",
+    'liked post - doesn’t exist anymore - in channel News',
   ])
   expect([signed, unsigned, comment].map(originatorOf)).toEqual(['u2', undefined, 'u2'])
   expect(findPosts.mock.calls).toEqual([[['p1', 'p2', 'p9']]])
 })
 
 test.each([
-  [404, "- doesn't exist anymore -"],
+  [404, '- doesn’t exist anymore -'],
   [500, 'Loading error'],
 ])('posts that answer %i are called "%s"', async (status, name) => {
   vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()

@@ -45,7 +45,7 @@ test('people as a table: names of options, how far they have come, and codes of 
     'Hamburg',
     '',
     'Registered',
-    'App Admin',
+    'App admin',
   ])
   expect(cell(mara, 'Address')).toMatch(/^[^{]+ \d+, Hamburg$/)
   const invited = people.filter((row) => cell(row, 'Onboarding status') === 'Invited')

@@ -90,8 +90,8 @@ test('names what is wrong before anything starts', () => {
 
   const others = tableOf(['Given name'], ['Mara'])
   expect(problemsOf(others)).toEqual({
-    required: ['The field "Surname" is required. Please assign it to a column.'],
-    recommended: ['The field "Personnel number" is recommended but not assigned to any column yet.'],
+    required: ['The field “Surname” is required. Please assign it to a column.'],
+    recommended: ['The field “Personnel number” is recommended but not assigned to any column yet.'],
     blocked: true,
   })
 })

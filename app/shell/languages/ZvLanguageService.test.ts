@@ -106,15 +106,15 @@ test('what is printed for others speaks their language, and the screen goes on i
 
 test('what users wrote stays as it is, also as markup', () => {
   const name = `<b>O'Neil</b> $& $t(common.button.cancel) {{ name }}`
-  expect(t('contacts.notification.save_success_as', { name })).toBe(`Contact saved as '${name}'`)
+  expect(t('contacts.notification.save_success_as', { name })).toBe(`Contact saved as “${name}”`)
   const shown = document.createElement('p')
   shown.innerHTML = tHtml('contacts.notification.save_success_as', { name })
-  expect([shown.textContent, shown.childElementCount]).toEqual([`Contact saved as '${name}'`, 0])
+  expect([shown.textContent, shown.childElementCount]).toEqual([`Contact saved as “${name}”`, 0])
 })
 
 test('a name that turns the direction of its letters turns nothing behind it', () => {
   const name = '\u202Egnirps'
-  expect(t('contacts.notification.save_success_as', { name })).toBe(`Contact saved as '\u2068${name}\u2069'`)
+  expect(t('contacts.notification.save_success_as', { name })).toBe(`Contact saved as “\u2068${name}\u2069”`)
 })
 
 test('an empty text counts, an unknown key shows itself', () => {

@@ -15,7 +15,7 @@ const stored = storedState<Links>({
 
 it.each([
   ['my own', 'me', { testLinks: ['a'], testInfo: { userId: 'me' } }, true],
-  ["another user's", 'you', { testLinks: ['a'], testInfo: { userId: 'me' } }, false],
+  ['another user’s', 'you', { testLinks: ['a'], testInfo: { userId: 'me' } }, false],
   ["nobody's", null, { testLinks: ['a'], testInfo: { userId: null } }, false],
   ['incomplete', 'me', { testInfo: { userId: 'me' } }, false],
 ])('gives back what is stored when it is %s: %#', (_case, userId, records, isGiven) => {

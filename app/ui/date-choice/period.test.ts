@@ -261,7 +261,7 @@ test('whoever types slowly keeps the field and what is typed; the end is right w
 
 test('three days with times, and back; a time that is typed counts at once, its day a moment later', async () => {
   const { field, period } = mountChoice({ date: on(5), end: on(7) })
-  expect(field.text()).toMatch(/Start Date.*End Date.*Duration: 3 days/s)
+  expect(field.text()).toMatch(/Start date.*End date.*Duration: 3 days/s)
   await field.get('[role=checkbox]').trigger('click')
   expect(period()).toEqual({ date: on(5, 18), end: on(7, 18) })
 
