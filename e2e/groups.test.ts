@@ -72,7 +72,7 @@ test('a group with colour, picture and a member: changed, and left only when som
   await choosePicture(page, 'public/images/logo.png')
   await app.cause('fail', { status: 500, times: 1, match: `PUT /service/group/v1/${group.id}` })
   await press(page, 'Save')
-  await page.getByText('your changes could not be saved').waitFor()
+  await page.getByText('Changes not saved').waitFor()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   expect(await nameField(page).inputValue()).toBe('Winter party')
   await press(page, 'Save')
