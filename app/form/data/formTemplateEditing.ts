@@ -1,7 +1,7 @@
 import { orderOf } from '@/shell/orderOf'
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
-import { newCmId } from '@/ui/modal/newCmId'
+import { newCmId } from '@/shell/http/newCmId'
 import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { FormOption, FormTemplate, FormType, NewFormTemplate } from './Form'

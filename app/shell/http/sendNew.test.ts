@@ -9,7 +9,7 @@ import { DocumentDispatchDataService } from '@/dispatch/data/DocumentDispatchDat
 import { FormDataService } from '@/form/data/FormDataService'
 import { createOnce } from '@/group/data/createOnce'
 import { TenantDataService } from '@/tenant/TenantDataService'
-import { newCmId } from '@/ui/modal/newCmId'
+import { newCmId } from '@/shell/http/newCmId'
 import { UserDataService } from '@/user/data/UserDataService'
 import { dispatchOf } from '../../../backend/dispatch/dispatch'
 import { BaseUrl } from '../config'
@@ -100,6 +100,17 @@ it.each(kinds)(
     expect([await countIn(list, 'Quince'), await countIn(list, 'Quinces')]).toEqual([0, 1])
   },
 )
+
+it('what another tab has sent without hearing of it is there once when this one takes it over', async () => {
+  const other = await backend.openClient('mara', async () => ({
+    ...(await import('./newCmId')),
+    ...(await import('@/channel/data/ContentDataService')),
+  }))
+  const post = { cmId: other.newCmId(), languages: { en: { heading: 'Bullace' } } } as never
+  await withoutAnswer(() => other.ContentDataService.createArticle('c1', post))
+  await ContentDataService.createArticle('c1', post)
+  expect(await countIn('content/channel/c1/article/draft', 'Bullace')).toBe(1)
+})
 
 it('whoever invites somebody gets the code, though the first answer was lost', async () => {
   const invitee = { cmId: newCmId(), firstname: 'Ada', lastname: 'Quince', alias: 'Quince, Ada', notSearchable: false }

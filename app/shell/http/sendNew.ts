@@ -2,6 +2,7 @@ import type { Id, Iso } from '../records'
 import { UserService } from '../session/UserService'
 import { additions } from './additions'
 import { http } from './http'
+import { isDrawnHere } from './newCmId'
 import { ServerErrorService } from './ServerErrorService'
 
 /** Something new, with the number that it got when it was first sent: that begins with the time. */
@@ -19,7 +20,6 @@ interface Made {
 }
 
 const DAY = 24 * 3600 * 1000
-const begun = Date.now()
 const drawnAt = (cmId: string) => Number(cmId.slice(0, 13))
 
 /** What was sent in this run, by its number. */
@@ -57,7 +57,7 @@ async function sentBefore<T extends object, New extends Numbered>(record: New, l
   const { cmId } = record
   if (!cmId || additions.areTaken) return undefined
   const first = tried.get(cmId) ?? record
-  const isRepeated = tried.has(cmId) || drawnAt(cmId) < begun
+  const isRepeated = tried.has(cmId) || !isDrawnHere(cmId)
   tried.set(cmId, first)
   if (!isRepeated) return undefined
   const myId = UserService.getUserId()

@@ -1,6 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { later } from '@/testing/later'
+import { openPages } from '../session/openPages'
 import { UNSENT_COMMENTS } from '../storage/keys'
 import { zvStorage } from '../storage/zvStorage'
 import { createOutbox } from './createOutbox'
@@ -91,4 +92,41 @@ test('what has waited for more than a day is left to its writer', async () => {
   await vi.advanceTimersByTimeAsync(2000)
   expect([items.find('a'), taken]).toMatchObject([{ hasFailed: true, isCutOff: false }, []])
   items.remove(items.find('a')!)
+})
+
+/** Another tab stores the word, and this one hears of it. */
+function storeElsewhere(word: Word) {
+  const newValue = `${JSON.stringify(word)}\n${Date.now()}`
+  window.dispatchEvent(new StorageEvent('storage', { key: `zv.${UNSENT_COMMENTS}${word.cmId}`, newValue }))
+}
+const word = (page: string, text = '') => ({ cmId: 'a', place: 'p', text, createdAt: new Date().toISOString(), page })
+
+test('of several tabs one takes over what a closed one has left', async () => {
+  await zvStorage.load()
+  vi.spyOn(openPages, 'own').mockReturnValue('this')
+  const closed = new Map<string | undefined, () => void>()
+  vi.spyOn(openPages, 'whenGone').mockImplementation((page, take) => void closed.set(page, take))
+  const { items } = open()
+  items.restore(() => undefined)
+  storeElsewhere(word('first'))
+  storeElsewhere(word('second'))
+  closed.get('first')!()
+  expect(items.all()).toEqual([])
+  closed.get('second')!()
+  expect(items.all()).toMatchObject([{ cmId: 'a', page: 'this' }])
+  items.remove(items.find('a')!)
+})
+
+test('what becomes of a word that was written anew in another tab changes nothing there', async () => {
+  await zvStorage.load()
+  vi.spyOn(openPages, 'own').mockReturnValue('this')
+  vi.spyOn(openPages, 'whenGone').mockReturnValue()
+  const { items, write, answer } = open()
+  items.restore(() => undefined)
+  void write('a', 'yes')
+  vi.advanceTimersByTime(1)
+  storeElsewhere(word('other', 'no'))
+  await answer(0)
+  expect(zvStorage.p[`${UNSENT_COMMENTS}a`]).toMatchObject({ page: 'other', text: 'no' })
+  zvStorage.set(`${UNSENT_COMMENTS}a`, undefined)
 })

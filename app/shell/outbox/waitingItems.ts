@@ -29,6 +29,12 @@ interface Kind<Item> {
   placeOf(item: Item): Id
 }
 
+/** Whether what is stored is this item, and still up to this tab. */
+const isSame = (stored: unknown, { createdAt, page }: Waiting) => {
+  const left = stored as Waiting | undefined
+  return left?.createdAt === createdAt && left.page === page
+}
+
 /** Keeps what waits of one kind over restarts, each by itself, for one of several tabs. */
 export function createWaitingItems<Item extends Waiting>({ key: beginning, isWhole, placeOf }: Kind<Item>) {
   const items = reactive([]) as Item[]
@@ -63,7 +69,7 @@ export function createWaitingItems<Item extends Waiting>({ key: beginning, isWho
     const held = find(item.cmId) ?? item
     if (held.createdAt !== item.createdAt) return
     Object.assign(held, state)
-    if (keyOf(item) in zvStorage.p) store(held) // else it was deleted, or its writer has left
+    if (isSame(zvStorage.p[keyOf(item)], held)) store(held) // else it was deleted, its writer has left, or another tab has it
   }
 
   /** Takes a stored item over once the tab that sends it is closed, or at once when that was an earlier run of this one. */
@@ -73,7 +79,7 @@ export function createWaitingItems<Item extends Waiting>({ key: beginning, isWho
     if (!isListOf([stored], (item) => item.cmId && isWhole(item))) return zvStorage.set(key, undefined)
     const take = () => {
       const left = zvStorage.p[key] as Item | undefined
-      if (!left || find(left.cmId)) return
+      if (!left || left.page !== stored.page || find(left.cmId)) return // another tab was faster
       add(left)
       found()
     }

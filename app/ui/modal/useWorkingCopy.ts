@@ -1,12 +1,12 @@
 import { extend, is } from 'quasar'
 import { onScopeDispose, reactive, toRaw, watch } from 'vue'
 import { appEvents } from '@/shell/events'
+import { newCmId } from '@/shell/http/newCmId'
 import { mergeRecords, rebaseLists } from '@/tenant/mergeChanges'
 import { flushTyped } from '../blocks/useDelayedModel'
 import { askBeforeReload } from '../utilities/leaveWarning'
 import { keptForm, type Keep } from './keptForm'
 import type { CloseModal } from './ModalPresenterService'
-import { newCmId } from './newCmId'
 import { reportFailure } from './reportFailure'
 import { ZvActionSheetService } from './ZvActionSheetService'
 
