@@ -36,7 +36,7 @@ import { channelLoading } from './data/channelLoading'
 import { isWriter, mayManage, mayShowToVisitors } from './data/channelRules'
 import type { PostMerging } from './edit/mergePost'
 import { postSending, type PostToSend } from './data/postSending'
-import type { UnsentPost } from './data/unsentPosts'
+import { findUnsent, type UnsentPost } from './data/unsentPosts'
 
 const MOST_PINNED = 3
 const HIGHLIGHT_DAYS = 3
@@ -134,10 +134,11 @@ const publishNow = (channelWrapper: ChannelWrapper, { article }: ArticleWrapper)
   articleSaving.saveArticle(channelWrapper, { article, isSaved: true, publishes: true })
 
 async function publish(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
-  if (tellIfOverAtOnce(articleWrapper.article)) return undefined
-  if (!(await askToPublish(articleWrapper.article))) return undefined
-  const { done, articleWrapper: published } = await publishNow(channelWrapper, articleWrapper)
-  return done ? published : undefined
+  const { article } = findUnsent(articleWrapper.article) ?? articleWrapper
+  if (tellIfOverAtOnce(article)) return undefined
+  if (!(await askToPublish(article))) return undefined
+  const answer = await publishNow(channelWrapper, articleWrapper).catch(() => undefined) // the user has been told
+  return answer?.done ? answer.articleWrapper : undefined
 }
 
 const withdraw = (channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper, success?: Telling['success']) =>

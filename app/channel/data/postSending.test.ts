@@ -5,7 +5,7 @@ import { postsOfChannel } from '../../../backend/channel/posts'
 import { MimeTypeService } from '@/document/data/MimeTypeService'
 import { attachedFiles } from '@/document/upload/attachedFiles'
 import { transport } from '@/shell/http/transport'
-import { newCmId } from '@/ui/modal/newCmId'
+import { newCmId } from '@/shell/http/newCmId'
 import type { PopupPromise } from '@/ui/modal/popups'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { ArticleService } from '../ArticleService'
@@ -115,6 +115,27 @@ it.each([
   await vi.waitFor(() => expect(unsentPosts.all().filter(({ hasFailed }) => hasFailed)).toHaveLength(failed))
   await vi.waitFor(() => expect(unsentPosts.all()).toHaveLength(failed))
   expect((await ContentDataService.loadArticle('c4', before.id)).languages.en).toMatchObject(expected)
+  unsentPosts.all().slice().forEach(postSending.drop)
+})
+
+it.each([
+  ['comes out with what was still to be saved of it', 'Changed', false],
+  ['keeps its words here when the server refuses them', 'Refused', true],
+])('a draft that is published from its menu %s', async (_, heading, isRefused) => {
+  const before = await ContentDataService.createArticle('c4', written('Draft'))
+  lose(/./)
+  const article = written(heading, before)
+  await ArticleService.save({ channelWrapper: channel(), article, merging: mergePost(before) })
+  transport.send = send
+  if (isRefused)
+    await backend.cause('fail', {
+      match: `PUT /service/content/v1/channel/c4/article/${before.id}`,
+      status: 500,
+      times: 1,
+    })
+  await ArticleService.publish(channel(), { article: before, languagesArticleDocuments: {} })
+  expect(onServer(heading).map(({ published }) => published)).toEqual(isRefused ? [] : [true])
+  expect(unsentPosts.all().map((post) => post.article.languages.en!.heading)).toEqual(isRefused ? [heading] : [])
   unsentPosts.all().slice().forEach(postSending.drop)
 })
 

@@ -10,7 +10,7 @@ import { sameSession } from '@/shell/session/sameSession'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { mergeRecords } from '@/tenant/mergeChanges'
 import { renameKept } from '@/ui/modal/keptForm'
-import { newCmId } from '@/ui/modal/newCmId'
+import { newCmId } from '@/shell/http/newCmId'
 import { saveMerged } from '@/ui/modal/saveMerged'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { haveSameTextsChanged } from '../edit/mergePost'
@@ -137,6 +137,22 @@ function refused(post: UnsentPost, error?: unknown) {
 
 const outbox = createOutbox(unsentPosts, deliver, { refused })
 
+interface Outcome {
+  articleWrapper?: ArticleWrapper
+  error?: unknown
+  left?: UnsentPost
+}
+
+/** A post comes out as its writer has left it: what is still to be saved of it goes before, and stays here when that fails. */
+async function bringOut(post: UnsentPost): Promise<Outcome> {
+  unsentPosts.change(post, { publishes: true })
+  try {
+    return { articleWrapper: await outbox.sendAgain(post) }
+  } catch (error) {
+    return { error, left: post }
+  }
+}
+
 /** Sends what editors of posts have saved, whatever they do meanwhile. */
 export const postSending = {
   start: outbox.start,
@@ -149,9 +165,13 @@ export const postSending = {
    * Resolves with nothing when it takes longer: the post says that it waits, and follows by itself. What the server refuses
    * before comes back as `left`, as its editor is still open. `noteStored` hears whether the post is stored here.
    */
-  async send({ isMerged, isOutOfReach, ...post }: PostToSend, noteStored?: (isStored: boolean) => void) {
+  async send(
+    { isMerged, isOutOfReach, ...post }: PostToSend,
+    noteStored?: (isStored: boolean) => void,
+  ): Promise<Outcome> {
     const { article } = post
     const held = findUnsent(article)
+    if (held && post.isSaved) return bringOut(held)
     const cmId = held?.cmId ?? ((!article.id && article.cmId) || newCmId())
     const known = held?.article.id && !article.id ? basedOn(held.article, article) : undefined
     if (isMerged) merged.add(cmId)
