@@ -64,7 +64,7 @@ test('language and look: at once on every open screen; the language is there in 
   await press(page, 'Language')
   await app.cause('fail', { status: 500, times: 1, match: '/language' })
   await page.getByRole('radio', { name: 'German' }).click()
-  await page.getByText('error setting language').waitFor()
+  await page.getByText('Language not changed').waitFor()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   await page.context().setOffline(true)
   await page.getByRole('radio', { name: 'German' }).click()

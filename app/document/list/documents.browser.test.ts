@@ -91,7 +91,7 @@ test('files dropped at once go one after the other; those that fail say why and 
   for (const [title, name] of [
     ['File too large!', 'Huge.txt'],
     ['File not uploaded', 'Broken.txt'],
-    ['Invalid file!?', 'Empty.txt'],
+    ['Invalid file', 'Empty.txt'],
     ['This is no longer possible', 'Late.txt'],
   ]) {
     const popup = page.locator('.zv-popup__box', { hasText: title })
