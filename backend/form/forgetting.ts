@@ -2,6 +2,7 @@ import { kindOf } from '../document/documents'
 import { allFiles, dropFile } from '../document/files'
 import { onForgotten, type Gone } from '../frame/forgotten'
 import type { Tenant } from '../frame/tenant'
+import { registrationOf } from '../user/registrations'
 import { isHeld } from './files'
 import { allForms, formsOf, isAnonymous, isFinished, type StoredForm } from './forms'
 import { recipientOf } from './sendings'
@@ -13,13 +14,14 @@ function isOwn(gone: Gone, form: StoredForm) {
 }
 
 /**
- * Takes away what only the person has seen. Of an anonymous survey an empty form stays: were it missing among the others, its sender
- * would know who hasn't answered.
+ * Takes away what only the person has seen. Of an anonymous survey an empty form stays, unless the person had never registered: were
+ * it missing among the others, its sender would know who hasn't answered.
  */
 function dropOwn(tenant: Tenant, form: StoredForm) {
   const { forms, sendings, holders } = formsOf(tenant)
   const original = sendings.get(form.sendingId ?? '')?.original
-  if (!original || original.preview || !isAnonymous(original, 'L1')) return forms.delete(form.id)
+  const isEmptyForAll = original && !original.preview && isAnonymous(original, 'L1')
+  if (!isEmptyForAll || registrationOf(tenant, recipientOf(form))?.completed === false) return forms.delete(form.id)
   for (const formIds of holders.values()) formIds.delete(form.id)
   return forms.set(form.id, { ...form, items: original.items })
 }

@@ -246,6 +246,19 @@ it('of an anonymous survey nobody is promised more than so few people allow, and
   for (const id of ['u5', 'u41']) users.get(id)!.enabled = true
 })
 
+it('who has never registered stands beside the figures of an anonymous survey, also when deleted', async () => {
+  const draft = await start('u3', 't8')
+  await step('u3', draft, { actionType: 'FORWARD', restriction: { userIds: ['u3', 'u4', 'u8'], userGroupIds: [] } })
+  const counts = async () => {
+    const { statistic } = (await sendings('u3', 't8')).find(({ refId }) => refId.id === draft.id)!
+    const { data: table } = await flow<FormExportData>('u3', `form/template/t8/multiple/${draft.id}/export`)
+    return [statistic!.unread.length, statistic!.unregistered!.length, table.records.length]
+  }
+  expect(await counts()).toEqual([2, 1, 2])
+  await call('u1', 'user/v1/u8/profile', 'DELETE')
+  expect(await counts()).toEqual([2, 0, 2])
+})
+
 it('a table of answers names nobody who was deleted', async () => {
   const { users } = server.tenant()
   const rowOf = async () => {

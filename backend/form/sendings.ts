@@ -36,14 +36,14 @@ const isWaitedFor = (tenant: Tenant, form: StoredForm) => {
 const willRegister = (user: User | undefined) => user?.state === 'INVITED' && user.enabled
 
 /**
- * The forms of a sending that its sender is told of, in figures and files alike. Of anonymous ones all: when somebody who leaves
- * dropped out of them, it would be known that the answers are from the others.
+ * The forms of a sending that its sender is told of, in figures and files alike. Of anonymous ones also those of people who have
+ * left: if they dropped out, it would be known that the answers are from the others. Who has never registered can't have answered.
  */
 export function countedIn(tenant: Tenant, sending: Sending) {
-  const forms = formsIn(tenant, sending)
-  return isAnonymous(sending.original, 'L1')
-    ? forms
-    : forms.filter((form) => isFinished(form) || isWaitedFor(tenant, form))
+  const isHidden = isAnonymous(sending.original, 'L1')
+  const isCounted = (form: StoredForm) =>
+    isHidden ? tenant.users.get(recipientOf(form))?.state !== 'INVITED' : isFinished(form) || isWaitedFor(tenant, form)
+  return formsIn(tenant, sending).filter(isCounted)
 }
 
 /**
