@@ -114,8 +114,11 @@ test('comments that have been switched off are handed out no more, neither count
   expect((await content('u4', 'GET', `c1/article/${id}/comment`)).data).toEqual([])
 })
 
-test('who writes in a channel learns who has read a post, but for deleted people', async () => {
-  const { id } = await publish('u3', 'c1')
+test('who writes in a channel learns who has read a post since it came out, but for deleted people', async () => {
+  const draft = await write('u3', 'c1')
+  const { id } = draft
+  await content('u2', 'PUT', `c1/article/${id}/read`, { userId: 'u2' })
+  await switchTo('u3', draft, 'publish')
   for (const userId of ['u4', 'u5']) await content(userId, 'PUT', `c1/article/${id}/read`, { userId })
   const readersFor = async (userId: string) =>
     ((await content(userId, 'GET', `c1/article/${id}`)).data as Article).userReadDetails

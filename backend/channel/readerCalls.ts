@@ -13,7 +13,8 @@ readerCalls.put('/:articleId/read', async (call) => {
   const { userId } = await bodyOf(call)
   signedInAs(call, textOf(userId))
   const { tenant, me, post } = postOfCall(call)
-  if (!post.readers.has(me.id)) {
+  // Who has looked through a draft hasn't read what comes out.
+  if (post.published && !post.readers.has(me.id)) {
     post.readers.set(me.id, true)
     noteAct(tenant, me.id, 'readCount')
     touch(post)
