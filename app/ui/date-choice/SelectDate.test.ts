@@ -51,6 +51,26 @@ test('a new day keeps the time, and what is told is UTC', async () => {
   expect(wrapper.props('modelValue')).toBeUndefined()
 })
 
+test('the first time of an end on the day of the beginning is after that', async () => {
+  const start = new Date(2030, 2, 15, 9)
+  const wrapper = mount(SelectDate, {
+    props: { ...keys, minDate: start, 'onUpdate:modelValue': (modelValue) => wrapper.setProps({ modelValue }) },
+    global: { plugins: [Quasar] },
+  })
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2030, 0, 1, 1) })
+  for (const [day, hour] of [
+    [15, 10],
+    [16, 2],
+  ] as const) {
+    await wrapper.setProps({ modelValue: undefined })
+    ZvModalService.showEventAddDate = () => Promise.resolve(new Date(2030, 2, day))
+    await wrapper.get('.zv-select-date__set').trigger('click')
+    await flushPromises()
+    expect(wrapper.props('modelValue')).toBe(new Date(2030, 2, day, hour).toISOString())
+  }
+  vi.useRealTimers()
+})
+
 test('a deadline comes along with an event that moves before it, and goes back with it as far as it was', async () => {
   const wrapper = mount(SelectDate, {
     props: {

@@ -41,6 +41,13 @@ export function useSelectDateController(date: Ref<Iso | undefined>, settings: Se
   }
   watch(() => settings.maxDate, holdBack)
 
+  /** On the day of an earliest moment it is after that. */
+  function firstMoment(day: Date) {
+    const first = withFirstTime(day)
+    const { minDate } = settings
+    return minDate instanceof Date && first <= minDate ? withFirstTime(day, minDate) : first
+  }
+
   async function selectSelectedDate() {
     const dialog = ZvModalService.showEventAddDate({
       realDateList: date.value ? [new Date(date.value)] : [],
@@ -49,7 +56,7 @@ export function useSelectDateController(date: Ref<Iso | undefined>, settings: Se
       zvIsNarrowInsetModal: true,
     })
     const day = (await openDialog(dialog, 'SelectDateController: Error choosing a day')) as Date | null
-    if (day) date.value = (date.value ? atTime(day, time.value) : withFirstTime(day)).toISOString()
+    if (day) date.value = (date.value ? atTime(day, time.value) : firstMoment(day)).toISOString()
   }
 
   /** Asks for the time with the device's own picker. */
