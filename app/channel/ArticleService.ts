@@ -75,7 +75,7 @@ const planLine = (start: Date) =>
 /** Asks before a post comes out. One whose date has passed comes out at once, like one without a date. */
 function askToPublish(article: Article) {
   const start = planned(article)
-  if (!start || start.getTime() <= Date.now())
+  if (!start || !articleDates.isAhead(article))
     return ZvPopupService.confirm(
       t('channel.popup.title.publish_post'),
       paragraphs(notificationLine(article), ...visitorsLine(article)),

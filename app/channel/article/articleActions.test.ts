@@ -22,9 +22,16 @@ test.each([
   [
     'an author, of a draft with a date',
     author,
-    { publishedScheduledStart: {} },
+    { publishedScheduledStart: { year: 2100, month: 0, day: 4 } },
     ['edits'],
     ['Schedule', ...READER, 'Delete post'],
+  ],
+  [
+    'an author, of a draft whose date has passed',
+    author,
+    { publishedScheduledStart: { year: 2020, month: 0, day: 4 } },
+    ['edits'],
+    ['Publish Now', ...READER, 'Delete post'],
   ],
   [
     'an author, of a post that waits for its date',

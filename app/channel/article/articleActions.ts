@@ -5,6 +5,7 @@ import type { SheetAction } from '@/ui/modal/showActions'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { ArticleService } from '../ArticleService'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
+import { articleDates } from '../data/articleDates'
 import { ChannelCacheService } from '../data/ChannelCacheService'
 import { isWriter, mayManage, mayShowToVisitors } from '../data/channelRules'
 
@@ -47,9 +48,11 @@ function publicAction(wrapper: ChannelWrapper, articleWrapper: ArticleWrapper): 
 }
 
 function publishAction(wrapper: ChannelWrapper, articleWrapper: ArticleWrapper, mayEdit: boolean): Offer {
-  const { published, scheduledEnabled, publishedScheduledStart: start } = articleWrapper.article
+  const { published, scheduledEnabled } = articleWrapper.article
   if (!mayEdit || wrapper.channelType === 'channel_for_everyone' || published || scheduledEnabled) return false
-  const [name, icon] = start ? (['publish_scheduled', 'schedule'] as const) : (['publish_now', 'post'] as const)
+  const [name, icon] = articleDates.isAhead(articleWrapper.article)
+    ? (['publish_scheduled', 'schedule'] as const)
+    : (['publish_now', 'post'] as const)
   return action(`common.button.${name}`, icon, () => ArticleService.publish(wrapper, articleWrapper))
 }
 

@@ -16,4 +16,7 @@ function read(article: Dated, name: keyof ArticleDates): Date | undefined {
 /** A moment as a date of this post. */
 const write = (article: Dated, moment: Date): ServerDate => dateIn(moment.getTime(), zoneOf(article))
 
-export const articleDates = { read, write }
+/** Whether the date on which the post is to come out lies ahead. After it, publishing brings the post out at once. */
+const isAhead = (article: Dated) => (read(article, 'publishedScheduledStart')?.getTime() ?? 0) > Date.now()
+
+export const articleDates = { read, write, isAhead }

@@ -15,6 +15,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ArticleService } from '../ArticleService'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import { findAuthor } from '../data/articleStore'
+import { articleDates } from '../data/articleDates'
 import { asWritten } from '../data/asWritten'
 import { findUnsent } from '../data/unsentPosts'
 import type { EditArticleParameters, EditArticleResult } from '../dialogs'
@@ -184,7 +185,7 @@ export function usePostEditor(
     await openDialog(dialog, 'EditChannelArticleController: Error opening the preview')
   }
 
-  const isDated = computed(() => Boolean(post.publishedScheduledStart))
+  const isDated = computed(() => isScheduled(post) || articleDates.isAhead(post))
 
   return reactive({
     post,
