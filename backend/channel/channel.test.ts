@@ -280,6 +280,17 @@ test('posts come and go, and highlights end, by the clock of the writer', async 
   expect(await listed('u3', 'c1/article/draft')).toContain(post.id)
 })
 
+test('a planned post without a time zone waits on when colleagues elsewhere sign in', async () => {
+  const { users } = server.tenant()
+  users.get('u3')!.timezone = 'Europe/Berlin'
+  const start = clockIn('Europe/Berlin', 60)
+  const { id } = await publish('u3', 'c1', 'Later', { publishedScheduledStart: start })
+  for (const userId of ['u1', 'u2']) users.get(userId)!.timezone = 'Asia/Tokyo' // where that hour is over
+  await server.cause('clock', { minutes: 2 })
+  const { data } = await content('u3', 'GET', `c1/article/${id}`)
+  expect(data).toMatchObject({ published: false, publishTimezone: 'Europe/Berlin' })
+})
+
 test('a file is seen with the post that has it, and nobody gets it by naming it elsewhere', async () => {
   const galleryId = await uploadTo('u3', 'document/v1/channel/c2/article/user/u3/multipart')
   const files = { languagesDocumentGalleryIds: { en: [galleryId] } }

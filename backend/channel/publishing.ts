@@ -6,7 +6,7 @@ import { everyMinute } from '../frame/duties'
 import { LargeMap } from '../frame/store/large'
 import { now, touch, type Tenant } from '../frame/tenant'
 import { changedByItself, eachAlone } from '../frame/unattended'
-import { momentOf } from '../frame/wallClock'
+import { momentOf, usualZone } from '../frame/wallClock'
 import { withdrawBadge } from '../notification/badges'
 import { channelsOf } from './channels'
 import { dropUnused, filesOf } from './files'
@@ -30,6 +30,7 @@ export function publish(tenant: Tenant, post: Post, by: Id) {
   const start = post.publishedScheduledStart
   if (start && momentOf(tenant, start, post.publishTimezone) > now()) {
     post.scheduledEnabled = true
+    post.publishTimezone ??= usualZone(tenant) // it can be another one by then
     touch(post)
   } else bringOut(tenant, post, by)
 }
