@@ -541,6 +541,17 @@ it('a form that waits for a user group stays with its people when the group is d
   expect([await waiting('u2'), await waiting('u3')]).toEqual([1, 2].map(() => expect.arrayContaining([form.id])))
 })
 
+it('a form that waits for a user group goes to an administrator when nobody is left in the group', async () => {
+  const { data: group } = await call<{ id: string }>('u1', 'user/v1/usergroup', 'POST', { additionalUserIds: ['u3'] })
+  const template = { ...formsOf(server.tenant()).templates.get('t2'), recipients: {} }
+  const form = await start('u5', (await flow<FormTemplate>('u1', 'template', 'POST', template)).data.id)
+  const restriction = { userIds: [], userGroupIds: [group.id] }
+  expect((await step('u5', form, { actionType: 'FORWARD', restriction })).status).toBe(200)
+  await call('u1', `user/v1/usergroup/${group.id}`, 'PUT', { ...group, additionalUserIds: [] })
+  await server.cause('clock', { minutes: 1 })
+  expect(await waiting('u1')).toContain(form.id)
+})
+
 const listOf = (id: string | undefined, ...userIds: string[]) => ({
   id,
   title: {},

@@ -1,11 +1,13 @@
 import type { Id, Restriction } from '@/shell/records'
 import type { User } from '@/user/data/User'
+import { everyMinute } from '../frame/duties'
 import { isHere, userIdsOf } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
+import { changedByItself } from '../frame/unattended'
 import { onDeletedUserGroup } from '../user/userGroups'
 import { adminWhoEnded, canSignIn, findPresent, onChangedAccount } from '../user/users'
 import { announce, forgetAssignment, isReached, replaceForm } from './flow'
-import { formsOf, isFinished, listNow, type StoredForm, type StoredTemplate } from './forms'
+import { allForms, formsOf, isFinished, listNow, type StoredForm, type StoredTemplate } from './forms'
 
 /** Gives a form that is on its way to other people. Who hasn't had it is told, and it no longer waits for the former ones. */
 function passTo(tenant: Tenant, form: StoredForm, people: Restriction & { listId?: Id }) {
@@ -41,13 +43,14 @@ function isLost(tenant: Tenant, form: StoredForm) {
   return receivers && !isFinished(form) && !form.sendingId && !form.preview && !isReached(tenant, receivers)
 }
 
-/** What waits for nobody any more goes to an administrator, by whom it can be done or given on. */
+/** What waits for nobody any more goes to an administrator, by whom it can be done or given on. Tells whether there was any. */
 function passToAdmin(tenant: Tenant, admin = findPresent(tenant, (user) => user.admin && canSignIn(user))) {
-  if (!admin) return
-  for (const form of formsOf(tenant).forms.values()) {
-    const before = form.receivers[form.flowState]
-    if (before && isLost(tenant, form)) passTo(tenant, form, { ...before, userIds: [...before.userIds, admin.id] })
+  const lost = admin ? allForms(tenant).filter((form) => isLost(tenant, form)) : []
+  for (const form of lost) {
+    const before = form.receivers[form.flowState]!
+    passTo(tenant, form, { ...before, userIds: [...before.userIds, admin!.id] })
   }
+  return lost.length > 0
 }
 
 /** Sees to it that forms on their way always wait for somebody. */
@@ -55,6 +58,10 @@ export function keepReceivers(tenant: Tenant) {
   passToAdmin(tenant) // earlier versions left them where they were
   onChangedAccount(tenant, (user) => {
     if (!isHere(user)) passToAdmin(tenant, adminWhoEnded(tenant, user))
+  })
+  // User groups lose their last one in many ways, such as by a profile.
+  everyMinute(tenant, () => {
+    if (passToAdmin(tenant)) changedByItself.tell(tenant)
   })
   // Nobody could finish what was sent to a user group that is deleted, or look it up.
   onDeletedUserGroup(tenant, (isNamedIn, keepPeople) => {
