@@ -2,6 +2,8 @@
 import { useBackend } from '@/testing/useBackend'
 import { effectScope, type VNode } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { DocumentDataService } from '@/document/data/DocumentDataService'
+import { MimeTypeService } from '@/document/data/MimeTypeService'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { NavigationService } from '@/navigation/NavigationService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -168,6 +170,31 @@ test('a file that another sender has added meanwhile is asked about before it is
   const asked = vi.spyOn(ZvPopupService, 'show').mockResolvedValue('CANCEL')
   await page.add()
   expect(asked).toHaveBeenCalledOnce()
+})
+
+test('once a wrongly named file is there again with the right name, its sender can delete it; one for nobody stays', async () => {
+  const { entries } = dispatchOf(backend.tenant()).batches.get('dm2')!
+  const wrong = entries.get('de5')!.documentName
+  entries.set('gone', { ...entries.get('de5')!, id: 'gone', documentName: 'Pay_P-1007.pdf', documentGalleryId: 'pd4' })
+  const page = await openPage()
+  const content = await DocumentDataService.getDocument('de5', 'pd5', 'dispatch_mapping')
+  const file = new File([content], 'Pay_P-1001.pdf', { type: 'application/pdf' })
+  const picked: DocumentForUploadResult = { fileInfo: MimeTypeService.lookupFileInfo(file.name), file }
+  ZvModalService.showBrowserUploadDialog = async () => [picked]
+  const asked = vi.spyOn(ZvPopupService, 'confirm').mockReset().mockResolvedValue(true)
+  await page.add()
+  expect(linesOf(asked.mock.lastCall![1]).slice(1)).toEqual([wrong])
+  expect(page.rows.value.flatMap(({ id, state }) => (state === 'ERROR' ? id : []))).toEqual(['gone'])
+})
+
+test('who deletes a file reads that its recipient loses it, also when another sender has just delivered it', async () => {
+  const page = await openPage()
+  const file = page.rows.value.find(({ id }) => id === 'de4')!
+  const asked = vi.spyOn(ZvPopupService, 'showReallyDeleteQuestion').mockResolvedValue(false)
+  await page.remove(file)
+  await DocumentDispatchCacheService.deliverDocumentDispatchMappingEntries(page.batch.value!)
+  await page.remove(file)
+  expect(asked.mock.calls.map(([text]) => text)).toEqual([undefined, expect.stringContaining('Weiß, Nina')])
 })
 
 test('a batch that another sender has deleted leads to the others, and a kind that is gone leads home', async () => {

@@ -21,9 +21,10 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { DocumentDispatchMapping, DocumentDispatchMappingEntry } from '../data/Dispatch'
 import { DocumentDispatchCacheService } from '../data/DocumentDispatchCacheService'
-import { addFiles } from './addFiles'
+import { addFiles, namesToTell } from './addFiles'
 import { effectOf } from './deliveryQuestion'
 import { rowsOf, type EntryRow } from './entryRows'
+import { renamedAmong } from './renamedFiles'
 
 const isDelivered = ({ state }: EntryRow) => state === 'DELIVERED'
 
@@ -44,10 +45,11 @@ const waitingIn = (rows: EntryRow[]) =>
 const isTold = ({ notification, important }: DocumentDispatchMapping) =>
   Object.values({ ...notification, important }).some(Boolean)
 
+const name = 'document-dispatch-delivery.notification'
+
 /** The server may leave out files, and only says so by their state. */
 function tellResult(delivered: number, left: number) {
-  const text = (name: KeyUnder<'document-dispatch-delivery.notification'>, count: number) =>
-    t(`document-dispatch-delivery.notification.${name}`, { count })
+  const text = (part: KeyUnder<typeof name>, count: number) => t(`${name}.${part}`, { count })
   const title = text('title.delivered', delivered)
   if (left) void ZvPopupService.alert(title, text('body.not_delivered', left))
   else if (delivered) NotificationFactory.successWithLongShowTime(title)
@@ -121,18 +123,35 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
     const picked = await pickFiles({ multipleUpload: true }, 'DeliverDispatchMappingController: Error choosing files')
     if (!picked?.length) return
     await loadEntries()
-    if (await addFiles(batch.value!, rows.value, picked)) await loadEntries()
+    if (!(await addFiles(batch.value!, rows.value, picked))) return
+    await loadEntries()
+    const renamed = await renamedAmong(rows.value, picked)
+    if (!renamed.length || !isShown()) return
+    const names = renamed.map(({ documentName }) => documentName)
+    const isWanted = await ZvPopupService.confirm(
+      t(`${name}.title.renamed`),
+      paragraphs(t(`${name}.body.renamed`), ...namesToTell(names)),
+      t('common.button.yes_delete'),
+    )
+    if (isWanted) await removeAll(renamed)
   }
 
-  async function remove(row: EntryRow) {
-    if (!(await ZvPopupService.showReallyDeleteQuestion())) return
+  async function removeAll(unwanted: EntryRow[]) {
     const { deleteDocumentDispatchMappingEntry } = DocumentDispatchCacheService
-    if (!(await succeeds(withSpinner(() => deleteDocumentDispatchMappingEntry(batch.value!, row))))) return
-    NotificationFactory.success()
+    const removal = () => Promise.all(unwanted.map((row) => deleteDocumentDispatchMappingEntry(batch.value!, row)))
+    if (await succeeds(withSpinner(removal))) NotificationFactory.success()
     await loadEntries()
   }
 
-  const name = 'document-dispatch-delivery.notification'
+  /** Removes a file after a question, which tells when somebody has it: another sender can have delivered it meanwhile. */
+  async function remove({ id }: EntryRow) {
+    await loadEntries()
+    const row = rows.value.find((each) => each.id === id)
+    if (!row) return
+    const loss = isDelivered(row) ? t(`${name}.body.delete_delivered`, { name: row.userName }) : undefined
+    if (await ZvPopupService.showReallyDeleteQuestion(loss)) await removeAll([row])
+  }
+
   /**
    * Loads the files anew. True when they would still go as the sender has been shown them: others can have added some, and
    * a number can have got another holder.

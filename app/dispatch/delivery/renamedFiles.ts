@@ -1,0 +1,28 @@
+import { DocumentDataService } from '@/document/data/DocumentDataService'
+import { fileOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import type { DocumentDispatchMappingEntry } from '../data/Dispatch'
+
+const isSame = (one: Uint8Array, other: Uint8Array) =>
+  one.length === other.length && one.every((byte, place) => byte === other[place])
+
+/** What is for nobody, and was now added once more under a name that has found its person. */
+export async function renamedAmong<Entry extends DocumentDispatchMappingEntry>(
+  entries: readonly Entry[],
+  picked: readonly DocumentForUploadResult[],
+) {
+  const arrived = new Set(entries.flatMap(({ state, documentName }) => (state === 'ERROR' ? [] : documentName)))
+  const added = picked.filter(({ fileInfo }) => arrived.has(fileInfo.filename)).map(fileOf)
+
+  async function isAdded({ id, documentGalleryId, mimeType }: Entry) {
+    const stored = DocumentDataService.getDocument(id, documentGalleryId!, 'dispatch_mapping', false, mimeType)
+    const bytes = await stored.then((content) => new Uint8Array(content)).catch(() => undefined) // it stays in the list
+    for (const file of added)
+      if (file.size === bytes?.length && isSame(bytes, new Uint8Array(await file.arrayBuffer()))) return true
+    return false
+  }
+  const renamed: Entry[] = []
+  if (added.length)
+    for (const entry of entries)
+      if (entry.state === 'ERROR' && entry.documentGalleryId && (await isAdded(entry))) renamed.push(entry)
+  return renamed
+}
