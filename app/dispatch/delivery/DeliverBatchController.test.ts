@@ -183,7 +183,8 @@ test('once a wrongly named file is there again with the right name, its sender c
   ZvModalService.showBrowserUploadDialog = async () => [picked]
   const asked = vi.spyOn(ZvPopupService, 'confirm').mockReset().mockResolvedValue(true)
   await page.add()
-  expect(linesOf(asked.mock.lastCall![1]).slice(1)).toEqual([wrong])
+  const question = (asked.mock.lastCall![1] as () => VNode)().children as string
+  expect(question.match(/\S+\.pdf/g)).toEqual([wrong])
   expect(page.rows.value.flatMap(({ id, state }) => (state === 'ERROR' ? id : []))).toEqual(['gone'])
 })
 

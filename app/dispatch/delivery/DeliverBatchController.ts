@@ -21,7 +21,7 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { DocumentDispatchMapping, DocumentDispatchMappingEntry } from '../data/Dispatch'
 import { DocumentDispatchCacheService } from '../data/DocumentDispatchCacheService'
-import { addFiles, namesToTell } from './addFiles'
+import { aboveNames, addFiles } from './addFiles'
 import { effectOf } from './deliveryQuestion'
 import { rowsOf, type EntryRow } from './entryRows'
 import { renamedAmong } from './renamedFiles'
@@ -128,9 +128,10 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
     const renamed = await renamedAmong(rows.value, picked)
     if (!renamed.length || !isShown()) return
     const names = renamed.map(({ documentName }) => documentName)
+    NotificationFactory.hide() // that of the upload would lie over the question
     const isWanted = await ZvPopupService.confirm(
       t(`${name}.title.renamed`),
-      paragraphs(t(`${name}.body.renamed`), ...namesToTell(names)),
+      aboveNames(t(`${name}.body.renamed`), names),
       t('common.button.yes_delete'),
     )
     if (isWanted) await removeAll(renamed)

@@ -4,7 +4,7 @@ import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { unlessDone } from '@/shell/http/unlessDone'
 import { t } from '@/shell/languages/texts'
 import { watchSession } from '@/shell/session/sameSession'
-import { paragraphs } from '@/ui/modal/markupText'
+import { paragraphs, type PopupText } from '@/ui/modal/markupText'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -38,11 +38,17 @@ function askAboutKnown(known: DocumentDispatchMappingEntry[]) {
 export const namesToTell = (names: string[]) =>
   names.length > TOLD ? [...names.slice(0, TOLD), '...', names.at(-1)!] : names
 
+/** A sentence with the names of files below it. */
+export function aboveNames(text: string, names: string[]): PopupText {
+  const lines = [text, '', ...namesToTell(names)]
+  return () => h('div', { style: { whiteSpace: 'pre-line', overflowWrap: 'anywhere' } }, lines.join('\n'))
+}
+
 function tellFailed(names: string[]) {
-  const lines = [t('document-dispatch-delivery.notification.body.files_with_error'), '', ...namesToTell(names)]
+  const name = 'document-dispatch-delivery.notification'
   void ZvPopupService.alert(
-    t('document-dispatch-delivery.notification.title.files_with_error', { count: names.length }),
-    () => h('div', { style: { whiteSpace: 'pre-line', overflowWrap: 'anywhere' } }, lines.join('\n')),
+    t(`${name}.title.files_with_error`, { count: names.length }),
+    aboveNames(t(`${name}.body.files_with_error`), names),
   )
 }
 
