@@ -13,6 +13,7 @@ import { FormDataService } from './FormDataService'
 import { formTemplates } from './formTemplates'
 import { formTemplateStore } from './formTemplateStore'
 import { formWrappers, newestFirst } from './formWrappers'
+import { isWrittenHere } from './unsentForms'
 
 declare module '@/shell/events' {
   interface AppEvents {
@@ -100,7 +101,8 @@ async function loadMyInitForm(templateId: Id): Promise<FormWrapper | undefined> 
   const answer = FormDataService.loadMyInitForms(templateId)
   const drafts = await requestList(answer, 'Error loading my forms in state init', true)
   const [kept, ...others] = drafts.toReversed().toSorted((a, b) => countAnswers(b) - countAnswers(a))
-  await Promise.allSettled(others.map(({ id }) => deleteForm(id))) // reported there; the next visit tries again
+  const emptier = others.filter((form) => !isWrittenHere(form))
+  await Promise.allSettled(emptier.map(({ id }) => deleteForm(id))) // reported there; the next visit tries again
   return kept && formWrappers.initForm(kept)
 }
 

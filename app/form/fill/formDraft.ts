@@ -20,7 +20,7 @@ import { FormCacheService } from '../data/FormCacheService'
 import { FormDataService } from '../data/FormDataService'
 import { ALREADY_SENT } from '../data/formInstances'
 import { formSteps } from '../data/formSteps' // with what sends a form, whose line can be lost while it is open
-import { isWaiting, unsentForms } from '../data/unsentForms'
+import { isWaiting, keptNameOf, unsentForms } from '../data/unsentForms'
 import { isComposed } from './questionRules'
 import { tellWhatBecame } from './whatBecame'
 import { contentOf, mergeFiles, restoreContent, takeAlong, type WrittenContent } from './writtenContent'
@@ -110,8 +110,8 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   let saved = contentOf(form)
   /** The content of the server's last answer: what differs from it later was written elsewhere. */
   let known = saved
-  const keptIn = (stage: FlowState) =>
-    keptForm<WrittenContent>({ name: `form/${form.id}/${stage}`, fields: Object.keys(saved) })
+  const keptIn = (flowState: FlowState) =>
+    keptForm<WrittenContent>({ name: keptNameOf({ id: form.id, flowState }), fields: Object.keys(saved) })
   const canKeep = !isPublic && Boolean(form.id)
   const leftAnswers = (canKeep ? stages : []).flatMap((stage) => {
     const kept = keptIn(stage).take(saved)

@@ -46,11 +46,18 @@ function fileLost(formId: Id) {
   if (unsent) unsentForms.change(unsent, { hasFailed: true, isCutOff: false })
 }
 
+/** Its user goes on writing in it, or has deleted it. */
+function takeBack(formId: Id) {
+  const unsent = unsentForms.find(formId)
+  if (unsent) unsentForms.remove(unsent)
+}
+
 /** Sends forms on their way, one after the other, whatever their users do meanwhile. */
 export const formSending = {
   start() {
     outbox.start()
     appEvents.on('form:file-lost', ({ formId }) => fileLost(formId))
+    appEvents.on('form:deleted', ({ formId }) => takeBack(formId))
   },
   /** Resolves with nothing when it takes longer: the form waits, and follows by itself. */
   send(draft: FormDraft, action: FormAction) {
@@ -58,9 +65,5 @@ export const formSending = {
     void draft.flush() // who opens the form meanwhile finds this draft
     return sending
   },
-  /** Its user goes on writing in it. */
-  takeBack(formId: Id) {
-    const unsent = unsentForms.find(formId)
-    if (unsent) unsentForms.remove(unsent)
-  },
+  takeBack,
 }

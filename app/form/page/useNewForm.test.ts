@@ -2,6 +2,7 @@
 import { useBackend } from '@/testing/useBackend'
 import { effectScope } from 'vue'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { zvStorage } from '@/shell/storage/zvStorage'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -59,6 +60,18 @@ test('a draft of an older version is replaced when its author agrees, or has wri
   await page.open()
   expect(confirm).toHaveBeenCalledTimes(2)
   expect(drafts('t2')).not.toContain(empty)
+})
+
+test('a draft of an older version is not taken for an empty one when only this browser has its words', async () => {
+  const { forms } = formsOf(backend.tenant())
+  const empty = forms.get('f22')!.items.map(({ value: _value, ...item }) => item)
+  forms.set('f22', { ...forms.get('f22')!, templateVersion: 0, items: empty })
+  zvStorage.set('writtenForm/form/f22/INIT', { edited: { 'item/t2place': { value: 'Hall 3' } }, before: {} })
+  const confirm = vi.spyOn(ZvPopupService, 'confirm').mockClear().mockResolvedValue(false)
+  const page = onPage('t2')
+  await page.open()
+  expect([drafts('t2'), confirm.mock.calls.length]).toEqual([['f22'], 1])
+  expect(page.draft.value!.form.items).toContainEqual(expect.objectContaining({ id: 't2place', value: 'Hall 3' }))
 })
 
 test('whoever writes while questions are changed is told before it is sent, and goes on with all answers', async () => {

@@ -10,6 +10,7 @@ import { nameOf } from '@/user/custom-fields/customFields'
 import { hasAnswer } from '../data/answers'
 import type { FormInstance } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
+import { isWaiting, isWrittenHere } from '../data/unsentForms'
 import { openFormDraft, type FormDraft } from '../fill/formDraft'
 import { isComposed } from '../fill/questionRules'
 import type { SentForm } from '../fill/formSending'
@@ -27,7 +28,7 @@ const askForNewVersion = () =>
 const PATIENCE = 2000
 
 /** Whoever has only looked at a form loses nothing with it. The text of a campaign or survey is its sender's. */
-const isWrittenIn = (form: FormInstance) => isComposed(form) || form.items.some(hasAnswer)
+const isWrittenIn = (form: FormInstance) => isComposed(form) || form.items.some(hasAnswer) || isWrittenHere(form)
 
 /** The form that the user writes on a template's page. It lies on the server until it is sent, so that they can go on later. */
 export function useNewForm(templateId: Id, onGone: () => void) {
@@ -61,7 +62,7 @@ export function useNewForm(templateId: Id, onGone: () => void) {
     const empty = FormCacheService.generateFormWrapperInstance(templateId)?.form
     if (!empty) return undefined // the page of a closed template says so and leads home
     if (!found) return create(empty)
-    if (found.form.templateVersion >= empty.templateVersion) return found
+    if (found.form.templateVersion >= empty.templateVersion || isWaiting(found.form.id)) return found
     if (isWrittenIn(found.form) && !(await askForNewVersion())) return found
     await FormCacheService.deleteForm(found.form.id).catch(() => undefined) // the next visit asks again
     return create(empty)
