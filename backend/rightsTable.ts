@@ -163,14 +163,16 @@ export const table = [
     401 400 400 ok   GET content/channel/admin
     ok  ok  ok  ok   GET content/channel/article/public
     401 ok  ok  ok   PUT content/channel/article/{search,info/search}
-    401 404 ok  ok   GET content/channel/:channelId/article/{published,draft,:articleId,:articleId/comment}
+    401 ok  ok  ok   GET content/channel/:channelId/article/published
+    401 404 ok  ok   GET content/channel/:channelId/article/{draft,:articleId,:articleId/comment}
     401 404 ok  ok   GET image/channel/:channelId/article/:articleId/preview
     404 404 404 404  GET image/channel/:channelId/article/:articleId/public`,
   ...part({ score: 3 }, 'languageTranslationEnabled')`
     401 404 ok  ok   PUT content/channel/:channelId/article/:articleId/translation{,/evaluate}
     401 404 ok  ok   PUT content/channel/:channelId/article/:articleId/comment/:commentId/translation`,
   ...part({ reactionType: 'LIKE', mark: 'pin', languages: {}, channelArticleOrders: [], channelOrders: [] })`
-    401 404 ok  ok   PUT content/channel/:channelId/{favorite,article/:articleId/read,article/:articleId/notice}
+    401 ok  ok  ok   PUT content/channel/:channelId/favorite
+    401 404 ok  ok   PUT content/channel/:channelId/article/:articleId/{read,notice}
     401 404 ok  ok   PUT content/channel/:channelId/article/:articleId/reaction
     401 404 ok  ok   POST content/channel/:channelId/article/:articleId/comment
     401 404 ok  ok   PUT content/channel/:channelId/article/:articleId/comment/:commentId/reaction

@@ -4,6 +4,8 @@ import type { Article, Channel, Comment } from '@/channel/data/Channel'
 import { issueToken } from '../frame/tokens'
 import type { BadgeList } from '../notification/badges'
 import { claimsIn, clockIn, startTestServer } from '../testClient'
+import { channelsOf } from './channels'
+import { postsOf } from './posts'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeAll(async () => {
@@ -332,4 +334,32 @@ test('rights for a new channel come with the next answer, and end with it', asyn
   expect(claimsIn(token).permissions).not.toContain(`CV#${id}`)
   expect(data.channelBadges).not.toHaveProperty(id)
   expect((await content('u1', 'DELETE', id)).status).toBe(204)
+})
+
+test('whoever a channel does not name reads there what visitors read, and nothing about people', async () => {
+  const channel = channelsOf(server.tenant()).get('c1')!
+  for (const role of ['readerRestriction', 'authorRestriction', 'ownerRestriction'] as const)
+    channel[role] = { userIds: ['u1'], userGroupIds: [] }
+  for (const post of postsOf(server.tenant()).values()) post.publicEnabled = false
+  const seesChannel = async () => ((await content('u4', 'GET', 'user')).data as Channel[]).find(({ id }) => id === 'c1')
+  const { id } = await publish('u1', 'c1', 'Open day')
+  await publish('u1', 'c1', 'Budget')
+  await content('u1', 'POST', `c1/article/${id}/comment`, { userId: 'u1', text: 'Among ourselves', cmId: '1' })
+  expect([await seesChannel(), (await content('u4', 'GET', `c1/article/${id}`)).status]).toEqual([undefined, 404])
+
+  await switchTo('u1', { id, channelId: 'c1' } as Article, 'public')
+  expect(await seesChannel()).toMatchObject({ readerRestriction: { userIds: [] }, ownerRestriction: { userIds: [] } })
+  const stream = await content('u4', 'PUT', 'article/search', { channelIds: ['c1'], fetchSize: 99 })
+  const seen = [(await content('u4', 'GET', `c1/article/${id}`)).data, ...(stream.data as Article[])]
+  const isShown = { id, authorUserId: 'unknown', countComments: 0, commentAllowed: false, reactionAllowed: false }
+  expect(seen).toEqual([expect.objectContaining(isShown), expect.objectContaining(isShown)])
+  expect(await published('u4')).toEqual([id])
+  const refused = [
+    content('u4', 'GET', `c1/article/${id}/comment`),
+    content('u4', 'POST', `c1/article/${id}/comment`, { userId: 'u4', text: 'Me, too' }),
+    content('u4', 'PUT', `c1/article/${id}/reaction`, { userId: 'u4', enabled: true, reactionType: 'LIKE' }),
+    content('u4', 'POST', 'c1/article', texts('Mine')),
+  ]
+  expect((await Promise.all(refused)).map(({ status }) => status)).toEqual([404, 404, 404, 404])
+  expect((await content('u4', 'PUT', `c1/article/${id}/read`, { userId: 'u4' })).status).toBe(200)
 })

@@ -8,18 +8,10 @@ import { isPresent } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, touch } from '../frame/tenant'
 import { forgetTop } from '../notification/badges'
-import {
-  allChannels,
-  channelFor,
-  channelOfCall,
-  channelsOf,
-  channelsOfUser,
-  ownChannelOfCall,
-  setFavorite,
-} from './channels'
+import { allChannels, channelFor, channelsOf, channelsOfUser, ownChannelOfCall, setFavorite } from './channels'
 import { filesOf } from './files'
 import { latestOf } from './latest'
-import { postsOf, postsOfChannel } from './posts'
+import { channelSeenBy, postsOf, postsOfChannel } from './posts'
 import { renumber } from './publishing'
 import { writeChannel } from './writing'
 
@@ -28,7 +20,7 @@ const created = createdByClients('channels')
 
 channelCalls.get('/user', (call) => {
   const { tenant, me } = signedIn(call)
-  return call.json(channelsOfUser(tenant, me).map((channel) => channelFor(tenant, me, channel)))
+  return call.json(allChannels(tenant).flatMap((channel) => channelSeenBy(tenant, me, channel) ?? []))
 })
 
 channelCalls.get('/admin', (call) => {
@@ -89,10 +81,12 @@ channelCalls.delete('/:channelId', (call) => {
 
 channelCalls.put('/:channelId/favorite', async (call) => {
   const { favorite } = await bodyOf(call)
-  const { tenant, me, channel } = channelOfCall(call)
+  const { tenant, me } = signedIn(call)
+  const channel = channelsOf(tenant).get(call.req.param('channelId'))
+  if (!channel || !channelSeenBy(tenant, me, channel)) return refuse(404, 'no such channel')
   setFavorite(tenant, me.id, channel.id, favorite === true)
   touch(channel)
-  return call.json(channelFor(tenant, me, channel))
+  return call.json(channelSeenBy(tenant, me, channel))
 })
 
 channelCalls.put('/:channelId/owner', async (call) => {

@@ -30,6 +30,16 @@ export const isAuthor = (tenant: Tenant, channel: Channel, user: User) =>
 export const mayWrite = (tenant: Tenant, channel: Channel, user: User) =>
   isAuthor(tenant, channel, user) || (channel.articleCreateForEveryoneEnabled && isMember(tenant, channel, user))
 
+/** A channel as somebody sees it who only reads there what visitors read: without its people, and nothing to write. */
+export const channelForGuest = (tenant: Tenant, user: User, channel: Channel): Channel => ({
+  ...channelFor(tenant, user, channel),
+  articleCreateForEveryoneEnabled: false,
+  readerRestriction: nobody,
+  authorRestriction: nobody,
+  ownerRestriction: nobody,
+})
+const nobody = { userIds: [], userGroupIds: [] }
+
 const inOrder = (channels: Iterable<Channel>) => [...channels].sort((a, b) => a.position - b.position)
 
 export const allChannels = (tenant: Tenant) => inOrder(channelsOf(tenant).values())

@@ -45,20 +45,25 @@ export function placeOf(tenant: Tenant, channelId: Id): DocumentPlace | undefine
   if (!channel) return undefined
   const postsWith = (file: StoredFile) => holdersOf(tenant, channelId, file)
   const isPosted = (user: User, file: StoredFile) => postsWith(file).some((post) => maySee(tenant, channel, user, post))
+  const isPublic = (file: StoredFile) =>
+    postsWith(file).some((post) => isPublicPost(post) && ownFiles(post).includes(file.galleryId))
   return {
     name: channel.names,
-    mayRead: (user, file) => isMember(tenant, channel, user) && (file.uploadBy === user.id || isPosted(user, file)),
+    mayRead: (user, file) =>
+      isPublic(file) || (isMember(tenant, channel, user) && (file.uploadBy === user.id || isPosted(user, file))),
     isListed: isPosted,
     mayAdd: (user) => isMember(tenant, channel, user), // readers add files to their comments
     seesReaders: (user) => user.admin || isAuthor(tenant, channel, user),
     isAnonymous: (user, file) =>
       file.uploadBy !== user.id &&
-      postsWith(file).some(
-        (post) => ownFiles(post).includes(file.galleryId) && !seesWriter(tenant, channel, user, post),
-      ),
-    isPublic: (file) => postsWith(file).some((post) => isPublicPost(post) && ownFiles(post).includes(file.galleryId)),
+      (!isMember(tenant, channel, user) ||
+        postsWith(file).some(
+          (post) => ownFiles(post).includes(file.galleryId) && !seesWriter(tenant, channel, user, post),
+        )),
+    isPublic,
     partOf(file, user) {
-      const isSeen = (post: Post) => (user ? maySee(tenant, channel, user, post) : isPublicPost(post))
+      const reader = user && isMember(tenant, channel, user) ? user : undefined
+      const isSeen = (post: Post) => (reader ? maySee(tenant, channel, reader, post) : isPublicPost(post))
       const post = postsWith(file).find(isSeen)
       return post && { secondLevelKey: post.id, secondLevelName: headingsOf(post) }
     },

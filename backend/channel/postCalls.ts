@@ -1,10 +1,23 @@
 import { Hono } from 'hono'
-import { bodyOf, refuse, textOf, type Call, type CallEnv } from '../frame/call'
+import { bodyOf, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
 import { arrange, edit, noteEdit, refuseLate } from '../frame/edits'
-import { isOwner } from '../frame/membership'
+import { isMember, isOwner } from '../frame/membership'
 import { serverDateFrom } from '../frame/wallClock'
-import { channelOfCall, isAuthor, mayWrite } from './channels'
-import { articleFor, mayEdit, mayRewrite, maySee, orderOf, pageOf, postOfCall, postsOf, postsOfChannel } from './posts'
+import { channelOfCall, channelsOf, isAuthor, mayWrite } from './channels'
+import {
+  articleFor,
+  channelSeenBy,
+  isPublicPost,
+  mayEdit,
+  mayRewrite,
+  maySee,
+  orderOf,
+  pageOf,
+  postOfCall,
+  postsOf,
+  postsOfChannel,
+  seenPostOfCall,
+} from './posts'
 import { deletePost, publish, renumber, withdraw } from './publishing'
 import { isAsCreated, newPost, postSentBefore, writePost } from './writing'
 
@@ -12,8 +25,11 @@ import { isAsCreated, newPost, postSentBefore, writePost } from './writing'
 export const postCalls = new Hono<CallEnv>()
 
 postCalls.get('/published', (call) => {
-  const { tenant, me, channel } = channelOfCall(call)
-  const posts = postsOfChannel(tenant, channel.id).filter(({ published }) => published)
+  const { tenant, me } = signedIn(call)
+  const channel = channelsOf(tenant).get(call.req.param('channelId') ?? '')
+  if (!channel || !channelSeenBy(tenant, me, channel)) return refuse(404, 'no such channel')
+  const isReader = isMember(tenant, channel, me)
+  const posts = postsOfChannel(tenant, channel.id).filter((post) => (isReader ? post.published : isPublicPost(post)))
   const page = pageOf(tenant, posts, orderOf(channel), call.req.query('fromArticleId'), call.req.query('fetchSize'))
   return call.json(page.map((post) => articleFor(tenant, me, post)))
 })
@@ -48,7 +64,7 @@ postCalls.put('/order', async (call) => {
   return call.body(null, 204)
 })
 
-postCalls.get('/:articleId', (call) => postOfCall(call).answer())
+postCalls.get('/:articleId', (call) => seenPostOfCall(call).answer())
 
 /** A post for those who may edit it: its writer, and the channel's authors and owners. */
 function editedPostOfCall(call: Call) {

@@ -5,7 +5,7 @@ import { findPicture, setPicture, uploadedPicture, type OwnPicture } from '../do
 import { refuse, type Call, type CallEnv } from '../frame/call'
 import { touch, type Tenant } from '../frame/tenant'
 import { rewrittenPostOfCall } from './postCalls'
-import { isPublicPost, postOfCall, postsOf, type Post } from './posts'
+import { isPublicPost, postsOf, seenPostOfCall, type Post } from './posts'
 
 /** Calls on the pictures that stand above posts. */
 export const postPictures = new Hono<CallEnv>()
@@ -19,7 +19,7 @@ const answerPicture = (call: Call, tenant: Tenant, post: Post) =>
   answerWith(call, post.lastModifiedImage ? findPicture(tenant, nameOf(post)) : undefined, WIDTH)
 
 postPictures.get('/channel/:channelId/article/:articleId/preview', (call) => {
-  const { tenant, post } = postOfCall(call)
+  const { tenant, post } = seenPostOfCall(call)
   return answerPicture(call, tenant, post)
 })
 

@@ -1,12 +1,13 @@
 import type { Article, Channel, Comment } from '@/channel/data/Channel'
 import type { Id, Iso } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { refuse, type Call } from '../frame/call'
+import { refuse, signedIn, type Call } from '../frame/call'
+import { isMember } from '../frame/membership'
 import { isPresent } from '../frame/rights'
 import { LargeMap } from '../frame/store/large'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { usualZone } from '../frame/wallClock'
-import { channelOfCall, channelsOf, isAuthor, mayWrite } from './channels'
+import { channelFor, channelForGuest, channelOfCall, channelsOf, isAuthor, mayWrite } from './channels'
 
 type Personal = 'userReactionTypes' | 'userReactionTypesDetails'
 
@@ -101,6 +102,12 @@ export const seesWriter = (tenant: Tenant, channel: Channel, user: User, post: P
 
 export const isPublicPost = ({ published, publicEnabled, deleted }: Post) => published && publicEnabled && !deleted
 
+/** A channel as the user sees it, if they do: all its readers, and who else is in the organisation once visitors read a post. */
+export function channelSeenBy(tenant: Tenant, user: User, channel: Channel) {
+  if (isMember(tenant, channel, user)) return channelFor(tenant, user, channel)
+  return postsOfChannel(tenant, channel.id).some(isPublicPost) ? channelForGuest(tenant, user, channel) : undefined
+}
+
 /** Switched off, comments are kept, but nobody is to see them anywhere. */
 export const shownComments = ({ commentAllowed, comments }: Post) => (commentAllowed ? comments : noComments)
 const noComments: ReadonlyMap<Id, StoredComment> = new Map()
@@ -112,6 +119,14 @@ export function postOfCall(call: Call) {
   if (!post || post.deleted || post.channelId !== channel.id || !maySee(tenant, channel, me, post))
     refuse(404, 'no such post')
   return { tenant, me, channel, post, answer: () => call.json(articleFor(tenant, me, post)) }
+}
+
+/** The same for a post that visitors read: everybody in the organisation may, too. */
+export function seenPostOfCall(call: Call) {
+  const { tenant, me } = signedIn(call)
+  const post = postsOf(tenant).get(call.req.param('articleId') ?? '')
+  if (!post || post.channelId !== call.req.param('channelId') || !isPublicPost(post)) return postOfCall(call)
+  return { tenant, me, post, answer: () => call.json(articleFor(tenant, me, post)) }
 }
 
 /* Records for the clients */
@@ -131,6 +146,8 @@ const reactions = (likes: Iterable<Id>, user: User | undefined): Pick<Article, P
 export function articleFor(tenant: Tenant, user: User | undefined, post: Post): Article {
   const { readers, likes, followers, comments: _comments, cmId: _cmId, ...record } = post
   const channel = channelsOf(tenant).get(post.channelId)!
+  if (user && !isMember(tenant, channel, user))
+    return { ...articleFor(tenant, undefined, post), commentAllowed: false, reactionAllowed: false, countComments: 0 }
   const seesReaders = user && (user.admin || mayEdit(tenant, channel, user, post))
   return {
     ...record,

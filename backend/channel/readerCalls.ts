@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import { noteAct } from '../frame/acts'
 import { bodyOf, refuse, signedInAs, textOf, type CallEnv } from '../frame/call'
 import { touch } from '../frame/tenant'
-import { articleFor, postOfCall } from './posts'
+import { articleFor, postOfCall, seenPostOfCall } from './posts'
 import { setLike } from './reactions'
 import { translateArticle } from './translation'
 
@@ -12,7 +12,7 @@ export const readerCalls = new Hono<CallEnv>()
 readerCalls.put('/:articleId/read', async (call) => {
   const { userId } = await bodyOf(call)
   signedInAs(call, textOf(userId))
-  const { tenant, me, post } = postOfCall(call)
+  const { tenant, me, post } = seenPostOfCall(call)
   // Who has looked through a draft hasn't read what comes out.
   if (post.published && !post.readers.has(me.id)) {
     post.readers.set(me.id, true)
@@ -25,7 +25,7 @@ readerCalls.put('/:articleId/read', async (call) => {
 readerCalls.put('/:articleId/notice', async (call) => {
   const { userId, enabled } = await bodyOf(call)
   signedInAs(call, textOf(userId))
-  const { me, post, answer } = postOfCall(call)
+  const { me, post, answer } = seenPostOfCall(call)
   if (enabled === true) post.followers.add(me.id)
   else post.followers.delete(me.id)
   touch(post)
@@ -43,13 +43,13 @@ readerCalls.put('/:articleId/reaction', async (call) => {
 
 readerCalls.put('/:articleId/translation', async (call) => {
   const { language, isoCode639_1: target } = await bodyOf(call)
-  const { tenant, me, post } = postOfCall(call)
+  const { tenant, me, post } = seenPostOfCall(call)
   return call.json(translateArticle(articleFor(tenant, me, post), textOf(language), textOf(target)))
 })
 
 /** How good the translation was: nobody evaluates it here. */
 readerCalls.put('/:articleId/translation/evaluate', async (call) => {
   const score = Number((await bodyOf(call)).score)
-  postOfCall(call)
+  seenPostOfCall(call)
   return score >= 1 && score <= 5 ? call.body(null, 204) : refuse(400, 'one to five stars')
 })

@@ -19,13 +19,15 @@ streams.get('/public', (call) => {
 streams.put('/search', async (call) => {
   const { channelIds, fetchSize, fromArticleId, accentuateEnabled } = await bodyOf(call)
   const { tenant, me } = signedIn(call)
-  const readable = textsOf(channelIds).filter((id) => {
+  const wanted = textsOf(channelIds)
+  const readable = wanted.filter((id) => {
     const channel = channelsOf(tenant).get(id)
     return channel && isMember(tenant, channel, me)
   })
   const posts = [...postsOf(tenant).values()].filter(
     (post) =>
-      post.published && readable.includes(post.channelId) && (accentuateEnabled !== true || post.accentuateEnabled),
+      (readable.includes(post.channelId) ? post.published : wanted.includes(post.channelId) && isPublicPost(post)) &&
+      (accentuateEnabled !== true || post.accentuateEnabled),
   )
   const page = pageOf(tenant, posts, newestFirst, fromArticleId, fetchSize)
   return call.json(page.map((post) => articleFor(tenant, me, post)))

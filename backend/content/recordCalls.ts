@@ -34,6 +34,8 @@ interface Kind<T> {
   isFor?(record: T, call: Call): boolean
 }
 
+const nobody = { userIds: [], userGroupIds: [] }
+
 /** The names of a record or of what belongs to it. */
 export const namesFrom = (value: unknown) => byLanguage(value, textOf)
 export function neededNames(value: unknown) {
@@ -56,23 +58,27 @@ export function recordCalls<T extends ContentRecord & Shared>({
   const created = createdByClients(kind)
   const calls = new Hono<CallEnv>()
 
-  /** The record as one user sees it. */
-  const recordFor = (call: Call, tenant: Tenant, record: T, user?: User): T => ({
-    lastModified: NEVER,
-    ...complete(tenant, record, user, call),
-    favorite: favoritesOf(tenant).has(`${user?.id} ${record.id}`),
-  })
+  /** The record as one user sees it, or a visitor. Whom it doesn't name sees what visitors see, and not who may do what. */
+  function recordFor(call: Call, tenant: Tenant, record: T, user?: User): T {
+    const reader = user && (user.admin || isMember(tenant, record, user)) ? user : undefined
+    return {
+      lastModified: NEVER,
+      ...complete(tenant, record, reader, call),
+      ...(reader ? undefined : { readerRestriction: nobody, authorRestriction: nobody, ownerRestriction: nobody }),
+      favorite: favoritesOf(tenant).has(`${user?.id} ${record.id}`),
+    }
+  }
   const all = (tenant: Tenant) => [...recordsOf(tenant).values()]
-  /** The records that name the user, which administrators need as well. */
-  const ofUser = (tenant: Tenant, user: User) =>
-    all(tenant).filter((record) => record.activeInInternalArea && isMember(tenant, record, user))
+  /** Users see what names them, which administrators need as well, and at least what visitors see. */
+  const isSeenBy = (tenant: Tenant, record: T, user: User) =>
+    record.activeInInternalArea && (record.activeInPublicArea || isMember(tenant, record, user))
+  const ofUser = (tenant: Tenant, user: User) => all(tenant).filter((record) => isSeenBy(tenant, record, user))
 
   /** The record that a call's address names; 404 for everybody who doesn't see it. */
   function recordOfCall(call: Call) {
     const { tenant, me } = signedIn(call)
     const record = recordsOf(tenant).get(call.req.param('id') ?? '')
-    const isSeen = record && (me.admin || (record.activeInInternalArea && isMember(tenant, record, me)))
-    if (!isSeen) return refuse(404, 'no such record')
+    if (!record || !(me.admin || isSeenBy(tenant, record, me))) return refuse(404, 'no such record')
     return { tenant, me, record, answer: () => call.json(recordFor(call, tenant, record, me)) }
   }
 
@@ -111,10 +117,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
   calls.get('/public', (call) => {
     const tenant = call.get('tenant')
     const records = all(tenant).filter((record) => record.activeInPublicArea && isFor(record, call))
-    // Visitors don't learn who may do what.
-    const nobody = { userIds: [], userGroupIds: [] }
-    const restrictions = { readerRestriction: nobody, authorRestriction: nobody, ownerRestriction: nobody }
-    return call.json(records.map((record) => ({ ...recordFor(call, tenant, record), ...restrictions })))
+    return call.json(records.map((record) => recordFor(call, tenant, record)))
   })
 
   calls.get('/admin', (call) => {

@@ -427,6 +427,8 @@ it('a picture in the text of a template is for those who see the template, visit
   expect((await flow('u4', 'form', 'POST', { templateId: duplicate.id })).status).toBe(200)
   await flow('u1', `template/${duplicate.id}`, 'DELETE')
   const favorite = (userId: string) => flow(userId, 'template/t4/favorite', 'PUT', { favorite: true })
+  expect((await favorite('u4')).status).toBe(200) // users see at least what visitors see
+  formsOf(server.tenant()).templates.get('t4')!.config.activeInPublicArea = false
   for (const [userId, status] of [
     ['u1', 200],
     ['u3', 200],

@@ -48,10 +48,11 @@ export const allForms = (tenant: Tenant) => [...openedOf(tenant).values()]
 
 const isPublished = (tenant: Tenant, template: StoredTemplate) => template.published && isFormInUse(tenant, template)
 
+/** Users see at least what visitors see. */
 export const seesTemplate = (tenant: Tenant, user: User, template: StoredTemplate) =>
   isPublished(tenant, template) &&
   template.config.activeInInternalArea &&
-  (!template.selectRestriction || isIn(tenant, template.selectRestriction, user))
+  (template.config.activeInPublicArea || !template.selectRestriction || isIn(tenant, template.selectRestriction, user))
 
 export const isPublicTemplate = (tenant: Tenant, template: StoredTemplate) =>
   isPublished(tenant, template) && template.config.activeInPublicArea

@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { additions } from '@/shell/http/additions'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { popups } from '@/ui/modal/popups'
 import { UserCacheService } from '../data/UserCacheService'
@@ -31,12 +32,19 @@ it.each([
   ['one person, alone in a user group as well', [of(['u4']), of([], ['single'])], {}, LIMITED],
   ['two people, of whom one is in a user group', [of(['u1']), of([], ['single'])], {}, PLAIN],
   ['everybody outside', [of([])], outside, PLAIN],
-  ['nobody inside, everybody outside', [of([])], { ...inside, ...outside }, LIMITED],
+  ['everybody outside, and so inside as well', [of([])], { ...inside, ...outside }, PLAIN],
 ])('what is shown to %s', async (_case, restrictions, areas, title) => {
   const answer = PermissionService.showReallySaveDialogWithRestrictionWarning(restrictions, areas)
   await vi.waitFor(() => expect(popups.map((popup) => popup.title)).toEqual([title]))
   popups[0]!.answer(true)
   expect(await answer).toBe(true)
+})
+
+it('where users can see less than visitors, nobody inside is a reason for a warning', async () => {
+  additions.areTaken = false
+  void PermissionService.showReallySaveDialogWithRestrictionWarning([of([])], { ...inside, ...outside })
+  await vi.waitFor(() => expect(popups.map((popup) => popup.title)).toEqual([LIMITED]))
+  additions.areTaken = true
 })
 
 it.each([

@@ -1,4 +1,5 @@
 import { h } from 'vue'
+import { additions } from '@/shell/http/additions'
 import { t, tHtml, type TextKey } from '@/shell/languages/texts'
 import type { Restriction } from '@/shell/records'
 import { markupText, type PopupText } from '@/ui/modal/markupText'
@@ -25,7 +26,7 @@ const groupsIn = (restrictions: Restrictions) => restrictions.flatMap((restricti
 
 /** Whether nobody would see the record, or a single person. A user group whose people aren't known counts as several. */
 export function isVeryLimited(restrictions: Restrictions, { activeInInternalArea, activeInPublicArea }: Areas = {}) {
-  if (activeInPublicArea && !activeInInternalArea) return false
+  if (activeInPublicArea && (!activeInInternalArea || additions.areTaken)) return false // users see what visitors see
   const userIds = new Set(restrictions.flatMap((restriction) => restriction?.userIds ?? []))
   for (const groupId of groupsIn(restrictions)) {
     if (userIds.size > 1) return false
