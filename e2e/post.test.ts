@@ -181,7 +181,8 @@ test('a like that is refused goes back; a comment that is refused is there to be
   await expect.poll(texts).toContain('<p>Half a thought</p>')
   await write(page, 'Half a thought more')
 
-  // Who loses the channel is led home, and can still copy the words.
+  // Who loses the channel is led home, and can still copy the words. Of one with public posts these would stay.
+  for (const each of postsOf(app.tenant()).values()) each.publicEnabled = false
   channelsOf(app.tenant()).get('c1')!.readerRestriction = { userIds: [], userGroupIds: [] }
   await page.keyboard.press('Enter')
   await page.waitForURL(/#\/dashboard/)

@@ -229,7 +229,7 @@ test('in an open channel everybody posts with a few words, and an administrator 
   await dialog(admin).getByText('A channel without a name?').waitFor()
   await dialog(admin).getByLabel('Channel name').fill('Marketplace')
   await dialog(admin)
-    .getByRole('radio', { name: /^News Channel/ })
+    .getByRole('radio', { name: /^News channel/ })
     .check()
   await press(admin, 'Save')
   await popup(admin, 'Save changes?').getByRole('button', { name: 'Save changes' }).click()
