@@ -3,7 +3,7 @@ import type { Id, Restriction } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { refuse } from '../frame/call'
 import { send } from '../frame/outbox'
-import { isIn, userIdsOf } from '../frame/rights'
+import { isHere, isIn, userIdsOf } from '../frame/rights'
 import { newId, now, secretId, type Tenant } from '../frame/tenant'
 import { onlyDayOf } from '../frame/wallClock'
 import { raiseBadge, takeBack } from '../notification/badges'
@@ -63,12 +63,13 @@ export const forgetAssignment = (tenant: Tenant, { templateId, id }: StoredForm,
 
 /**
  * Sends everybody a form of their own; together these are one sending. Of anonymous answers neither the ids nor the
- * order tell whose they are.
+ * order tell whose they are. Who is locked out isn't asked for one: nobody drops out of their figures later.
  */
 function sendToEach(tenant: Tenant, original: StoredForm, receivers: Restriction, me: User | undefined) {
   const { forms, sendings } = formsOf(tenant)
   const isHidden = isAnonymous(original, 'L1')
-  const copies = [...userIdsOf(tenant, receivers)].map((userId: Id): StoredForm => {
+  const asked = [...userIdsOf(tenant, receivers)].filter((userId) => !isHidden || isHere(tenant.users.get(userId)))
+  const copies = asked.map((userId: Id): StoredForm => {
     const own = { L1: { userIds: [userId], userGroupIds: [] } }
     return { ...original, id: isHidden ? secretId('f') : newId('f'), sendingId: original.id, receivers: own }
   })

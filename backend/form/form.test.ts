@@ -246,9 +246,12 @@ it('of an anonymous survey nobody is promised more than so few people allow, and
   for (const id of ['u5', 'u41']) users.get(id)!.enabled = true
 })
 
-it('who has never registered stands beside the figures of an anonymous survey, also when deleted', async () => {
+it('the figures of an anonymous survey have who can answer; who has never registered stands beside them until deleted', async () => {
   const draft = await start('u3', 't8')
-  await step('u3', draft, { actionType: 'FORWARD', restriction: { userIds: ['u3', 'u4', 'u8'], userGroupIds: [] } })
+  await step('u3', draft, {
+    actionType: 'FORWARD',
+    restriction: { userIds: ['u3', 'u4', 'u6', 'u8'], userGroupIds: [] },
+  })
   const counts = async () => {
     const { statistic } = (await sendings('u3', 't8')).find(({ refId }) => refId.id === draft.id)!
     const { data: table } = await flow<FormExportData>('u3', `form/template/t8/multiple/${draft.id}/export`)
@@ -327,7 +330,7 @@ it('who was sent a survey reads nothing there that is only for its sender', asyn
 })
 
 it('the ids of anonymous answers come in no order that tells whose they are', async () => {
-  const userIds = Array.from({ length: 20 }, (_, index) => `u${index + 20}`)
+  const userIds = Array.from({ length: 20 }, (_, index) => `u${index + 20}`).filter((id) => id !== 'u29') // is locked out
   const draft = await start('u3', 't8')
   await step('u3', draft, { actionType: 'FORWARD', restriction: { userIds, userGroupIds: [] } })
   const forms = [...formsOf(server.tenant()).forms.values()].filter((form) => form.sendingId === draft.id)
