@@ -32,9 +32,9 @@ async function signIn(page, name) {
 async function showSignIn(page, address) {
   await page.goto(address)
   await page.waitForLoadState('networkidle') // all that visitors see first
-  await page.getByRole('banner').getByRole('button', { name: 'Sign In' }).click()
+  await page.getByRole('banner').getByRole('button', { name: 'Sign in' }).click()
   await page.getByRole('button', { name: 'Use your own password' }).click()
-  await page.getByRole('button', { name: 'Log in' }).click()
+  await page.locator('.choices').getByRole('button', { name: 'Sign in' }).click()
   await page.locator('input[name=username]').waitFor()
 }
 

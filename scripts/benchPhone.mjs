@@ -13,9 +13,9 @@ const SLOWER_PROCESSOR = { rate: 4 }
 
 const FORM = 'input[name=username]'
 const WAY_TO_FORM = [
-  ['header button', 'Sign In'],
+  ['header button', 'Sign in'],
   ['button', 'Use your own password'],
-  ['button', 'Log in'],
+  ['.choices button', 'Sign in'],
 ]
 const CHATS = '[data-ready=home] li button'
 
