@@ -17,7 +17,7 @@ const groupNamed = (name: string) => [...app.tenant().groups.values()].find((gro
 async function openSettings(page: Page) {
   await page.locator('.group-header__name button').click()
   await dialog(page)
-    .getByRole('heading', { name: /^(Group|Contact) Info$/ })
+    .getByRole('heading', { name: /^(Group|Contact) info$/ })
     .waitFor()
 }
 
@@ -166,7 +166,7 @@ test('open settings follow the role: who loses it keeps what was typed, and who 
   await openSettings(page)
   expect(
     await dialog(page)
-      .getByRole('button', { name: /Save|Delete Group/ })
+      .getByRole('button', { name: /Save|Delete group/ })
       .count(),
   ).toBe(0)
   const roles = (owners: string[], members: string[]) =>

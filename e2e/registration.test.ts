@@ -245,7 +245,7 @@ test('a link asks for the second factor that the organisation wants', async () =
   const factor = page.getByLabel('Badge number')
   await factor.fill('1')
   await submit(page)
-  await page.getByText("The value in the field 'Badge number'").waitFor()
+  await page.getByText('The value in the field “Badge number”').waitFor()
   await factor.fill('4711')
   await submit(page)
   await page.getByText('is now verified').first().waitFor()

@@ -164,7 +164,7 @@ async function startApp(folder: string, plain?: boolean) {
     await (await openMySpace(page)).getByText(/^(Sign out|Abmelden)$/).click()
     const question = page.getByRole('alertdialog')
     if (losses) await question.getByText(losses).waitFor()
-    if (losses) await question.getByRole('button', { name: /^(Sign Out|Abmelden)$/ }).click()
+    if (losses) await question.getByRole('button', { name: /^(Sign out|Abmelden)$/ }).click()
     await page.waitForURL(START)
   }
 
