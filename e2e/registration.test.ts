@@ -40,7 +40,7 @@ async function lastMessage() {
 test('an invited person joins with the keyboard alone, and goes on in the own language', async () => {
   const record = app.tenant().users.get('u9')!
   record.language = 'de' // that of the person who has sent the invitation
-  const page = await openRegistration('You have an invitation code?')
+  const page = await openRegistration('Do you have an invitation code?')
   const { keyboard } = page
   // What judges phone numbers comes when the form has been sent already.
   let letIn = () => {}
@@ -115,7 +115,7 @@ test('an invited person joins with the keyboard alone, and goes on in the own la
 test('an invitation without an address asks for one, and for the code that is sent there', async () => {
   app.tenant().users.get('u8')!.invitedBy = 'u4' // a member, whose people need an address that is allowed
   app.tenant().properties.tenantConfigProfileFieldResponseList![0]!.writeProtection = []
-  const page = await openRegistration('You have an invitation code?')
+  const page = await openRegistration('Do you have an invitation code?')
   await code(page).fill('DEF456')
   await press(page, 'Next')
   const address = page.getByLabel('Email or phone number')
@@ -162,7 +162,7 @@ test.each([
     .tenant()
     .groups.get('g3')!
     .readerRestriction.userIds.push(...members)
-  const page = await openRegistration('You have an invitation code?', '#/external/target?groupId=g3')
+  const page = await openRegistration('Do you have an invitation code?', '#/external/target?groupId=g3')
   await code(page).fill('ABC123')
   await press(page, 'Next')
   await page.getByText('your email address is now verified').waitFor()
@@ -179,7 +179,7 @@ test.each([
   ['ABC-123', 'letters and numbers only'],
   ['USED99', 'From now on you sign in with'],
 ])('%s as an invitation code', async (typed, message) => {
-  const page = await openRegistration('You have an invitation code?')
+  const page = await openRegistration('Do you have an invitation code?')
   await code(page).pressSequentially(typed)
   await press(page, 'Next')
   await page.getByText(message).first().waitFor()
@@ -202,7 +202,7 @@ test('a code that has been replaced leads to the new one, in the mail or at an a
     registrationOf(app.tenant(), id)!.readers.add('u4')
     app.tenant().users.get(id)!.superior = true
   }
-  const page = await openRegistration('You have an invitation code?')
+  const page = await openRegistration('Do you have an invitation code?')
   await code(page).fill('ABC123')
   await press(page, 'Next')
   await page.getByText('Old code used').waitFor()
@@ -232,7 +232,7 @@ test.each([0, 1])(
 
 test('a code for a new password is taken for what it is, however it is typed', async () => {
   await app.ask('/service/user/v1/newpassword', { method: 'POST', body: { username: 'tom@demo.example' } })
-  const page = await openRegistration('You have an invitation code?')
+  const page = await openRegistration('Do you have an invitation code?')
   await code(page).pressSequentially(` ${(await lastMessage()).code.toLowerCase().replace(/.$/, ' $&')} `)
   await press(page, 'Next')
   await page.getByText('Choose your new password').first().waitFor()
