@@ -8,10 +8,7 @@ export interface FileEntry {
   name: string
   description?: string
   location?: string
-  /**
-   * A whole day as "20270131", or a time as "20270131T080000": with a "Z" in UTC, else on the clock wherever it is read. A
-   * whole day as the end no longer belongs to it.
-   */
+  /** A whole day as "20270131", or a moment in UTC as "20270131T080000Z". A whole day as the end no longer belongs to it. */
   start: string
   end: string
   isCanceled?: boolean
@@ -46,7 +43,8 @@ const linesOf = ({ id, name, description, location, start, end, isCanceled }: Fi
   `UID:${id}@tellimora`,
   `DTSTAMP:${momentText(new Date(now()))}`,
   dateLine('DTSTART', start),
-  dateLine('DTEND', end),
+  // An end has to lie after the start. Without one a whole day takes that day, and a moment no time.
+  ...(end > start ? [dateLine('DTEND', end)] : []),
   `SUMMARY:${escaped(name)}`,
   ...(description ? [`DESCRIPTION:${escaped(description)}`] : []),
   ...(location ? [`LOCATION:${escaped(location)}`] : []),
@@ -54,10 +52,11 @@ const linesOf = ({ id, name, description, location, start, end, isCanceled }: Fi
   'END:VEVENT',
 ]
 
-/** A file that calendar programs read. */
-export function calendarFile(entries: FileEntry[]) {
+/** A file that calendar programs read. Under its name people find one that they have subscribed to. */
+export function calendarFile(entries: FileEntry[], name?: string) {
   const head = ['BEGIN:VCALENDAR', 'VERSION:2.0', 'PRODID:-//Tellimora//Events//EN']
-  return [...head, ...entries.flatMap(linesOf), 'END:VCALENDAR', ''].map(folded).join('\r\n')
+  const named = name ? [`X-WR-CALNAME:${escaped(name)}`] : []
+  return [...head, ...named, ...entries.flatMap(linesOf), 'END:VCALENDAR', ''].map(folded).join('\r\n')
 }
 
 export const answerFile = (call: Call, file: string) =>

@@ -45,7 +45,7 @@ calls.get('/public/ical/appkey/:appKey/tenantkey/:tenantKey/all.ics', (call) => 
   const tenant = call.get('tenant')
   if (tenant.properties.appKey !== call.req.param('appKey')) refuse(404, 'no such app')
   const calendars = [...calendarsOf(tenant).values()].filter(({ activeInPublicArea }) => activeInPublicArea)
-  return answerFile(call, calendarFile(fileEntriesOf(calendars, call.req.query('language'))))
+  return answerFile(call, calendarFile(fileEntriesOf(calendars, call.req.query('language')), tenant.properties.title))
 })
 
 export const calendarService = new Hono<CallEnv>().route('/calendar', calls)

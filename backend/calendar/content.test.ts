@@ -97,6 +97,7 @@ test.each([
   const at = lines.indexOf('SUMMARY:Harbour festival')
   expect(lines.slice(at - 2, at)).toEqual([`DTSTART;VALUE=DATE:${first}`, `DTEND;VALUE=DATE:${end}`])
   expect(lines).not.toContain('SUMMARY:Early shift')
+  expect(lines).toContain('X-WR-CALNAME:Tellimora Demo')
 })
 
 it('gives a personal address with what was chosen, which a reset ends', async () => {

@@ -1,34 +1,34 @@
 import { Hono } from 'hono'
-import { answerFile, calendarFile, type FileEntry } from '../calendar/calendarFile'
+import { answerFile, calendarFile, momentText, type FileEntry } from '../calendar/calendarFile'
 import { calendarsOfUser } from '../calendar/calendarService'
 import { fileEntriesOf } from '../calendar/fileEntries'
 import { refuse, type CallEnv } from '../frame/call'
 import { isMember } from '../frame/membership'
 import type { Tenant } from '../frame/tenant'
+import { momentOf } from '../frame/wallClock'
 import type { User } from '@/user/data/User'
 import { findFeed } from '../user/settings'
-import { endOf } from './dates'
+import { clockTime, endOf } from './dates'
 import { allEvents, type StoredEvent } from './events'
 import type { ServerDate } from '@/shell/records'
+import { isAllDay } from '@/ui/date-choice/serverDates'
 
-const digits = (value: number) => String(value).padStart(2, '0')
-
-/** Without a zone: the time on the clock wherever the calendar is read. */
-function dateText({ year, month, day, hour, minute = 0 }: ServerDate, isAllDay: boolean) {
-  const date = `${year}${digits(month + 1)}${digits(day)}`
-  return isAllDay ? date : `${date}T${digits(hour ?? 0)}${digits(minute)}00`
-}
-
-/** A scheduled event for calendar programs. */
-export function fileEntryOf({ id, name, description, selectedDate, selectedEnd, ...event }: StoredEvent): FileEntry {
-  const isAllDay = selectedDate!.hour === undefined
+/** A scheduled event for calendar programs. They take a time without a zone for one in UTC, or on their own clock. */
+export function fileEntryOf(
+  tenant: Tenant,
+  { id, name, description, selectedDate, selectedEnd, timeZone, ...event }: StoredEvent,
+): FileEntry {
+  const dateText = (date: ServerDate) =>
+    isAllDay(selectedDate!)
+      ? momentText(new Date(clockTime(date))).slice(0, 8)
+      : momentText(new Date(momentOf(tenant, date, timeZone)))
   return {
     id,
     name,
     description,
     location: event.selectedLocation,
-    start: dateText(selectedDate!, isAllDay),
-    end: dateText(endOf(selectedEnd!), isAllDay),
+    start: dateText(selectedDate!),
+    end: dateText(endOf(selectedEnd!)),
     isCanceled: event.canceled,
   }
 }
@@ -48,10 +48,10 @@ const eventsFor = (tenant: Tenant, user: User) =>
 export const calendarFeed = new Hono<CallEnv>().get('/:file', (call) => {
   const { tenant, user, groupEnabled, companyEnabled } =
     findFeed(call.get('tenants'), call.req.path) ?? refuse(404, 'no such feed')
-  const events = groupEnabled ? eventsFor(tenant, user).map(fileEntryOf) : []
+  const events = groupEnabled ? eventsFor(tenant, user).map((event) => fileEntryOf(tenant, event)) : []
   const entries =
     companyEnabled && tenant.properties.calendarEnabled
       ? fileEntriesOf(calendarsOfUser(tenant, user), user.language)
       : []
-  return answerFile(call, calendarFile([...events, ...entries]))
+  return answerFile(call, calendarFile([...events, ...entries], tenant.properties.title))
 })

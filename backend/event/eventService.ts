@@ -60,7 +60,7 @@ eventService.get('/:eventId/group/:groupId', (call) => eventOfCall(call).answer(
 eventService.get('/:eventId/group/:groupId/ical', (call) => {
   const { event } = eventOfCall(call)
   if (event.state === 'VOTE') refuse(400, 'there is no date yet')
-  return answerFile(call, calendarFile([fileEntryOf(event)]))
+  return answerFile(call, calendarFile([fileEntryOf(call.get('tenant'), event)]))
 })
 
 /* Making and changing */
