@@ -27,15 +27,11 @@ export const asChosen = (files: File[]): DocumentForUploadResult[] =>
 
 /**
  * Prepares files that were picked in a browser: pictures come scaled down and upright as data URLs, before all others.
- * Nothing is taken when only pictures are wanted and something else is among them. The user has been told of files that
- * are missing in the result.
+ * Where only pictures are wanted, all other files stay out. The user has been told of files that are missing in the result.
  */
 async function browserUpload(files: File[], options: PickOptions = {}): Promise<DocumentForUploadResult[]> {
   const others = files.filter((file) => !infoOf(file).isImage)
-  if (options.onlyImages && others.length) {
-    others.forEach(tellNoPicture)
-    return []
-  }
+  if (options.onlyImages) others.forEach(tellNoPicture)
   const pictures: DocumentForUploadResult[] = []
   const crop = options.cropImages && files.length === 1
   // One at a time: a large photo takes 50 MB while it is scaled.
@@ -43,7 +39,7 @@ async function browserUpload(files: File[], options: PickOptions = {}): Promise<
     const picture = await takePicture(file, options, crop)
     if (picture) pictures.push(picture)
   }
-  return [...pictures, ...asChosen(others)]
+  return options.onlyImages ? pictures : [...pictures, ...asChosen(others)]
 }
 
 async function takePicture(

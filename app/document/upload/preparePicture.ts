@@ -1,5 +1,5 @@
 import { createQueue } from '@/shell/createQueue'
-import { drawnPicture } from '@/ui/utilities/drawnPicture'
+import { drawnPicture, UnfitPicture } from '@/ui/utilities/drawnPicture'
 import { isMoving, withoutMetadata } from './metadata/withoutMetadata'
 
 export interface PictureSize {
@@ -7,19 +7,36 @@ export interface PictureSize {
   height: number
 }
 
-/** Width and height that no uploaded picture exceeds. */
 const LARGEST: PictureSize = { width: 1536, height: 1536 }
 /** In pixels: browsers give up on much higher pictures. */
 const HIGHEST = 20_000
-/** In a text: what is long there is read from top to bottom. */
-const LARGEST_IN_TEXT: PictureSize = { ...LARGEST, height: HIGHEST }
+
+const TOO_LARGE: UnfitPicture['texts'] = [
+  'common.notification.body.error.file_too_large',
+  'common.notification.title.error.file_too_large',
+]
+
+type Scale = (picture: PictureSize) => number
+
+/** Pictures fit into the size. Long screenshots could not be read then: they only have no more pixels than it. */
+const within =
+  (size: PictureSize): Scale =>
+  ({ width, height }) =>
+    Math.max(width, height) > 2 * Math.min(width, height)
+      ? Math.sqrt((size.width * size.height) / (width * height))
+      : Math.min(size.width / width, size.height / height)
+
+/** What is long in a text is read from top to bottom. */
+const inText: Scale = ({ width }) => LARGEST.width / width
 
 /**
  * The picture scaled down, upright and without what the camera has noted, such as the place. One that moves keeps its size.
  * Fails when it can't be read.
  */
-export async function preparePicture(file: File, size = LARGEST): Promise<File> {
-  if (!(await isMoving(file))) return draw(file, size)
+export const preparePicture = (file: File, size = LARGEST) => prepare(file, within(size))
+
+async function prepare(file: File, scaleOf: Scale): Promise<File> {
+  if (!(await isMoving(file))) return draw(file, scaleOf)
   return new File([await withoutMetadata(file)], file.name, { type: file.type })
 }
 
@@ -31,15 +48,15 @@ const inTurn = createQueue()
  * goes as it is.
  */
 export async function prepareForText(file: File): Promise<File> {
-  const scaled = await inTurn(() => preparePicture(file, LARGEST_IN_TEXT)).catch(() => file)
+  const scaled = await inTurn(() => prepare(file, inText)).catch(() => file)
   return scaled.type === file.type && scaled.size < file.size ? scaled : file
 }
 
-async function draw(file: File, { width, height }: PictureSize) {
+async function draw(file: File, scaleOf: Scale) {
   const bitmap = await createImageBitmap(file)
   try {
-    if (bitmap.height > HIGHEST) throw new Error('The picture is too high')
-    const scale = Math.min(1, width / bitmap.width, height / bitmap.height)
+    if (bitmap.height > HIGHEST) throw new UnfitPicture('The picture is too high', TOO_LARGE)
+    const scale = Math.min(1, scaleOf(bitmap))
     const canvas = document.createElement('canvas')
     canvas.width = Math.max(1, Math.round(bitmap.width * scale))
     canvas.height = Math.max(1, Math.round(bitmap.height * scale))

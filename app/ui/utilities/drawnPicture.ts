@@ -1,12 +1,20 @@
 import type { TextKey } from '@/shell/languages/texts'
-/** The browser keeps to itself what is drawn, which people can change. */
-export class HiddenDrawing extends Error {
-  /** The keys of what they are told. */
-  readonly texts: [body: TextKey, title: TextKey] = [
-    'common.imageupload.notification.body.error.hidden_by_browser',
-    'common.imageupload.notification.title.error.hidden_by_browser',
-  ]
+
+/** A picture that can't be drawn for a reason that people can do something about. */
+export class UnfitPicture extends Error {
+  constructor(
+    message: string,
+    /** The keys of what they are told. */
+    readonly texts: [body: TextKey, title: TextKey],
+  ) {
+    super(message)
+  }
 }
+
+const HIDDEN: UnfitPicture['texts'] = [
+  'common.imageupload.notification.body.error.hidden_by_browser',
+  'common.imageupload.notification.title.error.hidden_by_browser',
+]
 
 const COLOUR = [224, 32, 16, 255]
 const SIZE = 4
@@ -23,7 +31,7 @@ export function canReadDrawings() {
 
 /** What is drawn, as a file. A format that the browser can't write becomes PNG. */
 export async function drawnPicture(canvas: HTMLCanvasElement, format: string, quality: number) {
-  if (!canReadDrawings()) throw new HiddenDrawing('The browser hides what is drawn')
+  if (!canReadDrawings()) throw new UnfitPicture('The browser hides what is drawn', HIDDEN)
   const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, format, quality))
   if (!blob) throw new Error(`No picture of ${canvas.width} × ${canvas.height} pixels could be made`)
   return blob
