@@ -237,6 +237,23 @@ const pasteFiles = (page: Page, names: string[]) =>
     element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   }, names)
 
+test('whoever pastes from Word learns which pictures have stayed behind', async () => {
+  const page = await app.openLink(SHIP)
+  await write(page, '')
+  await field(page).evaluate((element) => {
+    const clipboardData = new DataTransfer()
+    const folder = 'file:///C:/Temp/msohtmlclip1/01'
+    const pictures = `<img src="${folder}/clip_image001.png" alt="The quay at night"><img src="${folder}/clip_image002.jpg">`
+    clipboardData.setData('text/html', `<p class=MsoNormal>Look:</p>${pictures}`)
+    clipboardData.setData('text/plain', 'Look:')
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  const names = page.locator('.zv-popup__names li')
+  await expect.poll(() => names.allTextContents()).toEqual(['The quay at night', 'clip_image002.jpg'])
+  await page.getByRole('button', { name: 'Close', exact: true }).last().click()
+  await expect.poll(() => field(page).textContent()).toBe('Look:')
+})
+
 test('a comment goes out when its files are there, before the next one, though its writer has gone on', async () => {
   const page = await app.openLink(SHIP)
   const texts = () =>

@@ -190,14 +190,17 @@ test.each([
   ['in summer', date(5, 18), date(5, 20), ['0505T220000Z', '0506T000000Z']],
   ['in winter', { ...date(5, 9), month: 0 }, { ...date(5, 10), month: 0 }, ['0105T140000Z', '0105T150000Z']],
   ['without a length', date(5, 18), date(5, 18), ['0505T220000Z']],
-])('calendar programs get a time %s as the moment that its writer in New York means', async (_case, start, end, texts) => {
-  server.tenant().users.get('u1')!.timezone = 'America/New_York'
-  const body = { name: 'Tour', options: {}, date: { date: start, end }, location: {} }
-  const { id } = (await call('u1', 'event/v1/group/g1/final', 'POST', body)).data as EventRecord
-  const { data: file } = await call('u1', `event/v1/${id}/group/g1/ical`)
-  const times = [...(file as string).matchAll(/^DT(?:START|END):(.*)\r$/gm)].map(([, text]) => text)
-  expect(times).toEqual(texts.map((text) => `${start.year}${text}`))
-})
+])(
+  'calendar programs get a time %s as the moment that its writer in New York means',
+  async (_case, start, end, texts) => {
+    server.tenant().users.get('u1')!.timezone = 'America/New_York'
+    const body = { name: 'Tour', options: {}, date: { date: start, end }, location: {} }
+    const { id } = (await call('u1', 'event/v1/group/g1/final', 'POST', body)).data as EventRecord
+    const { data: file } = await call('u1', `event/v1/${id}/group/g1/ical`)
+    const times = [...(file as string).matchAll(/^DT(?:START|END):(.*)\r$/gm)].map(([, text]) => text)
+    expect(times).toEqual(texts.map((text) => `${start.year}${text}`))
+  },
+)
 
 const cases: [why: string, userId: string, path: string, body: object, status: number][] = [
   ['no event of the group', 'u4', 'e1/group/g3/voting', {}, 404],

@@ -5,8 +5,10 @@ import { http } from '@/shell/http/http'
 import { linkTo } from '@/ui/html/holdMedia'
 import { outsideMedia } from '@/ui/html/outsideMedia'
 import { isComposing } from '@/ui/keyboard/isComposing'
+import { shortened } from '@/ui/utilities/shortened'
 import { MimeTypeService } from '../data/MimeTypeService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
+import { tellMissingPicture } from '../upload/uploadFailures'
 import { endList } from './extensions/wholeLists'
 import { cleanPastedHtml, isImageAddress, plainTextSlice } from './paste'
 import { pictureFile, type usePictures } from './pictures'
@@ -28,6 +30,10 @@ const hasText = (data: DataTransfer) => {
   const { body } = new DOMParser().parseFromString(data.getData('text/html'), 'text/html')
   return Boolean(body.textContent.trim())
 }
+
+/** What its writer knows a picture by: its description, or else its file. */
+const nameOf = ({ alt }: HTMLImageElement, source: string) =>
+  shortened(alt.trim(), 80) || /^(?:file|cid):(?:.*[\\/])?([^\\/@]+)/i.exec(source)?.[1]
 
 async function download(address: string) {
   const url = /^https?:/i.test(address) ? address : `https://${address}`
@@ -96,12 +102,15 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
     return source
   }
 
-  /** Pictures that lie in the pasted markup itself are uploaded; those that nobody else can see go. */
+  /** Pictures that lie in the pasted markup itself are uploaded; those that nobody else can see go, and their writer is told. */
   function keepImage(image: HTMLImageElement) {
     const source = image.getAttribute('src') ?? ''
     if (/^https?:/i.test(source)) return keepAddress(image, source)
     const [, type, content] = /^data:(image\/[\w+.-]+);base64,(.+)$/s.exec(source) ?? []
-    if (!type || !content || !pictures().canAdd()) return undefined
+    if (!type || !content || !pictures().canAdd()) {
+      tellMissingPicture(nameOf(image, source))
+      return undefined
+    }
     return pictures().add(pictureFile(ZvFileSystemService.convertBase64ToBlob(content, type)))
   }
 

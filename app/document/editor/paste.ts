@@ -1,6 +1,7 @@
 import { Fragment, Slice, type Node, type Schema } from '@tiptap/pm/model'
 import { isSourceLayout } from '@/ui/html/links'
 import { textNodes } from '@/ui/html/textNodes'
+import { readOfficeMarkup } from './officeMarkup'
 import { isBlock, toEditorForm } from './storedForm'
 
 /** What a style says that has an element of its own: word processors write bold text this way. */
@@ -19,7 +20,7 @@ function keepMeaning(element: HTMLElement) {
   const { style } = element
   // Some writers wrap everything in a bold element that isn't bold.
   if (/^(b|strong)$/.test(element.localName) && /^(normal|400)$/.test(style.fontWeight)) return unwrap(element)
-  if (!/^(span|font)$/.test(element.localName)) return
+  if (!/^(span|font|td)$/.test(element.localName)) return
   // A link looks underlined without being marked so.
   const isLink = element.closest('a') ?? element.querySelector('a')
   for (const [tag, isMeant] of MEANINGS) {
@@ -129,9 +130,11 @@ const HIDDEN = /display:\s*none|mso-hide:\s*all/i
 
 /** Foreign markup without its looks: paragraphs, lists, tables, links and bold text stay, colours, fonts and sizes go. */
 export function cleanPastedHtml(html: string, keepImage: (image: HTMLImageElement) => string | undefined) {
-  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  const page = new DOMParser().parseFromString(html, 'text/html')
+  const { body } = page
   // Copied here: what was moved within the app stays as it is.
   if (body.querySelector('[data-pm-slice]')) return html
+  readOfficeMarkup(page)
   for (const element of body.querySelectorAll(UNREADABLE)) element.remove()
   buildWordLists(body)
   keepLines(body)
@@ -153,6 +156,8 @@ export function cleanPastedHtml(html: string, keepImage: (image: HTMLImageElemen
     if (isAlone || (line.previousSibling && isBlock(line.previousSibling)))
       line.replaceWith(document.createElement('p'))
   }
+  // Footnotes and contents lead to places of the other text.
+  for (const link of body.querySelectorAll('a[href^="#"]:not([href^="#/"])')) unwrap(link)
   for (const blank of body.querySelectorAll('.Apple-converted-space')) blank.replaceWith(' ')
   for (const image of body.querySelectorAll('img')) {
     const source = keepImage(image)

@@ -5,7 +5,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { lostCode } from '@/ui/modal/lostCode'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { NOTHING_WRITTEN } from '@/ui/modal/tellIfImpossible'
-import { HiddenDrawing } from '@/ui/utilities/drawnPicture'
+import { UnfitPicture } from '@/ui/utilities/drawnPicture'
 
 interface OpenFailure {
   filenames: string[]
@@ -72,10 +72,18 @@ export const tellNoPicture = ({ name }: File) =>
     name,
   )
 
-/** The same for a picture that couldn't be prepared, unless the browser or missing code of the app is the reason. */
+/** Says which pictures a pasted text has lost: some programs name only where they lie on the writer's computer. */
+export const tellMissingPicture = (name?: string) =>
+  void showUploadFailure(
+    t('common.imageupload.notification.title.error.not_pasted'),
+    t('common.imageupload.notification.body.error.not_pasted'),
+    name,
+  )
+
+/** Says why a picture couldn't be prepared, unless missing code of the app is the reason. */
 export function tellUnreadablePicture(file: File, error: unknown) {
   if (lostCode.offerReload()) return undefined
-  if (!(error instanceof HiddenDrawing)) return tellNoPicture(file)
+  if (!(error instanceof UnfitPicture)) return tellNoPicture(file)
   const [body, title] = error.texts
   void showUploadFailure(t(title), t(body), file.name)
 }
