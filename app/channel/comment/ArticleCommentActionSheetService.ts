@@ -6,7 +6,7 @@ import { showActions } from '@/ui/modal/showActions'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import { withBlanksAtBreaks } from '@/ui/utilities/htmlText'
+import { copiedText } from '@/chat/message/copiedText'
 import { shortened } from '@/ui/utilities/shortened'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelWrapper'
@@ -56,7 +56,7 @@ function showActionSheet(place: CommentPlace, deleted: () => void, event?: Event
       Boolean(text) && {
         text: t('channel.asbutton.comment.copy_text'),
         icon: 'copySmall',
-        run: () => ZvUtilsService.copyTextToClipboard(withBlanksAtBreaks(comment.text), true),
+        run: () => ZvUtilsService.copyTextToClipboard(copiedText(comment.text)),
       },
       isOwn && { text: t('channel.label.edit_comment'), icon: 'edit', run: () => editComment(place) },
       mayDelete && {

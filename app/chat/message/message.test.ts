@@ -13,7 +13,8 @@ import { beginsWithFewEmoji } from './emojiOnly'
 import { hasText } from '@/ui/utilities/htmlText'
 import { filesOf } from './messageFiles'
 import { MessageActionSheetService } from './MessageActionSheetService'
-import { plainText, showMessageActionSheet } from './messageActions'
+import { copiedText } from './copiedText'
+import { showMessageActionSheet } from './messageActions'
 import { dayText, messageTime, nextThreshold, usualThreshold } from './messageTime'
 
 const by = (userId: string, more = {}) => ({ id: 'm', userId, content: '', ...more }) as CachedMessage
@@ -54,13 +55,27 @@ test('the day above a message goes with the time while the chat stays open', () 
 })
 
 test('the text of a message keeps its lines, and whatever looks like markup', () => {
-  expect(plainText('<p>One <a href="#">two</a></p><p>a &lt;b&gt; c<br>d</p>')).toBe('One two\na <b> c\nd')
-  expect(plainText('<table><tr><th>Day</th><th>Hours</th></tr><tr><td>12</td><td>8</td></tr></table>')).toBe(
+  expect(copiedText('<p>One <a href="#">two</a></p><p>a &lt;b&gt; c<br>d</p>')).toBe('One two\na <b> c\nd')
+  expect(copiedText('<table><tr><th>Day</th><th>Hours</th></tr><tr><td>12</td><td>8</td></tr></table>')).toBe(
     'Day\tHours\n12\t8',
   )
   const steps = '<li>Order<ol style="list-style-type: lower-latin;"><li>Bolts</li><li>Nuts</li></ol></li><li>Pay</li>'
-  expect(plainText(`<ol start="2">${steps}</ol>`)).toBe('2. Order\na. Bolts\nb. Nuts\n3. Pay')
-  expect(plainText('')).toBe('')
+  expect(copiedText(`<ol start="2">${steps}</ol>`)).toBe('2. Order\na. Bolts\nb. Nuts\n3. Pay')
+  const box = (isDone: boolean, text: string) =>
+    `<li><label class="todo-list__label"><input type="checkbox"${isDone ? ' checked="checked"' : ''} disabled=""><span class="todo-list__label__description">${text}</span></label></li>`
+  expect(
+    copiedText(`<p>To do:</p><ul><li>Flags</li><li>Bolts</li></ul><ul>${box(true, 'a')}${box(false, 'b')}</ul>`),
+  ).toBe('To do:\n- Flags\n- Bolts\n☑ a\n☐ b')
+  const links = [
+    ['https://x.org/plan?a=1', 'the plan'],
+    ['https://x.org/', 'x.org'],
+    ['mailto:a@x.org', 'a@x.org'],
+    ['mailto:a@x.org', 'Anna'],
+  ]
+  expect(copiedText(links.map(([href, text]) => `<p><a href="${href}">${text}</a></p>`).join(''))).toBe(
+    'the plan (https://x.org/plan?a=1)\nx.org\na@x.org\nAnna (a@x.org)',
+  )
+  expect(copiedText('')).toBe('')
 })
 
 test('a quote shows fifty pictures, and one file while the answer is written', () => {
@@ -160,7 +175,7 @@ test.each([
   ['the line of a list', textInOneLine, [' ', '\n', '<', '&', '<li>', '<ol><li>', '</li>', '&nbsp;']],
   ['whether there is text', hasText, [' ', '<', '&nbsp;', '<p>', '<img']],
   ['whether it is emoji', beginsWithFewEmoji, ['<p', '<p>', '😀', '👩\u200d']],
-  ['what the action sheet says', plainText, ['<blockquote', '</li>']],
+  ['what the action sheet says', copiedText, ['<blockquote', '</li>']],
   ['a draft without its empty end', withoutEmptyEnd, ['<p>', '<p></p>', '<li></li>', '&nbsp;']],
 ] as [string, (html: string) => unknown, string[]][])('a text without end holds nobody up: %s', (_, read, signs) => {
   for (const sign of signs) {

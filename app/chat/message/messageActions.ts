@@ -6,36 +6,11 @@ import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import { plainTextOf } from '../composer/draftText'
 import { hasKeys } from '../composer/hasKeys'
 import type { CachedMessage } from '../data/CachedMessage'
 import { isWaiting, needsUpload, waitsForLine } from '../data/messageRules'
+import { copiedText } from './copiedText'
 import { MessageActionSheetService } from './MessageActionSheetService'
-
-const ALPHABET = 'abcdefghijklmnopqrstuvwxyz'
-
-/** Writes the numbers of lists into the text: they are only drawn, and others refer to "point 3" and "b". */
-function writeNumbers(body: HTMLElement) {
-  for (const list of body.querySelectorAll('ol')) {
-    const type = list.style.listStyleType
-    if (/roman|greek/.test(type)) continue
-    const letters = /latin|alpha/.test(type) ? ALPHABET : ''
-    for (const [index, point] of [...list.children].entries()) {
-      const number = list.start + index
-      const sign = letters[number - 1] ?? String(number)
-      point.prepend(`${type.startsWith('upper') ? sign.toUpperCase() : sign}. `)
-    }
-  }
-}
-
-/** What stands in a message, without its markup; its lines stay lines, and a comment is named as such. */
-export function plainText(html: string) {
-  const comment = ` ${t('common.label.with')} ${t('common.label.comment')}: `
-  const marked = (html ?? '')
-    .replace(/<blockquote\b[^<>]*>/gi, `$&${comment}`)
-    .replace(/<\/t[dh]>(?=\s*<t[dh]\b)/gi, '$&\t')
-  return plainTextOf(marked, writeNumbers).trim()
-}
 
 function isPlaying({ id }: CachedMessage) {
   const medium = document.getElementById(id)
@@ -70,7 +45,7 @@ export function showMessageActionSheet(
 
   const sheets = MessageActionSheetService
   if (messageType === 'TEXT') {
-    const text = plainText(message.content) // pictures alone leave nothing to copy
+    const text = copiedText(message.content) // pictures alone leave nothing to copy
     sheets.showTextMessageActionSheet(group, message, text, Boolean(text), onQuote, event)
   } else if (messageType === 'IMAGE') sheets.showImageMessageActionSheet(group, message, onQuote, event)
   else if (messageType === 'VOICE')

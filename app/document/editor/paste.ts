@@ -156,8 +156,6 @@ export function cleanPastedHtml(html: string, keepImage: (image: HTMLImageElemen
     if (isAlone || (line.previousSibling && isBlock(line.previousSibling)))
       line.replaceWith(document.createElement('p'))
   }
-  // Footnotes and contents lead to places of the other text.
-  for (const link of body.querySelectorAll('a[href^="#"]:not([href^="#/"])')) unwrap(link)
   for (const blank of body.querySelectorAll('.Apple-converted-space')) blank.replaceWith(' ')
   for (const image of body.querySelectorAll('img')) {
     const source = keepImage(image)

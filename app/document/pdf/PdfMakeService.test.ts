@@ -54,6 +54,17 @@ test('a download gets a name that every system takes', async () => {
   expect(names).toEqual(['Größe__a_b.pdf'])
 })
 
+test('addresses can be tapped, alone and within a text', () => {
+  const link = (href: string, text = href) => ({ text, link: href, decoration: 'underline' })
+  const site = link('https://x.org/a')
+  const texts = ['See https://x.org/a.', { text: ['Help: ', { text: 'a@x.org', bold: true }] }, 'z.B. 3.5']
+  expect(withDrawnText(texts, 300, {})).toEqual([
+    { text: [{ text: 'See ' }, site, { text: '.' }] },
+    { text: [{ text: 'Help: ' }, { ...link('mailto:a@x.org', 'a@x.org'), bold: true }] },
+    'z.B. 3.5',
+  ])
+})
+
 test('lines with signs that the fonts lack are drawn, all others stay text', () => {
   const drawn: string[] = []
   const context = {

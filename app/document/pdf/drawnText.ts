@@ -1,4 +1,5 @@
 import type { Content, ContentText, StyleDictionary } from 'pdfmake/interfaces'
+import { cutAtAddresses } from '@/ui/html/links'
 import { canReadDrawings } from '@/ui/utilities/drawnPicture'
 
 /** What the fonts of a file can write: Latin, Greek and Cyrillic letters with the usual signs. */
@@ -18,6 +19,16 @@ const SHARPNESS = 4
 const LINE_HEIGHT = 1.17
 /** The gap between the cells of a table. */
 const GAP = 10
+
+/** The text with its addresses as links. */
+function linked(text: string, look: Partial<ContentText> = {}): ContentText[] {
+  return cutAtAddresses(text).map(({ text: piece, href }) => ({
+    ...look,
+    text: piece,
+    ...(href && { link: href, decoration: 'underline' }),
+  }))
+}
+const hasAddress = (text: string) => cutAtAddresses(text).some(({ href }) => href)
 
 type Look = Pick<ContentText, 'fontSize' | 'bold' | 'color'>
 
@@ -48,22 +59,25 @@ function draw(text: string, look: Look, width: number): Content[] {
   const { context } = openCanvas(look)
   if (!canReadDrawings()) return [text] // as far as the fonts can write it
   const widthOf = (line: string) => context.measureText(line).width
+  const addresses = new Set(cutAtAddresses(text).map(({ href }) => href))
   return linesOf(text, width, widthOf).map((line) => {
-    if (WRITABLE.test(line)) return { text: line, noWrap: true }
+    // One that goes on in the next line would lead elsewhere.
+    const link = cutAtAddresses(line).find(({ href }) => href && addresses.has(href))?.href
+    if (WRITABLE.test(line)) return { text: link ? linked(line) : line, noWrap: true }
     const lineWidth = widthOf(line)
     if (!lineWidth) return ' ' // signs that nobody sees: there is no picture without a size
     const picture = openCanvas(look, lineWidth)
     picture.context.fillText(line, 0, picture.middle)
-    return { image: picture.canvas.toDataURL(), width: Math.min(lineWidth, width) }
+    return { image: picture.canvas.toDataURL(), width: Math.min(lineWidth, width), ...(link && { link }) }
   })
 }
 
-/** The same content, with pictures of the lines that the fonts can't write: emojis, arrows, other scripts. */
+/** The same content with links, and with pictures of the lines that the fonts can't write: emojis, arrows, other scripts. */
 export function withDrawnText(element: Content, width: number, styles: StyleDictionary): Content {
   const inside = (child: Content, ownWidth = width) => withDrawnText(child, ownWidth, styles)
   if (typeof element === 'string') {
     const text = writable(element)
-    return WRITABLE.test(text) ? text : inside({ text })
+    return WRITABLE.test(text) && !hasAddress(text) ? text : inside({ text })
   }
   if (typeof element === 'number') return element
   if (Array.isArray(element)) return element.map((child) => inside(child))
@@ -76,11 +90,22 @@ export function withDrawnText(element: Content, width: number, styles: StyleDict
     const cellsOf = (row: Content[]) => row.map((cell) => inside(cell, width / row.length - GAP))
     return { ...element, table: { ...element.table, body: (element.table.body as Content[][]).map(cellsOf) } }
   }
+  if (Array.isArray(element.text)) {
+    const pieces = element.text.flatMap((piece) => {
+      if (typeof piece === 'string') return linked(piece)
+      return 'text' in piece && typeof piece.text === 'string' ? linked(piece.text, piece) : piece
+    })
+    return { ...element, text: pieces }
+  }
   if (typeof element.text !== 'string') return element
   const { text, ...rest } = element
   const whole = writable(text)
-  if (WRITABLE.test(whole)) return { ...rest, text: whole }
+  if (WRITABLE.test(whole)) return { ...rest, text: hasAddress(whole) ? linked(whole) : whole }
   const look: Look = { ...(typeof rest.style === 'string' && styles[rest.style]), ...rest }
   const paragraphs = whole.split('\n')
-  return { ...rest, stack: paragraphs.flatMap((part) => (WRITABLE.test(part) ? part || ' ' : draw(part, look, width))) }
+  const lines = paragraphs.flatMap((part) => {
+    if (!WRITABLE.test(part)) return draw(part, look, width)
+    return hasAddress(part) ? { text: linked(part) } : part || ' '
+  })
+  return { ...rest, stack: lines }
 }

@@ -124,8 +124,11 @@ test('writes columns in their order, wide enough, and what it writes can be read
     expect.stringMatching(/^x{32766}…$/),
   ])
 
-  await XlsxService.writeExcelFile({ 1: 'Name' }, [{ 1: 'Jörg' }], 'Report', 'Report - people.CSV')
-  expect(await saved!.text()).toContain('Jörg')
+  const report = [{ 1: 'Name' }, { 1: 'Jörg' }, { 1: '=1+1' }, { 1: '+49 40 1' }]
+  await XlsxService.writeExcelFile(report[0]!, report, 'Report', 'Report - people.CSV')
+  expect(await saved!.text()).toContain("Name\nJörg\n'=1+1\n'+49 40 1")
+  const again = await XlsxService.readFile(saved!)
+  expect(again.data.map((row) => row[0]!.value)).toEqual(['Jörg', '=1+1', '+49 40 1'])
 })
 
 test.each<[string, string, (string | number)[], (string | number)[], string[]?]>([

@@ -1,5 +1,6 @@
 import { saveInBrowser } from '@/ui/utilities/blobs'
 import { csvSeparator } from './csvSeparator'
+import { withoutFormula } from './formulas'
 import { reckonedCells } from './reckonedCells'
 import { failureOf, type SheetReadResult } from './sheet'
 
@@ -69,6 +70,7 @@ function fitting<Value>(value: Value, bookType: BookType) {
   if (typeof value !== 'string') return value
   const text = value.length > CELL_LIMIT ? `${value.slice(0, CELL_LIMIT - 1)}…` : value
   const writable = text.replaceAll(UNWRITABLE, '')
+  if (bookType === 'csv') return withoutFormula(writable)
   return bookType === 'xlsx' ? writable.replaceAll(NUMBERED, '_x005F_') : writable
 }
 

@@ -1,3 +1,4 @@
+import { asWritten } from './formulas'
 import { LINE_END, refuseLineAt, type Line, type LineFault } from './sheet'
 
 /** The first row, whose quotations can hold line ends. */
@@ -113,7 +114,7 @@ export function readTextTable(file: string): Line[] {
   let hasMark = false
   for (let start = 0, place = 0; place < text.length || row.length; place = pattern.lastIndex) {
     const [, quotation, plain = '', end] = pattern.exec(text) ?? refuse(place, 'quotation')
-    row.push((quotation?.replaceAll('""', '"').replace(/\r\n?/g, '\n') ?? plain).trim())
+    row.push(asWritten((quotation?.replaceAll('""', '"').replace(/\r\n?/g, '\n') ?? plain).trim()))
     if (plain.split('"').length % 2 === 0) {
       // That of an inch follows a number. One that has lost its opening one can do so too, but has cut this row or the last.
       const endsLast = row.length === 1 && (rows.at(-1)?.cells.length ?? 0) < columns

@@ -5,6 +5,7 @@ import type { TableColumn } from '@/ui/table/tableRows'
 import { saveInBrowser } from '@/ui/utilities/blobs'
 import { PdfMakeService, type PdfElement } from '../pdf/PdfMakeService'
 import { csvSeparator } from '../spreadsheet/csvSeparator'
+import { withoutFormula } from '../spreadsheet/formulas'
 import { XlsxService, type SheetRow } from '../spreadsheet/XlsxService'
 
 /** Texts in rows, the columns' titles first. */
@@ -25,9 +26,7 @@ export const textsOf = <Row>(
   ...rows.map((row) => columns.map((column) => textOf(column, row, format))),
 ]
 
-/** Spreadsheet programs take a text that begins so for a formula, which a file's name must not bring along. */
-const FORMULA = /^[=+\-@\t\r]/
-const csvCell = (text: string) => `"${(FORMULA.test(text) ? `'${text}` : text).replaceAll('"', '""')}"`
+const csvCell = (text: string) => `"${withoutFormula(text).replaceAll('"', '""')}"`
 /** The mark at the beginning tells the programs that umlauts are to be read as such. */
 export const csvOf = (table: Table) =>
   `\uFEFF${table.map((row) => row.map(csvCell).join(csvSeparator())).join('\r\n')}\r\n`

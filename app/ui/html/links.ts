@@ -56,19 +56,27 @@ export const withoutOrnaments = (text: string) =>
     .replace(/[„“”«»‹›]|\p{Extended_Pictographic}/gu, (sign) => ' '.repeat(sign.length))
     .replace(/(^|[\s("'])([\p{L}\d-]+)\.(?=\p{Lu}\p{Ll}+(?![\p{L}\d/:-]|[.?#]\S|\S*@))/gu, '$1$2 ')
 
-function addLine(content: DocumentFragment, line: string) {
-  if (!line) return
+interface Piece {
+  text: string
+  /** Where it leads, if it is an address. */
+  href?: string
+}
+
+/** A text cut at its addresses. */
+export function cutAtAddresses(line: string): Piece[] {
+  const pieces: Piece[] = []
   let end = 0
   for (const { 0: word, index } of line.matchAll(/\S+/g)) {
     if (word.length > LONGEST_ADDRESS || !/\.[\p{L}\d]|:\/\//u.test(word)) continue
     for (const found of find(withoutOrnaments(word), undefined, { defaultProtocol: 'https' })) {
       if (!/^(https?|mailto):/i.test(found.href)) continue
-      if (end < index + found.start) content.append(line.slice(end, index + found.start))
-      content.append(createLink(found.value, found.href))
+      if (end < index + found.start) pieces.push({ text: line.slice(end, index + found.start) })
+      pieces.push({ text: found.value, href: found.href })
       end = index + found.end
     }
   }
-  if (end < line.length) content.append(line.slice(end))
+  if (end < line.length) pieces.push({ text: line.slice(end) })
+  return pieces
 }
 
 /** A plain text as elements: its addresses are links, its lines stay lines. */
@@ -77,7 +85,7 @@ export function linkedText(text: string, keepLineBreaks = false) {
   const lines = keepLineBreaks ? [text] : text.split(/\r\n?|\n/)
   lines.forEach((line, index) => {
     if (index > 0) content.append(document.createElement('br'))
-    addLine(content, line)
+    content.append(...cutAtAddresses(line).map(({ text, href }) => (href ? createLink(text, href) : text)))
   })
   return content
 }
