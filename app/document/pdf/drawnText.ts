@@ -28,6 +28,8 @@ function linked(text: string, look: Partial<ContentText> = {}): ContentText[] {
     ...(href && { link: href, decoration: 'underline' }),
   }))
 }
+const isText = (piece: Content): piece is ContentText & { text: string } =>
+  typeof piece === 'object' && 'text' in piece && typeof piece.text === 'string'
 const hasAddress = (text: string) => cutAtAddresses(text).some(({ href }) => href)
 
 type Look = Pick<ContentText, 'fontSize' | 'bold' | 'color'>
@@ -91,11 +93,11 @@ export function withDrawnText(element: Content, width: number, styles: StyleDict
     return { ...element, table: { ...element.table, body: (element.table.body as Content[][]).map(cellsOf) } }
   }
   if (Array.isArray(element.text)) {
-    const pieces = element.text.flatMap((piece) => {
+    const cut = (piece: Content): Content[] => {
       if (typeof piece === 'string') return linked(piece)
-      return 'text' in piece && typeof piece.text === 'string' ? linked(piece.text, piece) : piece
-    })
-    return { ...element, text: pieces }
+      return isText(piece) ? linked(piece.text, piece) : [piece]
+    }
+    return { ...element, text: element.text.flatMap(cut) } as ContentText
   }
   if (typeof element.text !== 'string') return element
   const { text, ...rest } = element

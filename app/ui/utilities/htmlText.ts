@@ -20,7 +20,8 @@ export function getTextWithoutHtmlTags<T extends string | undefined>(html: T): T
 }
 
 /** What stands on lines and in table cells of its own doesn't become one word when the markup goes. */
-const withBlanksAtBreaks = (html: string) => html.replace(/<(br|[ou]l|t[dh]|figure|\/(figure|table|pre))\b/gi, ' $&')
+export const withBlanksAtBreaks = (html: string) =>
+  html.replace(/<(br|[ou]l|t[dh]|figure|\/(figure|table|pre))\b/gi, ' $&')
 
 /** The text for one line of a list. `apart` stands between headings, points and table cells and what follows them. */
 export const textInOneLine = (html: string, apart = ' ') =>
