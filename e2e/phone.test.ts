@@ -8,6 +8,7 @@ import { formsOf } from '../backend/form/forms'
 import { refusal } from './devicePlugins'
 import { providePhone, SYSTEMS } from './deviceStandIns'
 import { PHONE, useApp } from './support'
+import { settingsFor } from '@/shell/settings'
 
 const app = useApp('dist-test/device')
 
@@ -109,6 +110,18 @@ test('a link that starts the app opens', async () => {
   })
   await page.reload()
   await page.getByRole('heading', { name: 'My upcoming events' }).waitFor()
+})
+
+test('a sign-in at the organisation that a browser has begun goes on there', async () => {
+  const page = await app.openHome(PHONE)
+  const answer = `https://${settingsFor('tellimora', 'device').settings.webappHostname}/#access_token=secret&state=1`
+  const shown: unknown[] = []
+  const { tell } = await providePhone(page, { Browser: { open: ({ url }) => void shown.push(url) } })
+  await page.reload()
+  await page.locator('[data-ready=home]').waitFor()
+  await tell('appUrlOpen', { url: answer })
+  await expect.poll(() => shown).toEqual([answer])
+  expect(page.url()).not.toContain('secret')
 })
 
 test('an iPhone checks guests in by their tickets', async () => {

@@ -1,10 +1,11 @@
 /**
- * Draws the pictures that the app delivers (public/images) from the SVG files beside this script. Run it after changing one:
- * node images/render.mjs
+ * Draws the pictures that the app delivers (public/images), and those of the phone app, from the SVG files beside this
+ * script. Run it after changing one: node images/render.mjs
  */
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { chromium } from 'playwright-core'
+import { drawPhonePictures } from './phonePictures.mjs'
 
 const source = new URL('.', import.meta.url)
 const target = new URL('../public/images/', import.meta.url)
@@ -34,4 +35,5 @@ for (const [file, width, height, ending] of pictures) {
   await mkdir(dirname(path.pathname), { recursive: true })
   await writeFile(path, await page.screenshot(format))
 }
+await drawPhonePictures(page)
 await browser.close()

@@ -1,4 +1,5 @@
 import { onAppLink } from '@/device/appLinks'
+import { browserView } from '@/device/browserView'
 import { BASE_CONFIG } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
@@ -8,26 +9,14 @@ import type { Id } from '@/shell/records'
 import { confirmCodeForRegisteredUser } from '@/account/registration/confirmCodeForRegisteredUser'
 import { subjects } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
-
-/** Paths of links that open the installed app, and where they lead in it. */
-const appLinks: Record<string, string> = {
-  '/c': '/c',
-  '/calendar': '/external/calendar',
-  '/register': '/external/register',
-  '/invitation/smscode': '/external/invitation/smscode',
-  '/smscode': '/external/invitation/smscode',
-  '/invitation': '/external/invitation',
-  '/form': '/external/form',
-  '/target': '/external/target',
-  '/forgotpassword': '/external/forgotpassword',
-}
+import { linkPaths } from './linkPaths'
 
 /** The address inside the app that a link from the device stands for; nothing when it isn't meant for a screen. */
 export function addressInApp(rawLink: string): string | undefined {
   const link = rawLink.replaceAll('&amp;', '&') // copied out of a mail's markup
   if (!URL.canParse(link)) return undefined
   const { hostname, pathname, search, hash } = new URL(link)
-  const known = appLinks[pathname]
+  const known = linkPaths[pathname]
   if (known) return known + search
   if (hostname === 'authorize') return undefined
   if (hostname === BASE_CONFIG.settings.webappHostname) return hash.slice(1) || undefined
@@ -36,10 +25,18 @@ export function addressInApp(rawLink: string): string | undefined {
   return address === '/' ? undefined : address
 }
 
+/** A company's sign-in that has begun in a browser ends at the address of mails' links, which Android gives to the app. */
+function belongsToBrowser(link: string) {
+  if (!URL.canParse(link)) return false
+  const { hostname, hash } = new URL(link)
+  return hostname === BASE_CONFIG.settings.webappHostname && hash.length > 1 && !hash.startsWith('#/')
+}
+
 /** The router is on its way to what a link from the device names. */
 let isOpening = false
 
 async function openAppLink(link: string) {
+  if (belongsToBrowser(link)) return browserView.show(link)
   const address = addressInApp(link)
   if (!address) return
   await router.isReady().catch(() => undefined) // the first screen would take the place of what the link opens

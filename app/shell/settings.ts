@@ -1,12 +1,11 @@
 import type { Multilingual } from './records'
 
 /**
- * The build settings: what differs between one customer's app and the next, but for its pictures and the native app (see
- * README.md).
+ * The build settings: what differs between one customer's app and the next, but for its pictures (see README.md).
  *
  * `npm start` builds the profile "tellimora" for browsers. Environment variables choose another build:
  *   PROFILE=multi   one app for many organisations: a visitor first looks for the own one
- *   TARGET=device   the build that runs inside the native shell (see capacitor.config.json)
+ *   TARGET=device   the build that runs inside the native shell
  *   BACKEND=https://api.example.com   an app for this server, in place of the one that delivers the page
  * A value that is left out counts as off.
  */
@@ -35,7 +34,7 @@ export interface Settings {
     /** Set while the app runs. */
     serverTenantName?: string
     appName: string
-    /* These wait for the prompt with which phones let people rate an app; until then its page in the store opens. */
+    /** Ids of the native app, by which stores know it. */
     appIdentifierIos: string
     appIdentifierAndroid: string
     /** Numeric identifier in the iOS store. */

@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
 
-/** What the device tells of its keyboard, right before the page gets lower by its height (see capacitor.config.json). */
+/** What the device tells of its keyboard, right before the page gets lower by its height (see capacitor.config.ts). */
 export interface KeyboardEventOfDevice extends Event {
   keyboardHeight?: number
   detail?: { keyboardHeight?: number } | null
