@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { ArticleWrapper, ChannelWrapper } from './ChannelWrapper'
-import { createPost } from './createPost'
+import { createPost, editUnsentPost } from './createPost'
 import { ChannelCacheService } from './data/ChannelCacheService'
+import { unsentPosts, type UnsentPost } from './data/unsentPosts'
 import { withLaterPages } from './my-news/MyNewsController'
 
 test.each([
@@ -21,6 +23,16 @@ test.each([
   })
   await createPost()
   expect(opened.mock.calls.flat()).toEqual(editor ? [editor] : [])
+})
+
+test('whoever can write in no channel any more gets the words of an unsent post back', async () => {
+  const shown = vi.spyOn(ZvPopupService, 'show').mockResolvedValue(undefined as never)
+  const texts = { heading: 'Quay 4', subHeading: '', teaserText: '', contentText: '<p>Renewed</p>' }
+  const article = { id: '', languages: { en: texts } }
+  const post = unsentPosts.add({ cmId: '1', createdAt: '', channelId: 'gone', article } as unknown as UnsentPost)
+  await editUnsentPost(post)
+  expect(shown.mock.calls[0]![1]).toMatch(/Quay 4\s+Renewed/)
+  expect(unsentPosts.all()).toEqual([])
 })
 
 test.each([

@@ -139,6 +139,13 @@ it.each([
   unsentPosts.all().slice().forEach(postSending.drop)
 })
 
+it('a post that has lost its channel belongs wholly to the one that is chosen then', async () => {
+  lose(/./)
+  await ArticleService.save({ channelWrapper: channel(), article: { ...written('Moved'), channelId: 'gone' } })
+  expect(unsentPosts.all()).toMatchObject([{ channelId: 'c4', article: { channelId: 'c4' } }])
+  unsentPosts.all().slice().forEach(postSending.drop)
+})
+
 it('changes of a post that was deleted meanwhile can still become a new one', async () => {
   const before = await ContentDataService.createArticle('c4', written('Gone'))
   lose(/./)

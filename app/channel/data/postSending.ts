@@ -177,7 +177,8 @@ export const postSending = {
     if (isMerged) merged.add(cmId)
     if (!isOutOfReach) awaited.add(cmId)
     const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
-    const whole = article.id ? article : { publishTimezone: timeZone, ...article, cmId }
+    const { channelId } = post // of one that has lost its channel it is another one now
+    const whole = article.id ? article : { publishTimezone: timeZone, ...article, channelId, cmId }
     const sending = outbox.send({ ...post, article: whole, ...known, cmId })
     noteStored?.(true)
     if (isOutOfReach) return {}
