@@ -128,7 +128,6 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
     const renamed = await renamedAmong(rows.value, picked)
     if (!renamed.length || !isShown()) return
     const names = renamed.map(({ documentName }) => documentName)
-    NotificationFactory.hide() // that of the upload would lie over the question
     const isWanted = await ZvPopupService.confirm(
       t(`${name}.title.renamed`),
       aboveNames(t(`${name}.body.renamed`), names),

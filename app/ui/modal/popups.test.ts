@@ -30,6 +30,19 @@ async function press(place: number) {
   await flushPromises()
 }
 
+test('a question is not hidden by the news of what went well before, and leaves a spinner alone', () => {
+  for (const [show, kind] of [
+    [NotificationFactory.successWithLongShowTime, undefined],
+    [NotificationFactory.showWithSpinner, 'spinner'],
+  ] as const) {
+    show('Documents')
+    const popup = ZvPopupService.confirm('Delete?', '')
+    expect(notice.value?.kind).toBe(kind)
+    popup.close()
+  }
+  NotificationFactory.hide()
+})
+
 test('values in titles and bodies are plain text', async () => {
   const popup = ZvPopupService.alert('<i id="title">', 'Ben & <img id="body" src=x>')
   await flushPromises()

@@ -1,5 +1,6 @@
 import { shallowReactive, watch } from 'vue'
 import type { PopupText } from './markupText'
+import { hideNotice, notice } from './notice'
 
 export interface PopupButton {
   text: string
@@ -44,6 +45,7 @@ export function openPopup<Answer>(content: PopupContent): PopupPromise<Answer> {
       if (!popup.isShown) removePopup(popup)
     },
   })
+  if (notice.value?.kind === 'success') hideNotice() // it would lie over the text
   popups.push(popup)
   return Object.assign(promise, { close: popup.answer })
 }
