@@ -22,9 +22,14 @@ export async function findDocuments(channelId: Id, galleryIds: Id[], forPublicAr
   return listOf(await find(channelId, galleryIds))
 }
 
+/** By this a file stands in its post: until the server has it, by the name under which it is kept here. */
+export const idInPost = ({ galleryId, keptAs = '' }: DocumentMetadata) => galleryId || keptAs
+
 /** Whether all documents are there: a placeholder has no id. */
 const isComplete = (documents: DocumentMetadata[] | undefined, ids: Id[]) =>
-  documents?.length === ids.length && documents.every(({ galleryId }) => ids.includes(galleryId))
+  documents?.length === ids.length && documents.every((document) => ids.includes(idInPost(document)))
+
+export const isWaiting = ({ galleryId, keptAs }: DocumentMetadata) => Boolean(keptAs && !galleryId)
 
 interface Lookup {
   /** The documents of unchanged languages stay as they are. */
@@ -45,11 +50,14 @@ export function loadDocuments(wrapper: ArticleWrapper, { before, forPublicArea, 
     const ids = article.languagesDocumentGalleryIds[language]!
     const wanted = idsOf(article, language)
     if (isComplete(lists[language], ids) && idsOf(before, language) === wanted) return
-    const documents = await findDocuments(article.channelId, ids, forPublicArea)
+    const waiting = lists[language]?.filter(isWaiting) ?? []
+    const stored = ids.filter((id) => !waiting.some(({ keptAs }) => keptAs === id))
+    const documents = stored.length ? await findDocuments(article.channelId, stored, forPublicArea) : []
     if (!documents || idsOf(wrapper.article, language) !== wanted) return // the post has others now
     const hasFailed = documents.some(({ loadingDocumentError }) => loadingDocumentError)
     if (hasFailed && isComplete(lists[language], ids)) return // what is shown still holds
-    lists[language] = documents
+    const placeOf = (document: DocumentMetadata) => ids.indexOf(idInPost(document))
+    lists[language] = waiting.length ? [...documents, ...waiting].sort((a, b) => placeOf(a) - placeOf(b)) : documents
     changed?.()
   })
   return Promise.all(lookups).then(() => undefined)

@@ -11,6 +11,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
+import { isWaiting } from './articleDocuments'
 import { dropIfGone } from './articleGone'
 import { fileArticle, removeArticle } from './articleLists'
 import { articlePages } from './articlePages'
@@ -76,7 +77,9 @@ async function saveArticle(
     return { done: true, articleWrapper }
   }
   if (!left.isSaved) {
-    if (!(await tellIfImpossible(error, () => mayStillWrite(channelWrapper, left.article)))) failed(error, 'save')
+    const isFileRefused = Object.values(left.documents ?? {}).some((files) => files.some(isWaiting)) // the user has been told
+    if (!isFileRefused && !(await tellIfImpossible(error, () => mayStillWrite(channelWrapper, left.article))))
+      failed(error, 'save')
     throw error
   }
   const known = fileArticle(channelWrapper, left.article)

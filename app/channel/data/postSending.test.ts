@@ -85,6 +85,28 @@ it.each([
   expect(onServer(what)).toMatchObject([{ published: true, lastModifiedImage: expect.any(String) }])
 })
 
+it.each([
+  ['is lost', 0, 0],
+  ['is lost after the file', 0, 1],
+  ['brings the file to a server that refuses it', 413, 0],
+])('a post takes the photos along that were still on their way when the line %s', async (what, status, arrived) => {
+  let uploads = 0
+  transport.send = async (request) =>
+    request.url.endsWith('/multipart') && ++uploads > arrived ? { status, headers: {} } : send(request)
+  const files = [picture(), picture()]
+  const article = { ...written(what), languagesDocumentGalleryIds: { en: files.map(({ keptAs }) => keptAs!) } }
+  const documents = { en: files }
+  const saving = ArticleService.save({ channelWrapper: channel(), article, documents, publish: true })
+  expect(await saving).toMatchObject({ done: !status })
+  expect([unsentPosts.all().length, onServer(what)]).toEqual([status ? 0 : 1, []])
+  comeBack()
+  if (status) return
+  await allIsSent()
+  const ids = files.map(({ galleryId }) => galleryId)
+  expect(onServer(what)).toMatchObject([{ published: true, languagesDocumentGalleryIds: { en: ids } }])
+  expect(new Set(ids.filter(Boolean)).size).toBe(2)
+})
+
 it('what is edited further while its first form is on its way becomes the same post', async () => {
   lose(/POST .*\/article$/, true)
   const article = written('First')

@@ -1,3 +1,4 @@
+import { attachedFiles } from '@/document/upload/attachedFiles'
 import { keptFiles } from '@/document/upload/keptFiles'
 import { UnfitFile } from '@/document/upload/uploadFailures'
 import { UploadService } from '@/document/upload/UploadService'
@@ -57,6 +58,20 @@ function saveText({ cmId, article, before, image, channelId }: UnsentPost) {
   })
 }
 
+/** Brings the server the files that it doesn't have yet, which stand in the post by the names under which they are kept. */
+async function sendFiles(post: UnsentPost) {
+  const { channelId, documents = {} } = post
+  for (const [language, files] of Object.entries(documents))
+    for (const file of files) {
+      const ids = post.article.languagesDocumentGalleryIds[language] ?? []
+      if (!file.keptAs || !ids.includes(file.keptAs)) continue
+      const stored = file.galleryId ? file : await sameSession(attachedFiles.upload(file, { channelId }))
+      const now = ids.flatMap((id) => (id === file.keptAs ? (stored?.galleryId ?? []) : id))
+      const languagesDocumentGalleryIds = { ...post.article.languagesDocumentGalleryIds, [language]: now }
+      unsentPosts.change(post, { article: { ...post.article, languagesDocumentGalleryIds } })
+    }
+}
+
 /** A post that was new when its editing began, and is on the server by now. */
 const basedOn = (saved: Article, edited: Article) => ({ article: { ...saved, ...contentOf(edited) }, before: saved })
 
@@ -101,7 +116,11 @@ async function deliver(post: UnsentPost, isOver: () => boolean): Promise<Article
   const isDropped = () => isOver() || !unsentPosts.has(post)
   const wrapper = await channelLoading.need(post.channelId)
   const isNew = !post.article.id
-  if (!post.isSaved) noteSaved(post, await sameSession(saveText(post)))
+  if (!post.isSaved) {
+    await sendFiles(post)
+    if (isDropped()) return undefined
+    noteSaved(post, await sameSession(saveText(post)))
+  }
   if (isDropped()) return undefined
   const saved = unsentPosts.find(post.cmId)! // a sign-in makes them anew
   if (saved.image) {

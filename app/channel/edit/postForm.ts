@@ -11,6 +11,11 @@ export interface PostForm extends Article {
   image?: DocumentMetadata
   /** One that was just picked, also with a camera that outlived the app. */
   picked?: DocumentForUploadResult
+  /**
+   * Files that the server doesn't have yet: they go with the post. Until then each stands among the post's ids by the name under
+   * which it is kept here.
+   */
+  waitingFiles?: DocumentMetadata[]
   /** A photo for the documents, from a camera that outlived the app. */
   added?: DocumentForUploadResult
 }
@@ -105,6 +110,7 @@ export const editedFields = (form: PostForm): Partial<PostForm> => ({
   ...contentOf(form),
   ...usedLanguages(form),
   image: form.image,
+  waitingFiles: form.waitingFiles,
 })
 
 /** Whether the post waits for its date. Without one it is a draft again, and the same date brings the wait back. */
@@ -113,6 +119,6 @@ export const isScheduled = ({ scheduledEnabled, publishedScheduledStart }: Artic
 
 /** The record as it is sent. */
 export function postOf(form: PostForm): Article {
-  const post: PostForm = { ...form, ...usedLanguages(form), scheduledEnabled: isScheduled(form), image: undefined }
-  return post
+  const post: PostForm = { ...form, ...usedLanguages(form), scheduledEnabled: isScheduled(form) }
+  return Object.assign(post, { image: undefined, waitingFiles: undefined })
 }

@@ -16,7 +16,7 @@ import { ArticleService } from '../ArticleService'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import { findAuthor } from '../data/articleStore'
 import { articleDates } from '../data/articleDates'
-import { asWritten } from '../data/asWritten'
+import { asWritten, shownLists } from '../data/asWritten'
 import { findUnsent } from '../data/unsentPosts'
 import type { EditArticleParameters, EditArticleResult } from '../dialogs'
 import { mergePost } from './mergePost'
@@ -31,7 +31,7 @@ import {
   postOf,
   type PostForm,
 } from './postForm'
-import { usePostFiles } from './usePostFiles'
+import { usePostFiles, waitingIn } from './usePostFiles'
 
 interface Settings {
   /** The post is written with the short editor. */
@@ -49,11 +49,17 @@ export function usePostEditor(
   const { channel, backgroundColorLight = '', backgroundColor } = channelWrapper
   const waiting = articleWrapper && findUnsent(articleWrapper.article)
   const opened = articleWrapper && asWritten(articleWrapper, waiting)
+  const documents = waiting?.documents ?? opened?.languagesArticleDocuments ?? {}
   TenantConfigurationService.pushThemeColorToStack(backgroundColorLight, backgroundColor)
 
   const work = useWorkingCopy<PostForm, EditArticleResult>({
     name: 'EditChannelArticleController',
-    record: { ...(opened?.article ?? newPost(channel)), simplePost, image: waiting?.image },
+    record: {
+      ...(opened?.article ?? newPost(channel)),
+      simplePost,
+      image: waiting?.image,
+      waitingFiles: waitingIn(documents),
+    },
     isNew: !articleWrapper?.article.id,
     closeModal,
     plain: editedFields,
@@ -84,7 +90,7 @@ export function usePostEditor(
     post,
     language: () => language.value,
     photoPlace,
-    articleWrapper: opened,
+    articleWrapper: opened && { ...opened, languagesArticleDocuments: documents },
   })
 
   /**
@@ -119,7 +125,7 @@ export function usePostEditor(
         merging: form.id && isChanged ? mergePost(unsent?.before ?? postOf(before)) : undefined,
         publish,
         image,
-        documents: files.all,
+        documents: { ...files.all },
         noteStored: work.stored,
       })
       if (saved.done) {
@@ -130,6 +136,7 @@ export function usePostEditor(
             : undefined,
         )
       } else if (saved.articleWrapper) {
+        files.takeIds(form)
         goOnWith(saved.articleWrapper, { ...form, imageDeleted: undefined })
         if (!saved.imageFailed) Object.assign(post, { image: undefined, imageDeleted: undefined })
       } else if (saved.publishedAt) {
@@ -176,7 +183,11 @@ export function usePostEditor(
   async function preview() {
     await flush()
     const smallProfile = stored.value?.smallProfile ?? (await findAuthor(post.authorUserId))
-    const shown = extend<ArticleWrapper>(true, {}, { article: postOf(post), languagesArticleDocuments: files.all })
+    const shown = extend<ArticleWrapper>(
+      true,
+      {},
+      { article: postOf(post), languagesArticleDocuments: shownLists(files.all) },
+    )
     const dialog = ZvModalService.showChannelArticle({
       channelWrapper,
       articleWrapper: reactive({ ...shown, imageUrl: imageUrl.value, smallProfile }),

@@ -1,14 +1,16 @@
 import { effectScope, reactive } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
-import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
+import { MimeTypeService } from '@/document/data/MimeTypeService'
+import { attachedFiles } from '@/document/upload/attachedFiles'
+import { DocumentActionSheetUploadService } from '@/document/upload/DocumentActionSheetUploadService'
 import { Config } from '@/shell/config'
 import { additions } from '@/shell/http/additions'
 import { later } from '@/testing/later'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import type { Channel } from '../data/Channel'
 import { shownFiles } from '../post/shownFiles'
-import { newPost, noTexts } from './postForm'
+import { newPost, noTexts, type PostForm } from './postForm'
 import { usePostFiles } from './usePostFiles'
 
 const channel = { id: 'c1', articleNotificationTypes: [] as string[] } as Channel
@@ -38,13 +40,24 @@ test.each([
     const languagesDocumentGalleryIds = { en: documents.map(({ galleryId }) => galleryId) }
     const article = { ...newPost(channel), ...own, languages: { en: noTexts() }, languagesDocumentGalleryIds }
     if (before) delete article.filesInOrder
-    const post = reactive(article)
-    const uploads = ['x', 'y', 'z'].map((id, index) => {
-      const record = reactive(photo('', 5 + index))
-      const { promise: done, resolve } = later<DocumentMetadata>()
-      return { record, done, arrive: () => resolve(Object.assign(record, { galleryId: id })) }
+    const post = reactive<PostForm>(article)
+    const picked = ['x', 'y', 'z'].map((name) => ({ fileInfo: MimeTypeService.lookupFileInfo(name) }))
+    vi.spyOn(DocumentActionSheetUploadService, 'showDocumentActionSheetWithCameraDirectionBack').mockResolvedValue(
+      picked,
+    )
+    vi.spyOn(attachedFiles, 'attach').mockImplementation(({ fileInfo: { filename } }) => ({
+      ...photo('', 5 + 'xyz'.indexOf(filename)),
+      keptAs: `kept ${filename}`,
+    }))
+    const uploads: (() => void)[] = []
+    vi.spyOn(attachedFiles, 'uploadAhead').mockImplementation((record) => {
+      const { promise, resolve } = later<boolean>()
+      uploads.push(() => {
+        reactive(record).galleryId = record.keptAs!.slice(-1)
+        resolve(true)
+      })
+      return promise
     })
-    vi.spyOn(UploadDocumentService, 'showChannelActionSheet').mockResolvedValue(uploads)
     const files = effectScope().run(() =>
       usePostFiles({
         channelWrapper: { channel } as ChannelWrapper,
@@ -55,9 +68,10 @@ test.each([
       }),
     )!
     await files.add(new Event('click'))
-    expect(files.isUploading).toBe(true)
-    for (const place of [2, 0, 1]) uploads[place]!.arrive()
-    await vi.waitFor(() => expect(files.isUploading).toBe(false))
+    await vi.waitFor(() => expect(uploads).toHaveLength(3))
+    expect(post.waitingFiles).toHaveLength(3)
+    for (const place of [2, 0, 1]) uploads[place]!()
+    expect(post.waitingFiles).toBeUndefined()
     const ids = (list: DocumentMetadata[]) => list.map(({ galleryId }) => galleryId).join(' ')
     expect([ids(files.list), post.languagesDocumentGalleryIds.en!.join(' ')]).toEqual([shown, stored])
     expect(ids(shownFiles(post, files.all.en))).toBe(shown)

@@ -1,15 +1,16 @@
 import { computed, reactive, ref, watch } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
-import type { DocumentUpload } from '@/document/upload/documentUpload'
+import type { DetailsQuestion } from '@/document/upload/askDetails'
+import { attachedFiles } from '@/document/upload/attachedFiles'
+import { DocumentActionSheetUploadService } from '@/document/upload/DocumentActionSheetUploadService'
+import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import type { PhotoPlace } from '@/document/upload/latePhoto'
-import { placeFor } from '@/document/upload/pickedOrder'
-import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { pickFiles } from '@/document/upload/pickFiles'
 import { Config } from '@/shell/config'
 import { additions } from '@/shell/http/additions'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
-import { loadDocuments } from '../data/articleDocuments'
+import { idInPost, isWaiting, loadDocuments } from '../data/articleDocuments'
 import { mayWrite } from '../data/channelRules'
 import { shownFiles } from '../post/shownFiles'
 import type { PostForm } from './postForm'
@@ -28,7 +29,17 @@ interface EditedPost {
   articleWrapper?: ArticleWrapper
 }
 
-/** The documents of a post that is edited. They are uploaded at once, and belong to the post with its next save. */
+/** The files of a post that the server doesn't have yet, as they are kept. */
+export function waitingIn(lists: ArticleWrapper['languagesArticleDocuments']) {
+  const files = Object.values(lists).flat().filter(isWaiting)
+  const atRest = { uploadInProgress: undefined, uploadProgressInPercent: undefined }
+  return files.length ? files.map((file) => ({ ...file, ...atRest })) : undefined
+}
+
+/**
+ * The documents of a post that is edited. They are uploaded at once, and belong to the post with its next save, which doesn't
+ * wait for them.
+ */
 export function usePostFiles({ channelWrapper, post, language, photoPlace, articleWrapper }: EditedPost) {
   const channelId = channelWrapper.channel.id
   const known = Object.entries(articleWrapper?.languagesArticleDocuments ?? {})
@@ -36,47 +47,66 @@ export function usePostFiles({ channelWrapper, post, language, photoPlace, artic
     article: post,
     languagesArticleDocuments: Object.fromEntries(known.map(([key, documents]) => [key, [...documents]])),
   })
+  const { languagesArticleDocuments: lists } = files
+  for (const file of post.waitingFiles ?? [])
+    for (const [key, ids] of Object.entries(post.languagesDocumentGalleryIds))
+      if (ids.includes(file.keptAs!) && !lists[key]?.some(({ keptAs }) => keptAs === file.keptAs))
+        lists[key] = [...(lists[key] ?? []), file]
   const loaded = loadDocuments(files, { before: articleWrapper?.article })
 
   const running = ref(0)
   const countUpload = (isRunning: boolean) => void (running.value += isRunning ? 1 : -1)
 
-  const idsOf = (documents: DocumentMetadata[] = []) => documents.map(({ galleryId }) => galleryId)
+  /** Gives a form the ids of the files that the server has by now. */
+  function takeIds({ languagesDocumentGalleryIds: idsOf }: PostForm) {
+    for (const [key, documents] of Object.entries(lists))
+      for (const { keptAs, galleryId } of documents) {
+        const at = idsOf[key]?.indexOf(keptAs ?? '') ?? -1
+        if (at >= 0 && galleryId) idsOf[key]![at] = galleryId
+      }
+  }
+  watch(
+    () => JSON.stringify(Object.values(lists).map((list) => list.map((file) => [idInPost(file), file.filename]))),
+    () => {
+      takeIds(post)
+      post.waitingFiles = waitingIn(lists)
+    },
+    { flush: 'sync' },
+  )
 
   /** What is added to an older post comes last, as in a new one. The others stay where they show. */
   function keepOrder() {
     if (post.filesInOrder || !additions.areTaken) return
-    const { languagesArticleDocuments: lists } = files
     for (const [key, ids] of Object.entries(post.languagesDocumentGalleryIds)) {
       lists[key] = shownFiles(post, lists[key])
-      const order = idsOf(lists[key])
+      const order = lists[key].map(idInPost)
       ids.sort((a, b) => order.indexOf(a) - order.indexOf(b))
     }
     post.filesInOrder = true
   }
 
-  /**
-   * Takes a document that is being uploaded. It stays with the language in which it was picked, whatever people go on
-   * with meanwhile.
-   */
-  async function take({ record, done }: DocumentUpload, into: string) {
+  /** Takes a picked file. It stays with the language in which it was picked, whatever people go on with meanwhile. */
+  async function take(picked: DocumentForUploadResult, into: string) {
+    const file = attachedFiles.attach(picked)
     countUpload(true)
     await loaded // else the list that comes takes its place
-    keepOrder()
-    ;(files.languagesArticleDocuments[into] ??= []).push(record)
-    const stored = await done.catch(() => undefined) // the user has been told
     countUpload(false)
-    if (!stored || !post.languages[into]) return
-    const ids = (post.languagesDocumentGalleryIds[into] ??= [])
-    ids.splice(placeFor(stored.galleryId, ids, idsOf(files.languagesArticleDocuments[into])), 0, stored.galleryId)
+    if (!post.languages[into]) return
+    keepOrder()
+    ;(post.languagesDocumentGalleryIds[into] ??= []).push(file.keptAs!)
+    await upload((lists[into] = [...(lists[into] ?? []), file]).at(-1)!, into, {})
+  }
+
+  async function upload(file: DocumentMetadata, into: string, question?: DetailsQuestion) {
+    if (!(await attachedFiles.uploadAhead(file, { channelId }, question))) remove(file, into)
   }
 
   async function add(clickEvent: Event) {
     const into = language()
-    const uploads = Config.isMobileOrTablet
-      ? await UploadDocumentService.showChannelActionSheet(channelId, clickEvent, photoPlace())
-      : (await pickInBrowser())?.map((picked) => UploadDocumentService.addPickedChannelDocument(channelId, picked))
-    for (const upload of uploads ?? []) void take(upload, into)
+    const picked = await (Config.isMobileOrTablet
+      ? DocumentActionSheetUploadService.showDocumentActionSheetWithCameraDirectionBack(false, clickEvent, photoPlace())
+      : pickInBrowser())
+    for (const file of picked ?? []) void take(file, into)
   }
 
   watch(
@@ -84,16 +114,16 @@ export function usePostFiles({ channelWrapper, post, language, photoPlace, artic
     (photo) => {
       if (!photo) return
       post.added = undefined
-      void take(UploadDocumentService.addPickedChannelDocument(channelId, photo), language())
+      void take(photo, language())
     },
     { immediate: true },
   )
 
-  function remove({ galleryId }: DocumentMetadata, from: string) {
-    const { languagesArticleDocuments: lists } = files
-    lists[from] = lists[from]!.filter((document) => document.galleryId !== galleryId)
+  function remove(file: DocumentMetadata, from: string) {
+    const removed = idInPost(file)
+    lists[from] = (lists[from] ?? []).filter((document) => idInPost(document) !== removed)
     const ids = post.languagesDocumentGalleryIds
-    ids[from] = (ids[from] ?? []).filter((id) => id !== galleryId)
+    ids[from] = (ids[from] ?? []).filter((id) => id !== removed)
   }
 
   function showActions({ documentMetaData, event }: { documentMetaData: DocumentMetadata; event?: Event }) {
@@ -108,8 +138,11 @@ export function usePostFiles({ channelWrapper, post, language, photoPlace, artic
   }
 
   return reactive({
-    all: files.languagesArticleDocuments,
-    list: computed(() => shownFiles(post, files.languagesArticleDocuments[language()])),
+    all: lists,
+    takeIds,
+    list: computed(() =>
+      shownFiles(post, lists[language()]).map((file) => (file.uploadInProgress ? file : attachedFiles.shown(file))),
+    ),
     isUploading: computed(() => running.value > 0),
     /** For the pictures of the texts. */
     countUpload,

@@ -6,11 +6,8 @@ import { attachedFiles } from '@/document/upload/attachedFiles'
 import { DocumentActionSheetUploadService } from '@/document/upload/DocumentActionSheetUploadService'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { keptFiles } from '@/document/upload/keptFiles'
-import { isPassing } from '@/document/upload/uploadFailures'
 import { pickFiles } from '@/document/upload/pickFiles'
 import { Config } from '@/shell/config'
-import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { messageDrafts, type MessageDraft } from './messageDrafts'
@@ -53,19 +50,11 @@ function add(draft: MessageDraft, place: Place, picked: DocumentForUploadResult[
   messageDrafts.save()
 }
 
-/**
- * Uploads a file of the draft, whichever is on screen when it is done. Without a line, or when the session ends, it waits
- * in the draft and goes with the message.
- */
+/** Uploads a file of the draft, whichever is on screen when it is done. */
 async function upload(draft: MessageDraft, place: Place, record: DocumentMetadata, details?: DetailsQuestion) {
   if (!UserService.signedIn()) return // the session has ended by itself
-  const isOver = watchSession()
-  const waits = await attachedFiles.upload(record, placeOf(place), details).then(
-    (stored) => !stored && isOver(), // nobody was there to tell the details
-    (error) => isOver() || isPassing(error) || ServerErrorService.endsSession(error),
-  )
-  if (record.galleryId || waits) messageDrafts.save()
-  else remove(draft, record) // the user has been told
+  if (await attachedFiles.uploadAhead(record, placeOf(place), details)) messageDrafts.save()
+  else remove(draft, record)
 }
 
 function remove(draft: MessageDraft, record: DocumentMetadata) {

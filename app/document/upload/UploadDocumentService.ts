@@ -61,7 +61,7 @@ const groupEvent = (groupId: Id): Place => ({
   url: () => DocumentDataService.getGroupEventDocumentUploadUrl(groupId),
   question: {},
 })
-const channel = (channelId: Id, askDetails = true): Place => ({
+const channel = (channelId: Id, askDetails?: boolean): Place => ({
   url: () => DocumentDataService.getChannelDocumentUploadUrl(channelId),
   question: askDetails ? {} : undefined,
 })
@@ -134,17 +134,13 @@ export const UploadDocumentService = {
     return picked && uploadPicked(groupEvent(groupId), picked)
   },
   addGroupEventDocumentOnBrowser: (groupId: Id, file: Blob) => uploadFile(groupEvent(groupId), file),
-  /** Lets people on phones and tablets choose; gives one upload for each file, or nothing when they cancel. */
-  showChannelActionSheet: (channelId: Id, clickEvent?: Event, photoPlace?: PhotoPlace) =>
-    pickAndUpload(channel(channelId), false, clickEvent, photoPlace),
-  /** Uploads what people have picked in the browser's upload dialog. */
-  addPickedChannelDocument: (channelId: Id, picked: DocumentForUploadResult) =>
-    uploadFromBrowser(channel(channelId), picked),
   addChannelDocumentOnBrowser: (channelId: Id, file: Blob, askDetails?: boolean, record?: UploadPlan['record']) =>
     uploadFile({ ...channel(channelId, askDetails), record }, file),
+  /** Uploads what people have picked in the browser's upload dialog. */
   addPickedDispatchMappingDocument: (mappingId: Id, picked: DocumentForUploadResult) =>
     uploadFromBrowser(delivery(mappingId), picked),
   addFormDocumentOnBrowser: (reference: FormDocumentRef, file: Blob) => uploadFile(form(reference), file),
+  /** Lets people on phones and tablets choose; gives one upload for each file, or nothing when they cancel. */
   showFormActionSheet: (reference: FormDocumentRef, imagesOnly: boolean, clickEvent?: Event) =>
     pickAndUpload(form(reference), imagesOnly, clickEvent, { form: reference }),
   /** For a photo, or what the last run has left: its details have been told. */

@@ -1,6 +1,8 @@
 import { reactive, toRaw } from 'vue'
 import { createQueue } from '@/shell/createQueue'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
+import { watchSession } from '@/shell/session/sameSession'
 import { singleFlight } from '@/shell/singleFlight'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { DocumentDataService } from '../data/DocumentDataService'
@@ -12,7 +14,7 @@ import { BrowserUploadService } from './BrowserUploadService'
 import { fileOf, type DocumentForUploadResult } from './DocumentForUploadResult'
 import { keptFiles } from './keptFiles'
 import { UploadDocumentService } from './UploadDocumentService'
-import { UnfitFile } from './uploadFailures'
+import { isPassing, UnfitFile } from './uploadFailures'
 
 /** Where the files go: to a group's chat or to the comments of a channel. */
 export interface AttachedTo {
@@ -80,6 +82,19 @@ const uploads = singleFlight(
   },
 )
 
+/**
+ * Uploads a file while its words are still written. Without a line, or when the session ends, it waits and goes with them. False
+ * when nothing comes of it: its user has thought better of it, or has been told.
+ */
+async function uploadAhead(record: DocumentMetadata, place: AttachedTo, question?: DetailsQuestion) {
+  const isOver = watchSession()
+  const waits = await uploads.join(toRaw(record), place, question).then(
+    (stored) => !stored && isOver(), // nobody was there to tell the details
+    (error) => isOver() || isPassing(error) || ServerErrorService.endsSession(error),
+  )
+  return Boolean(record.galleryId) || waits
+}
+
 /** Stops the upload at any moment, also while the file is being prepared. */
 function cancel(file: DocumentMetadata) {
   withdrawn.add(toRaw(file))
@@ -118,6 +133,7 @@ export const attachedFiles = {
    */
   upload: (file: DocumentMetadata, place: AttachedTo, question?: DetailsQuestion) =>
     uploads.join(toRaw(file), place, question),
+  uploadAhead,
   cancel,
   withdraw,
   previewOf,
