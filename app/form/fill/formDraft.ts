@@ -53,6 +53,8 @@ export interface FormDraft {
   uploads: number
   /** A file couldn't be uploaded since the form was sent: it doesn't go out without it. */
   hasLostFile: boolean
+  /** No answer has come a moment ago: nobody waits for the next one. */
+  readonly isOutOfReach: boolean
   /** An editor has text that it will hand over in a moment. */
   isTyping: boolean
   /** Answers that found no place any more when the form had gone on meanwhile: people can copy them. */
@@ -144,6 +146,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     wasSaved: false,
     uploads: 0,
     hasLostFile: false,
+    isOutOfReach: false,
     isTyping: false,
     leftAnswers,
     flush,
@@ -331,8 +334,11 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
       const news = async () => {
         await running
         await catchingUp
-        return askForNews()
+        const newest = await askForNews()
+        draft.isOutOfReach = false
+        return newest
       }
+      draft.isOutOfReach = true
       const enough = new Promise<undefined>((resolve) => setTimeout(resolve, LOOK))
       const reached = (await withSpinner(() => Promise.race([news(), enough])))?.flowState
       if (reached)

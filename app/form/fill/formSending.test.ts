@@ -62,6 +62,16 @@ test.each([
   await answer.release()
 })
 
+test('who has waited in vain for news of a form doesn’t wait again when it is sent', async () => {
+  const { open, formSending } = await openBrowser()
+  const draft = await open()
+  const answer = await backend.hold('GET /service/flow/v1/form/f22')
+  const waiting = new Promise<string>((resolve) => setTimeout(resolve, 2000, 'waits'))
+  expect(await draft.send(() => Promise.race([formSending.send(draft, action), waiting]))).toBeUndefined()
+  await answer.release()
+  await vi.waitFor(() => expect(atServer()).toEqual(['L1', 1, 'Halle 2']))
+})
+
 test('a form that is taken back stays with its writer, though it is on its way', async () => {
   const { open, write, formSending, unsent } = await openBrowser()
   const draft = await open()

@@ -63,7 +63,7 @@ export const formSending = {
   send(draft: FormDraft, action: FormAction) {
     const sending = outbox.send({ cmId: draft.form.id, form: draft.stored(), action })
     void draft.flush() // who opens the form meanwhile finds this draft
-    return sending
+    return draft.isOutOfReach ? Promise.resolve(undefined) : sending
   },
   takeBack,
 }

@@ -69,8 +69,11 @@ function getDetailValue(response: Failure, key: string): unknown {
 const changedSince = (response: Failure) =>
   getStatusCode(response) === 409 ? getDetailValue(response, 'lastModified') : undefined
 
-/** The line broke, or a server on the way gave up waiting: what was asked for can have happened all the same. */
-const unanswered = hasStatus(-1, 0, 502, 504)
+/**
+ * The line broke, a server on the way gave up waiting, or a public network wants its own sign-in first: what was asked for can have
+ * happened all the same.
+ */
+const unanswered = hasStatus(-1, 0, 502, 504, 511)
 
 const isViolated = (response: Failure, key: string, value: unknown) =>
   value !== undefined && getDetailValue(response, key) === value

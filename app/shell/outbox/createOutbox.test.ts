@@ -45,6 +45,7 @@ function open() {
 test.each([
   { status: 0, state: { isCutOff: true }, taken: ['a ', 'b '], left: [] },
   { status: 503, state: { isCutOff: true }, taken: ['a ', 'b '], left: [] },
+  { status: 511, state: { isCutOff: true }, taken: ['a ', 'b '], left: [] },
   { status: 400, state: { hasFailed: true }, taken: ['b '], left: ['a'] },
 ])('after status $status the later words keep their place', async ({ status, state, taken, left }) => {
   const { items, write, answer, stored, ...server } = open()
