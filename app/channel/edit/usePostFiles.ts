@@ -101,6 +101,12 @@ export function usePostFiles({ channelWrapper, post, language, photoPlace, artic
     if (!(await attachedFiles.uploadAhead(file, { channelId }, question))) remove(file, into)
   }
 
+  // What has waited since the post was last open goes on, and can be cancelled.
+  void loaded.then(() => {
+    for (const [key, documents] of Object.entries(lists))
+      for (const file of documents.filter(isWaiting)) void upload(file, key)
+  })
+
   async function add(clickEvent: Event) {
     const into = language()
     const picked = await (Config.isMobileOrTablet
