@@ -177,12 +177,20 @@ test('a typed time, then three whole days with a picture that is sent at the sec
   await (await create(page, 'New event')).fill('Camp')
   const time = dialog(page).getByRole('group', { name: 'Set start time' }).getByRole('textbox')
   const typed = () => time.evaluateAll((inputs) => inputs.map((input) => (input as HTMLInputElement).value).join(':'))
-  for (const [keys, shown] of [
-    ['930', '9:30'],
-    ['9:45', '9:45'],
+  const keyboard = await page.context().newCDPSession(page)
+  /** Some keyboards of phones tell no keys, others compose numbers like words, anew in each field. */
+  async function compose(keys: string) {
+    for (const text of [keys.slice(0, 1), keys.slice(0, 2), ...keys.slice(2)])
+      await keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  }
+  for (const [enter, keys, shown] of [
+    [(text: string) => page.keyboard.type(text), '930', '9:30'],
+    [(text: string) => page.keyboard.type(text), '9:45', '9:45'],
+    [(text: string) => Promise.all([...text].map((digit) => page.keyboard.insertText(digit))), '745', '7:45'],
+    [compose, '830', '8:30'],
   ] as const) {
     await time.first().click()
-    await page.keyboard.type(keys)
+    await enter(keys)
     expect(await typed()).toBe(shown)
   }
   await dialog(page).getByRole('checkbox', { name: 'All day event' }).click()

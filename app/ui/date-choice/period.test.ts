@@ -131,10 +131,9 @@ test('times that come without keys: "930" from the keyboard of a phone, and a pa
   const { field, period } = mountChoice({ date: on(5, 18), end: on(5, 19) }, document.body)
   const [hour, minute, endHour] = field.findAll('input').slice(-4)
   hour!.element.focus()
-  hour!.element.value = '9'
-  hour!.element.setSelectionRange(1, 1)
-  await hour!.trigger('beforeinput', { data: '3' })
+  await hour!.setValue('93')
   expect(document.activeElement).toBe(minute!.element)
+  expect(minute!.element.value).toBe('3')
 
   await endHour!.trigger('beforeinput', { data: '21:15' })
   expect(period()!.end).toEqual(on(5, 21, 15))
