@@ -19,11 +19,11 @@ test('somebody is invited, registers with the code in another browser and is fou
   await form.getByText('already exists').waitFor()
   expect(await done.isDisabled()).toBe(true)
   await address.fill('nele@demo.example')
-  await form.getByLabel('Given name').fill('Nele')
-  await form.getByLabel('Surname').fill('N')
+  await form.getByLabel('Given name').fill('李')
+  await form.getByLabel('Surname').fill(' ')
   await expect.poll(() => done.isEnabled()).toBe(true)
   await done.click()
-  await form.getByText('surname must be between 2 and 32').waitFor()
+  await form.getByText('Please enter a surname.').waitFor()
   await form.getByLabel('Surname').fill('Neuhaus')
   await form.getByRole('button', { name: 'Site' }).click()
   await inviter.getByLabel('Berlin').check()
@@ -38,13 +38,13 @@ test('somebody is invited, registers with the code in another browser and is fou
   await press(inviter, 'Close')
   await done.click()
   const instructions = inviter.getByRole('dialog', { name: 'Send code' })
-  await instructions.getByText('Neuhaus, Nele').waitFor()
+  await instructions.getByText('Neuhaus, 李').waitFor()
   const code = (await instructions.getByText(/^[A-Z\d]{6}$/).textContent())!
   const [sheet] = await Promise.all([
     inviter.waitForEvent('download'),
     instructions.getByRole('button', { name: 'Download PDF' }).click(),
   ])
-  expect(sheet.suggestedFilename()).toBe('Registration_Guide.pdf')
+  expect(sheet.suggestedFilename()).toBe('Registration_guide.pdf')
   await instructions.getByRole('button', { name: 'Send invitation by email' }).click()
   await instructions.waitFor({ state: 'detached' })
   const { data: outbox } = await app.ask('/test/outbox')
@@ -62,7 +62,7 @@ test('somebody is invited, registers with the code in another browser and is fou
 
   const elsewhere = await app.openLink('/userdirectory')
   await elsewhere.getByLabel('Search users').fill('neuh')
-  const found = elsewhere.locator('.zv-person', { hasText: 'Neuhaus, Nele' })
+  const found = elsewhere.locator('.zv-person', { hasText: 'Neuhaus, 李' })
   await found.getByText('Registered').waitFor()
 })
 

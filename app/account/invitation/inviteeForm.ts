@@ -3,6 +3,7 @@ import { UserService } from '@/shell/session/UserService'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ZvEmailService } from '@/ui/utilities/ZvEmailService'
+import { givenText } from '@/ui/utilities/visibleText'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import { keyOf, splitIds, toCustomValues, valuesOf, type CustomFieldValues } from '@/user/custom-fields/customFields'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -37,7 +38,7 @@ const isChosen = (effect: Effect, values: CustomFieldValues) =>
 
 /** What the server takes. */
 export function entryOf({ cmId, contact, values, ...names }: InviteeForm): InviteeEntry {
-  const [firstname, lastname] = [names.firstname.trim(), names.lastname.trim()]
+  const [firstname, lastname] = [givenText(names.firstname), givenText(names.lastname)]
   const kind = kindOf(contact)
   const mayGiveRole = UserService.hasRoleAdmin() || UserService.hasRoleSuperior()
   const { userNotSearchable } = TenantConfigurationService.getTenantProperties()
