@@ -24,18 +24,32 @@ test('what is on screen corrects itself when the numbering plans have loaded', a
 test.each([
   ['de-AT', '+436641234567'],
   ['de', '+496641234567'],
-  ['zh-Hans-CN', '+86664123456'],
+  ['zh-Hans-CN', '+8613812345678'],
   ['es-419', '0664 1234567'],
   ['sv', '0664 1234567'],
 ])('a browser in %s reads a number without prefix as %s', async (languageTag, expected) => {
   const service = await serviceIn(languageTag)
-  const typed = languageTag.endsWith('CN') ? '0664 123456' : '0664 1234567'
+  const typed = languageTag.endsWith('CN') ? '138 1234 5678' : '0664 1234567'
   expect(await service.getFormattedPhoneNumberE164(typed)).toBe(expected)
 })
 
 test('a leading 00 stands for the plus, also where people dial another prefix', async () => {
   const service = await serviceIn('en-US')
   expect(await service.getFormattedPhoneNumberE164('0049 171 3920001')).toBe('+491713920001')
+})
+
+test.each([
+  ['en-US', '01713920001', '+49 171 3920001'],
+  ['en-GB', '0175 3456789', '+49 175 3456789'], // with this prefix a landline in Slough
+  ['en-US', '(202) 555-0143', '+1 202 555 0143'],
+  ['de-AT', '0664 1234567', '+43 664 1234567'],
+  ['en-US', '0171 392', '0171 392'], // not "+1 0171392"
+])('in an organisation in Germany a phone in %s reads %s as %s', async (languageTag, typed, formatted) => {
+  const service = await serviceIn(languageTag)
+  const { tenant } = await import('@/tenant/tenantRecord')
+  tenant.value = { supportPhone: '+49 40 5550100' }
+  expect(service.getFormattedPhoneNumber(typed)).toBe(formatted)
+  expect(service.isValidMobilePhoneNumber(typed)).toBe(formatted !== typed)
 })
 
 describe('with numbers of Germany', () => {

@@ -1,6 +1,7 @@
 import type { CountryCode, PhoneNumber } from 'libphonenumber-js/max'
 import { shallowRef } from 'vue'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { useTenant } from '@/tenant/tenantRecord'
 
 type Library = typeof import('libphonenumber-js/max')
 
@@ -43,13 +44,23 @@ const isCandidate = (text: string | undefined): text is string =>
 /** Most countries dial 00 before a country's code: people from there type it wherever they are. */
 const withPlus = (text: string) => text.replace(/^\s*00/, '+')
 
+const isMobile = (number: PhoneNumber) => ['MOBILE', 'FIXED_LINE_OR_MOBILE'].includes(number.getType() ?? '')
+
+/**
+ * Without a prefix a number is one of the country that the device's language names, or of the organisation's, which its own
+ * phone number tells: many phones in Germany speak English. One that is valid nowhere stays as it was typed.
+ */
 function parse(text: string): PhoneNumber | undefined {
   if (!plans.value) {
     ready().catch((error) => zvRemoteLogger.error('ZvPhoneNumberService: Error loading the numbering plans', error))
     return undefined
   }
   const { library, region } = plans.value
-  return library.parsePhoneNumberFromString(withPlus(text), region)
+  const read = (typed = '', country?: CountryCode) => library.parsePhoneNumberFromString(withPlus(typed), country)
+  const countries = [region, read(useTenant().value.supportPhone)?.country]
+  const valid = countries.map((country) => read(text, country)).filter((number) => number?.isValid())
+  // "0175 3456789" is a mobile number in Germany, and a landline in Britain.
+  return valid.find((number) => isMobile(number!)) ?? valid[0] ?? read(text)
 }
 
 /** For display: "+49 1512 3456789"; the text itself when it is no number, nothing for an e-mail address or a name. */
@@ -70,7 +81,7 @@ const isValidMobileOrFixedLinePhoneNumber = (text: string | undefined) =>
 function isValidMobilePhoneNumber(text: string | undefined) {
   if (!isCandidate(text)) return false
   const number = parse(text)
-  return Boolean(number?.isValid() && ['MOBILE', 'FIXED_LINE_OR_MOBILE'].includes(number.getType() ?? ''))
+  return Boolean(number?.isValid() && isMobile(number))
 }
 
 /**
