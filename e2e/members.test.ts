@@ -33,7 +33,8 @@ test('a chat begins with the people who were picked, and two people have one cha
   }
   await start()
   await pick(page, 'ozt', 'Öztürk, Jonas')
-  await pick(page, 'li mar', 'Lindt, Mara')
+  await page.keyboard.insertText('li mar') // in place of the last name
+  await dialog(page).locator('.zv-person').getByText('Lindt, Mara').click()
   await app.cause('fail', { match: 'POST /service/group/v1', status: 400, times: 1 })
   await dialog(page).getByRole('button', { name: 'Start (2)' }).click()
   await dialog(page).waitFor({ state: 'detached' })
