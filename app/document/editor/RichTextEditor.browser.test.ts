@@ -217,6 +217,15 @@ test('the signs of numbers, dates and words stay as they were written', async ()
   )
 })
 
+test('one goes on writing behind lines that the clipboard of a phone’s keyboard has pasted', async () => {
+  await open({ content: '<p>Bring:</p>', setFocusOnStart: true })
+  await page.keyboard.press('Control+End')
+  await page.keyboard.insertText(' ')
+  await page.keyboard.insertText('cups\nplates\n\nThank you')
+  await page.keyboard.insertText('!')
+  expect((await stored()).content).toBe('<p>Bring: cups<br>plates</p><p>Thank you!</p>')
+})
+
 test('the next number on a new line of a point begins the next point', async () => {
   await open({ setFocusOnStart: true })
   for (const line of ['1. a', '24. Mai', '- b', '2. c']) {

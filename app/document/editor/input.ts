@@ -77,6 +77,13 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
     return true
   }
 
+  /** The clipboard of a phone's keyboard pastes as if it typed, also several lines at once. */
+  function takeLines(view: EditorView, event: InputEvent) {
+    if (event.inputType !== 'insertText' || !/\S\s*\n|\n\s*\S/.test(event.data ?? '')) return false
+    event.preventDefault()
+    return view.pasteText(event.data!)
+  }
+
   function handleDrop(view: EditorView, event: DragEvent) {
     const files = filesOf(event.dataTransfer)
     if (!files.length) return false
@@ -118,7 +125,10 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
     handleKeyDown,
     handlePaste,
     handleDrop,
-    handleDOMEvents: { dragover: (_view, event) => void (isDelegated() && event.preventDefault()) },
+    handleDOMEvents: {
+      dragover: (_view, event) => void (isDelegated() && event.preventDefault()),
+      beforeinput: takeLines,
+    },
     transformPastedHTML: (html) => cleanPastedHtml(html, keepImage),
     transformPasted(slice) {
       pictures().adopt(slice)
