@@ -86,6 +86,13 @@ describe.each(engines)('%s', (name) => {
     await expect.poll(() => browser.read(shown)).toBe('the beginning, and the end is cut')
   })
 
+  test('a search answers while the keyboard of a phone composes a word with an umlaut', async () => {
+    await open('/dashboard')
+    await browser.see('[data-ready=home] li', 'Project Harbour')
+    await browser.read(`(${String(compose)})('.recent input', 'Zoë')`)
+    await expect.poll(() => browser.read("String(document.querySelectorAll('.recent li').length)")).toBe('0')
+  })
+
   test('a typed time replaces the one that was there', async () => {
     await open('/group/events?groupId=g1')
     await browser.press('main button', 'New event')
@@ -156,6 +163,16 @@ describe.each(engines)('%s', (name) => {
     await browser.see('[contenteditable=true] p', 'To be continued')
   })
 })
+
+function compose(selector: string, word: string) {
+  const input = document.querySelector<HTMLInputElement>(selector)!
+  input.focus()
+  input.dispatchEvent(new CompositionEvent('compositionstart', { bubbles: true }))
+  input.dispatchEvent(new CompositionEvent('compositionupdate', { bubbles: true, data: word }))
+  input.value = word
+  input.dispatchEvent(new InputEvent('input', { bubbles: true, data: word, isComposing: true }))
+  return input.value
+}
 
 /** Browsers cut a line at the end of the direction that its box has. */
 function beginningShows(selector: string, word: string) {

@@ -44,10 +44,10 @@ test('the own profile: what is wrong stands beside its field, a refused save los
   const page = await app.openHome()
   await page.locator('[id^=header-my-space-button]:visible').click()
   await press(page, 'Edit profile')
-  await field(page, 'inputUserSurName').fill('K')
+  await field(page, 'inputUserSurName').fill(' ')
   await field(page, 'inputUserCustomField6').fill('javascript:alert(1)')
   await saveButton(page).click()
-  await dialog(page).getByText('Surname must be 2 characters at least.').waitFor()
+  await dialog(page).getByText('Please enter a surname.').waitFor()
   await dialog(page).getByText('This doesn’t seem to be a valid URL.').waitFor()
   expect(await field(page, 'inputUserEmail').isDisabled()).toBe(true)
 
@@ -103,7 +103,7 @@ test('an administrator is told of a taken address, also when an older answer com
 })
 
 /** What a browser keeps for other forms, and for whoever uses it next. */
-const remembered = (page: Page) => dialog(page).locator('input[autocomplete]:not([autocomplete=off])').count()
+const remembered = (page: Page) => dialog(page).locator('input[autocomplete]:not([autocomplete=off], :focus)').count()
 
 test('an administrator corrects a surname without filling in what an import has left out; people are asked themselves', async () => {
   const left = { firstname: undefined, custom2: undefined, custom4: 'ext. 12' }
@@ -112,10 +112,20 @@ test('an administrator corrects a surname without filling in what an import has 
   await press(page, 'Edit profile')
   await field(page, 'inputUserSurName').fill('')
   await saveButton(page).click()
-  await dialog(page).getByText('Surname must be 2 characters at least.').waitFor()
+  await dialog(page).getByText('Please enter a surname.').waitFor()
   expect(await remembered(page)).toBe(0)
-  await field(page, 'inputUserSurName').fill('Brandis')
-  await saveButton(page).click()
+  await field(page, 'inputUserSurName').click()
+  // Chromium keeps the administrator's own name back while somebody writes, and then nothing that was written.
+  expect(await field(page, 'inputUserSurName').getAttribute('autocomplete')).toBe('none')
+  const whenSent = page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const read = () => resolve(document.activeElement!.getAttribute('autocomplete'))
+        document.addEventListener('submit', read, { capture: true, once: true })
+      }),
+  )
+  await page.keyboard.type('Brandis\n')
+  expect(await whenSent).toBe('off')
   await isClosed(page)
   expect(userOf('u4')).toMatchObject({ ...left, lastname: 'Brandis' })
 
@@ -123,7 +133,7 @@ test('an administrator corrects a surname without filling in what an import has 
   await press(own, 'Edit profile')
   await saveButton(own).click()
   expect(await remembered(own)).toBeGreaterThan(1)
-  await dialog(own).getByText('Given name must be 2 characters at least.').waitFor()
+  await dialog(own).getByText('Please enter a given name.').waitFor()
 })
 
 test('a superior edits a profile without its address to sign in, which only administrators see', async () => {

@@ -7,9 +7,11 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { followLanguage } from '@/ui/blocks/quasarLanguage'
 import { startClickGuard } from '@/ui/directives/clickGuard'
 import { pointerPress } from '@/ui/directives/pointerPress'
+import { composedWords } from '@/ui/keyboard/composedWords'
 import { enterChooses } from '@/ui/keyboard/enterChooses'
 import { keptFocus } from '@/ui/keyboard/keptFocus'
 import { layerKeys } from '@/ui/keyboard/layerKeys'
+import { noAutofill } from '@/ui/keyboard/noAutofill'
 import { returnCloses } from '@/ui/keyboard/returnCloses'
 import { scrollKeys } from '@/ui/keyboard/scrollKeys'
 import { shownFocus } from '@/ui/keyboard/shownFocus'
@@ -65,6 +67,8 @@ export async function start() {
   ZvKeyboardService.start()
   startClickGuard()
   enterChooses.start()
+  composedWords.start()
+  noAutofill.start()
   returnCloses.start()
   keptFocus.start()
   layerKeys.start()

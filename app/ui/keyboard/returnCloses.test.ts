@@ -20,6 +20,7 @@ test.each([
     document.body.innerHTML = html
     const field = document.querySelector<HTMLElement>('input, textarea')!
     field.focus()
+    expect(field.getAttribute('enterkeyhint')).toBe(closes || keyCode === 229 ? 'done' : null)
     const press = new KeyboardEvent('keydown', { key: 'Enter', keyCode, bubbles: true, cancelable: true })
     const goesOn = field.dispatchEvent(press)
     expect([!goesOn, document.activeElement !== field]).toEqual([closes, closes])

@@ -61,7 +61,11 @@ function open(rows = people) {
         .findAll(`#people_${column} option`)
         .slice(1)
         .map((option) => option.text()),
-    set: (column: number, value: string) => table.get(`#people_${column} :is(select, input)`).setValue(value),
+    async set(column: number, value: string) {
+      const filter = table.get(`#people_${column} :is(select, input)`)
+      await filter.trigger('compositionstart') // as on phones, whose keyboards compose all words
+      await filter.setValue(value)
+    },
   }
 }
 
