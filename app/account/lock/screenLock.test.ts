@@ -1,3 +1,5 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { Quasar } from 'quasar'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { biometrics } from '@/device/biometrics'
 import { rootEvents } from '@/shell/events'
@@ -8,6 +10,7 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import { lockSettings } from './lockSettings'
 import { screenLock } from './screenLock'
+import ScreenLockSettings from './ScreenLockSettings.vue'
 
 const rules = { mandatoryEnabled: false, backupWithCodeEnabled: true }
 const organisation = (biometricLock?: TenantProperties['biometricLock']) =>
@@ -81,4 +84,17 @@ test('whoever is recognised after the user has gone opens nothing, and until the
   expect(screenLock.state.isCovered).toBe(true)
   expect(answers).toHaveLength(3)
   expect([ZvUpdateService.isPaused(), back.mock.calls.length]).toEqual([true, 1])
+})
+
+test.each([
+  [false, true],
+  [true, false],
+])('delays are offered where they do something: laid down %s', async (mandatoryEnabled, isOffered) => {
+  organisation({ ...rules, mandatoryEnabled })
+  Object.assign(zvStorage.p, { screenLockEnabled: true })
+  vi.spyOn(biometrics, 'kind').mockResolvedValue('face')
+  const settings = mount(ScreenLockSettings, { global: { plugins: [Quasar] }, attachTo: document.body })
+  await flushPromises()
+  expect(settings.get('[role=radiogroup]').isVisible()).toBe(isOffered)
+  settings.unmount()
 })
