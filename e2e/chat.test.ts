@@ -389,6 +389,38 @@ test('a chat of 10,000 messages is there at once, and scrolls without a gap', as
   expect(seen.drawn).toBeLessThanOrEqual(150)
 })
 
+test('on paper a chat is whole, with dates and without what stands around it; then its reader goes on where they were', async () => {
+  for (let n = 0; n < 200; n++) await say('u5', `Line ${n}`)
+  const page = await openChat('tom')
+  await message(page, 'Line 0').waitFor() // where the new ones begin
+  const look = () =>
+    scroller(page).evaluate((box) => {
+      const { top } = box.getBoundingClientRect()
+      const first = [...box.querySelectorAll('.zv-message')].find((one) => one.getBoundingClientRect().top > top)!
+      return [first.id, Math.round(first.getBoundingClientRect().top - top)]
+    })
+  await rendered(page)
+  const before = await look()
+  await page.emulateMedia({ media: 'print' })
+  const printing = page.evaluate(
+    () =>
+      new Promise<[string, number]>((resolve) => {
+        window.print = () => resolve([document.body.innerText, document.documentElement.scrollHeight])
+      }),
+  )
+  await page.keyboard.press('Control+p')
+  const [text, height] = await printing
+  for (const n of [0, 100, 199]) expect(text).toContain(`Line ${n}\n`)
+  expect(text).toContain(GROUP)
+  expect(text).not.toMatch(/ ago|Today|User Directory|Members/)
+  expect(height).toBeGreaterThan(200 * 20)
+  expect(await page.locator('.composer').isVisible()).toBe(false)
+
+  await page.emulateMedia({ media: 'screen' })
+  await page.evaluate(() => dispatchEvent(new Event('afterprint')))
+  await expect.poll(look).toEqual(before)
+})
+
 test('whoever reads on from long messages to short ones is never thrown back, and a quote leads to its message', async () => {
   for (let n = 0; n < 200; n++)
     writeMessage(app.tenant(), 'g6', {

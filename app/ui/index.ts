@@ -3,10 +3,10 @@ import { dialogs } from './dialogs'
 import { HelpCenterService } from './help/HelpCenterService'
 import { ImageInMemoryCacheService } from './image/ImageInMemoryCacheService'
 import { ModalPresenterService } from './modal/ModalPresenterService'
-import { dialogPrinting } from './utilities/printModal'
+import { pagePrinting } from './utilities/printPage'
 
 export const ui: Subject = {
   dialogs,
-  services: [ImageInMemoryCacheService, ModalPresenterService, HelpCenterService, dialogPrinting],
+  services: [ImageInMemoryCacheService, ModalPresenterService, HelpCenterService, pagePrinting],
   servicesWhenSignedIn: async () => [(await import('./modal/keptForm')).openForms],
 }

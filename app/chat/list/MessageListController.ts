@@ -1,6 +1,8 @@
-import { computed, nextTick, shallowRef, toRaw, watch, type ShallowRef } from 'vue'
+import { computed, nextTick, onMounted, shallowRef, toRaw, watch, type ShallowRef } from 'vue'
 import type { Id } from '@/shell/records'
 import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
+import { isPrinting } from '@/ui/utilities/printing'
+import { loadForPaper } from '@/ui/utilities/printPage'
 import { LOOK_FOR_DELETED } from '@/group/data/findDeleted'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { CachedMessage } from '../data/CachedMessage'
@@ -41,7 +43,8 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
 
   const list = shallowRef(read())
   const range = shallowRef(openingRange())
-  const rows = computed(() => rowsOf(list.value.slice(range.value.from, range.value.to).map(live)))
+  const drawn = computed(() => (isPrinting.value ? list.value : list.value.slice(range.value.from, range.value.to)))
+  const rows = computed(() => rowsOf(drawn.value.map(live)))
   const isLoadingOlder = shallowRef(false)
   const openedAt = Date.now()
 
@@ -143,22 +146,29 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   }
 
   async function loadNewerMessages() {
-    if (isLoadingNewer.value || !hasNewer()) return
+    if (isLoadingNewer.value || !hasNewer()) return false
     isLoadingNewer.value = true
     const hasLoaded = await messageLoading.loadNewer(groupId)
     isLoadingNewer.value = false
     if (hasLoaded) update() // all of the page can be hidden
+    return hasLoaded
   }
 
   async function loadMoreMessages() {
-    if (isLoadingOlder.value || !MessagesCacheService.areMoreOldMessagesAvailable()) return
+    if (isLoadingOlder.value || !MessagesCacheService.areMoreOldMessagesAvailable()) return false
     isLoadingOlder.value = true
     // The load is refused while the newest messages load; a failure is logged. The next movement tries again.
     const result = await MessagesCacheService.loadMoreMessages().catch(() => undefined)
     await nextTick()
     isLoadingOlder.value = false
     if (result === 'success') update()
+    return result === 'success'
   }
+
+  async function loadWhole() {
+    while ((await loadMoreMessages()) || (await loadNewerMessages()));
+  }
+  onMounted(() => box.value && loadForPaper(box.value, loadWhole))
 
   /** Jumps to the newest message: what is drawn or loaded meanwhile would stop a smooth movement halfway. */
   async function scrollToBottom() {

@@ -1,4 +1,5 @@
-import { onActivated, onBeforeUnmount, onDeactivated, onMounted, shallowRef, type ShallowRef } from 'vue'
+import { onActivated, onBeforeUnmount, onDeactivated, onMounted, shallowRef, watch, type ShallowRef } from 'vue'
+import { isPrinting } from '@/ui/utilities/printing'
 
 /** Nearer than this is at the bottom, in pixels. */
 const BOTTOM = 3
@@ -37,7 +38,7 @@ export function useChatScroll(
   /** The chat has just come onto the page: messages that came while it was away can have left the page nearly empty. */
   let isEntered = true
 
-  const canScroll = () => !isHidden && Boolean(box.value?.clientHeight)
+  const canScroll = () => !isHidden && !isPrinting.value && Boolean(box.value?.clientHeight)
   const room = () => box.value!.scrollHeight - box.value!.clientHeight
   const placeOf = (element: Element) => element.getBoundingClientRect().top - content.value!.getBoundingClientRect().top
 
@@ -131,13 +132,17 @@ export function useChatScroll(
     settle()
   })
   onBeforeUnmount(() => observer.disconnect())
-  // Off the page, an element forgets how far it was scrolled.
+  // Off the page, and on paper, an element forgets how far it was scrolled.
+  function goBack() {
+    if (canScroll()) scrollTo(lastTop)
+    settle()
+  }
+  watch(isPrinting, goBack, { flush: 'post' })
   onDeactivated(() => (isHidden = isEntered = true))
   onActivated(() => {
     if (!isHidden) return
     isHidden = false
-    if (canScroll()) scrollTo(lastTop)
-    settle()
+    goBack()
   })
 
   return { hold, isAtBottom, inSight: () => anchors.map(({ element }) => element), release, settle, scrolled, tell }

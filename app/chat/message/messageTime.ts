@@ -1,5 +1,6 @@
 import { inject, type InjectionKey, type Ref } from 'vue'
 import { useNow } from '@/ui/utilities/ageText'
+import { isPrinting } from '@/ui/utilities/printing'
 import { dayjs } from '@/shell/languages/dates'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { CachedMessage } from '../data/CachedMessage'
@@ -20,10 +21,12 @@ export function messageTime({ creationDate }: CachedMessage, now: number, thresh
   // The server's clock can be a little ahead.
   const date = Math.min(creationDate, now)
   const moment = dayjs(date).locale(ZvLanguageService.getLanguage())
-  if (now - date < threshold * HOUR) return moment.from(now)
+  if (!isPrinting.value && now - date < threshold * HOUR) return moment.from(now)
   return moment.format('lll')
 }
 
 /** "Today", "Yesterday", a weekday or a date. What has just come can be ahead of the present minute. */
-export const dayText = (date: number, now: number) =>
-  dayjs(date).locale(ZvLanguageService.getLanguage()).calendar(Math.max(date, now))
+export function dayText(date: number, now: number) {
+  const day = dayjs(date).locale(ZvLanguageService.getLanguage())
+  return isPrinting.value ? day.format('LL') : day.calendar(Math.max(date, now))
+}

@@ -1,4 +1,5 @@
 import { computed, shallowRef, watchEffect } from 'vue'
+import { isPrinting } from '../utilities/printing'
 import { beginningOf } from './beginningOf'
 import { ZvHtmlTruncateService } from './ZvHtmlTruncateService'
 import { ZvLinkifyService, type EmbeddedTypes } from './ZvLinkifyService'
@@ -7,7 +8,7 @@ import { ZvLinkifyService, type EmbeddedTypes } from './ZvLinkifyService'
 const SHORT = { characters: 600, lines: 5, room: 6000 }
 const MORE = { characters: 10_000, lines: 1000, room: 60_000 }
 
-/** A rich text for `UserText`, cut until the reader asks for more; very long ones open in several steps. */
+/** A rich text for `UserText`, cut until the reader asks for more, but for paper; very long ones open in several steps. */
 export function useShortenedText(content: () => string, types: () => EmbeddedTypes) {
   const steps = shallowRef(0)
   const html = shallowRef('')
@@ -18,6 +19,10 @@ export function useShortenedText(content: () => string, types: () => EmbeddedTyp
     const { embeddedType, embeddedTypeAdditionalForDisplay: additional, isPublicArea } = types()
     const { doLinkifyHtmlAndReplaceImagePlaceholder: prepare } = ZvLinkifyService
     const whole = content() ?? ''
+    if (isPrinting.value) {
+      html.value = prepare(whole, embeddedType, additional, isPublicArea) ?? ''
+      return
+    }
     const beginning = beginningOf(whole, SHORT.room + steps.value * MORE.room)
     const more = ZvHtmlTruncateService.showMoreControl()
     const prepared = prepare(beginning, embeddedType, additional, isPublicArea) ?? ''

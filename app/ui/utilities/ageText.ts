@@ -2,6 +2,7 @@ import { onScopeDispose, shallowRef } from 'vue'
 import { dayjs } from '@/shell/languages/dates'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { Iso } from '@/shell/records'
+import { isPrinting } from './printing'
 
 /** Until when an age is of use, and what stands in its place then. */
 const short = { hours: 72, format: 'll' }
@@ -13,7 +14,8 @@ export function ageText(date: Iso, now = Date.now(), exact = false) {
   const { hours, format } = exact ? withTime : short
   // The server's clock can be a little ahead: nothing happens "in a few seconds".
   const moment = dayjs(Math.min(Date.parse(date), now)).locale(ZvLanguageService.getLanguage())
-  return dayjs(now).diff(moment, 'hour') < hours ? moment.from(now) : moment.format(format)
+  const isOfUse = !isPrinting.value && dayjs(now).diff(moment, 'hour') < hours
+  return isOfUse ? moment.from(now) : moment.format(format)
 }
 
 const units = [
@@ -34,7 +36,7 @@ function briefFormat(language: string, numeric: 'auto' | 'always') {
 /** As `ageText`, where it leaves room for a name: "12 min. ago". */
 export function briefAgeText(date: Iso, now = Date.now()) {
   const minutes = Math.round((now - Date.parse(date)) / MINUTE)
-  if (!(minutes < short.hours * 60)) return ageText(date, now)
+  if (isPrinting.value || !(minutes < short.hours * 60)) return ageText(date, now)
   const [unit, length] = units.find((each) => minutes >= each[1]) ?? (['second', Infinity] as const)
   const numeric = unit === 'second' ? 'auto' : 'always' // "now", but no "yesterday" for what is a day and a night ago
   return briefFormat(ZvLanguageService.getLanguage(), numeric).format(-Math.round(Math.max(minutes, 0) / length), unit)

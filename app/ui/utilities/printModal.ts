@@ -1,5 +1,6 @@
 import { nextTick } from 'vue'
 import { seeAll } from '@/ui/image/whenSeen'
+import { isPrinting } from './printing'
 import './printModal.css'
 
 /** So many milliseconds pictures may take: a paper with a gap is better than none. */
@@ -37,31 +38,21 @@ export async function printModal(event: Event, button = event.currentTarget as E
   print()
 }
 
-/** Until it is printed the dialog is all there is of the page. */
-function mark(dialog: Element) {
-  const id = dialog.id
-  dialog.id = 'print-section'
+/** Until it is printed the section is all there is of the page. */
+export function mark(section: Element) {
+  const id = section.id
+  section.id = 'print-section'
+  isPrinting.value = true
   document.body.classList.add('printing-via-js')
   // Without this every later print of the page would only show a dialog that has long been closed.
   addEventListener(
     'afterprint',
     () => {
       document.body.classList.remove('printing-via-js')
-      if (id) dialog.id = id
-      else dialog.removeAttribute('id')
+      if (id) section.id = id
+      else section.removeAttribute('id')
+      isPrinting.value = false
     },
     { once: true },
   )
 }
-
-/** Who prints by the browser's own command gets the open dialog as well, not the seen piece of it on every page. */
-function start() {
-  addEventListener('beforeprint', () => {
-    const dialog = [...document.querySelectorAll('.zv-modal__box')].at(-1)
-    if (!dialog || document.getElementById('print-section')) return
-    seeAll(dialog)
-    mark(dialog)
-  })
-}
-
-export const dialogPrinting = { start }
