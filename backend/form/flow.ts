@@ -23,9 +23,14 @@ function nextState({ type, flowType, flowState }: StoredForm, step: FormAction['
   return step === 'ACCEPT' && (isProcessed || flowState === 'INIT') ? 'CONFIRM' : undefined
 }
 
-/** Whether somebody is left who can work on a form, now or once they have registered. */
+/**
+ * Whether somebody is left who can work on a form, now or once they have registered. It is asked each minute for all that
+ * wait: whoever is named is found at once.
+ */
 export const isReached = (tenant: Tenant, receivers: Restriction | undefined) =>
-  findPresent(tenant, (user) => user.enabled && isIn(tenant, receivers, user)) !== undefined
+  receivers !== undefined &&
+  (receivers.userIds.some((id) => isHere(tenant.users.get(id))) ||
+    findPresent(tenant, (user) => user.enabled && isIn(tenant, receivers, user)) !== undefined)
 
 /** Who gets the form: the author of a preview, one of the template's lists, or where it has none the people picked. */
 function receiversOf(tenant: Tenant, me: User | undefined, form: StoredForm, next: FlowState, action: FormAction) {
