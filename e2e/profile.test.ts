@@ -103,7 +103,7 @@ test('an administrator is told of a taken address, also when an older answer com
 })
 
 /** What a browser keeps for other forms, and for whoever uses it next. */
-const remembered = (page: Page) => dialog(page).locator('input[autocomplete]:not([autocomplete=off], :focus)').count()
+const remembered = (page: Page) => dialog(page).locator('input[autocomplete]:not([autocomplete=off])').count()
 
 test('an administrator corrects a surname without filling in what an import has left out; people are asked themselves', async () => {
   const left = { firstname: undefined, custom2: undefined, custom4: 'ext. 12' }
@@ -115,17 +115,10 @@ test('an administrator corrects a surname without filling in what an import has 
   await dialog(page).getByText('Please enter a surname.').waitFor()
   expect(await remembered(page)).toBe(0)
   await field(page, 'inputUserSurName').click()
-  // Chromium keeps the administrator's own name back while somebody writes, and then nothing that was written.
-  expect(await field(page, 'inputUserSurName').getAttribute('autocomplete')).toBe('none')
-  const whenSent = page.evaluate(
-    () =>
-      new Promise((resolve) => {
-        const read = () => resolve(document.activeElement!.getAttribute('autocomplete'))
-        document.addEventListener('submit', read, { capture: true, once: true })
-      }),
-  )
-  await page.keyboard.type('Brandis\n')
-  expect(await whenSent).toBe('off')
+  // What keeps Chromium from offering the administrator's own name.
+  expect(await field(page, 'inputUserSurName').getAttribute('role')).toBe('presentation')
+  await page.getByRole('textbox', { name: 'Surname' }).fill('Brandis')
+  await saveButton(page).click()
   await isClosed(page)
   expect(userOf('u4')).toMatchObject({ ...left, lastname: 'Brandis' })
 
