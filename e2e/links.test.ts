@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Route } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
-import { PASSWORD, START, useApp } from './support'
+import { PASSWORD, START, useApp, settings } from './support'
 
 const app = useApp()
 
@@ -118,7 +118,7 @@ test('a shared post opens for visitors over its channel, also after a reload, an
   await page.reload()
   await post.waitFor()
   await page.keyboard.press('Escape')
-  await page.waitForURL(/public\/overview\/c1\?tenantKey=tellimora$/)
+  await page.waitForURL(`**/public/overview/c1?tenantKey=${settings.serverTenantKey}`)
   await app.signIn(page)
   await post.waitFor()
   await page.waitForURL(/content\/c1/)

@@ -7,8 +7,7 @@ import { setPicture } from '../backend/document/ownPictures'
 import { formsOf } from '../backend/form/forms'
 import { refusal } from './devicePlugins'
 import { providePhone, SYSTEMS } from './deviceStandIns'
-import { PHONE, useApp } from './support'
-import { settingsFor } from '@/shell/settings'
+import { PHONE, useApp, settings } from './support'
 
 const app = useApp('dist-test/device')
 
@@ -114,7 +113,7 @@ test('a link that starts the app opens', async () => {
 
 test('a sign-in at the organisation that a browser has begun goes on there', async () => {
   const page = await app.openHome(PHONE)
-  const answer = `https://${settingsFor('tellimora', 'device').settings.webappHostname}/#access_token=secret&state=1`
+  const answer = `https://${settings.webappHostname}/#access_token=secret&state=1`
   const shown: unknown[] = []
   const { tell } = await providePhone(page, { Browser: { open: ({ url }) => void shown.push(url) } })
   await page.reload()
@@ -143,7 +142,7 @@ test('an iPhone checks guests in by their tickets', async () => {
   await page.getByRole('button', { name: 'QR-Code' }).click()
   await page.getByText('Erfolgreich eingecheckt').waitFor()
   await page.getByRole('alertdialog').getByRole('button').click()
-  await page.getByText('in den Einstellungen deines Telefons unter „Tellimora“').waitFor()
+  await page.getByText(`in den Einstellungen deines Telefons unter „${settings.appName}“`).waitFor()
 })
 
 test.each(['Android', 'iOS'] as const)(

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { describe, expect, test } from 'vitest'
-import { START, useApp, wayOutLoaded } from './support'
+import { START, useApp, wayOutLoaded, settings } from './support'
 
 const app = useApp()
 const multi = useApp('dist-test/multi')
@@ -33,13 +33,13 @@ test('typed addresses lead where the user may go', async () => {
   await page.goto(`${app.origin}/#/group/events?groupId=g1`)
   await page.getByRole('button', { name: 'Subscribe to events' }).click()
   await page.getByRole('dialog').waitFor()
-  await page.goto(`${app.origin}/#/my-documents?tenantKey=tellimora`)
+  await page.goto(`${app.origin}/#/my-documents?tenantKey=${settings.serverTenantKey}`)
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 
   await page.goto(`${app.origin}/#/no/such/place`)
   await page.getByText('URL not found').waitFor()
   await page.waitForURL(/#\/dashboard/)
-  await page.goto(`${app.origin}/#/my-documents?tenantKey=tellimora`)
+  await page.goto(`${app.origin}/#/my-documents?tenantKey=${settings.serverTenantKey}`)
   await page.waitForURL(/my-documents/)
 })
 

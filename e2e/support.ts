@@ -3,9 +3,13 @@ import { afterEach, beforeAll, beforeEach, expect } from 'vitest'
 import { PASSWORD, startTestServer } from '../backend/testClient'
 import { findChromium } from '../scripts/setup.mjs'
 import { createPagePool } from './pagePool'
+import { settingsFor } from '@/shell/settings'
 import { rendered } from '@/testing/servePage'
 
 export { PASSWORD, rendered }
+
+/** Name, keys and addresses of the app, which can be a customer's. */
+export const { settings } = settingsFor('tellimora', 'browser')
 
 /** Where somebody is who isn't signed in. */
 export const START = /#\/(switch|start|public\/start)/

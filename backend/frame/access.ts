@@ -2,6 +2,7 @@ import { createMiddleware } from 'hono/factory'
 import { nameOf, refuse, type Call, type CallEnv } from './call'
 import { limitsOf, LONGEST_ADDRESS } from './limits'
 import { closedBy } from './switches'
+import { findTenant } from './tenantKeys'
 import { sessionReader } from './tokens'
 import { roomFor } from './underWay'
 import { countSent } from './unsent'
@@ -73,7 +74,7 @@ function admissionOf(c: Call) {
   const value = (key: string) => c.req.header(key) ?? (queryAllowed.test(name) ? c.req.query(key) : undefined)
   // Calendar programs send no headers: the address names the organisation.
   const key = value('X-TENANT-KEY') ?? /\/tenantkey\/([^/]+)\//.exec(c.req.path)?.[1]
-  const tenant = c.get('tenants').get(key ?? '')
+  const tenant = findTenant(c.get('tenants'), key)
   const readSession = tenant ? sessionReader(tenant, value('X-AUTH-TOKEN')) : () => undefined
   const open = openCalls.some((call) => call.test(name))
 

@@ -1,5 +1,6 @@
 import type { Iso } from '@/shell/records'
 import { now, ownParts, type Tenant } from './tenant'
+import { keysOf } from './tenantKeys'
 import { forTerminal } from './terminal'
 
 export interface SentText {
@@ -21,7 +22,7 @@ export const printLinksFrom = (origin: string) => void (address = origin)
 
 /** Nothing leaves this machine: the terminal shows what the person would have received. */
 export function send(tenant: Tenant, to: string, subject: string, code?: string, route?: string) {
-  const link = code && route ? `/#${route}?code=${code}&tenantKey=${tenant.properties.tenantKey}` : undefined
+  const link = code && route ? `/#${route}?code=${code}&tenantKey=${keysOf(tenant).tenantKey}` : undefined
   outboxOf(tenant).push({ to, subject, code, link, sentAt: new Date(now()).toISOString() })
   console.log(forTerminal(`To ${to}: ${subject}${code ? `, code ${code}` : ''}${link ? `, ${address}${link}` : ''}`))
 }

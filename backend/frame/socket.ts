@@ -4,6 +4,7 @@ import type { ChatMessage } from '@/group/Group'
 import { isMember } from './membership'
 import { startBroker, type Broker } from './stomp'
 import type { Tenant } from './tenant'
+import { findTenant } from './tenantKeys'
 import { endTokens, readToken } from './tokens'
 
 interface Listener {
@@ -30,7 +31,7 @@ export function startSocket(
     release,
     tellsChanges,
     whoIs(query) {
-      const tenant = tenants.get(query.get('X-TENANT-KEY') ?? '')
+      const tenant = findTenant(tenants, query.get('X-TENANT-KEY') ?? '')
       const token = query.get('X-AUTH-TOKEN') ?? ''
       const session = tenant && readToken(tenant, token)
       return session && { tenantKey: tenant.properties.tenantKey, userId: session.user.id, token }

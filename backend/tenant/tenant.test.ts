@@ -35,7 +35,7 @@ test('organisations are found by key and by name, and edited by administrators o
   expect((await call('PUT', 'tenant/v1/config/app', edited, await server.signIn('tom'))).status).toBe(400)
   expect((await call('PUT', 'tenant/v1/config/app', { ...edited, primaryColor: 'red;}' }, admin)).status).toBe(400)
   const { data: saved } = await call('PUT', 'tenant/v1/config/app', edited, admin)
-  expect(saved).toMatchObject({ title: 'New name', formEnabled: true, tenantKey: 'tellimora' })
+  expect(saved).toMatchObject({ title: 'New name', formEnabled: true, tenantKey: record.tenantKey })
   expect(saved.supportPhone ?? saved.primaryColorDefault).toBeUndefined()
 
   const legal = () => call('GET', 'tenant/v1/config/legal/term/public')

@@ -3,6 +3,7 @@ import { isRecord, refuse } from '../frame/call'
 import { NEVER } from '../frame/edits'
 import { full, short } from '../frame/ownAddress'
 import type { Tenant } from '../frame/tenant'
+import { keysOf } from '../frame/tenantKeys'
 
 type Check = (value: unknown) => boolean
 
@@ -158,6 +159,7 @@ export function recordFor(tenant: Tenant, origin: string): TenantProperties {
   return {
     lastModified: NEVER,
     ...properties,
+    ...keysOf(tenant),
     takesAdditions: true,
     tenantConfigProfileFieldResponseList: fieldsFor(tenant, origin),
     iconURL: full(origin, properties.iconURL),

@@ -5,6 +5,7 @@ import { bodyOf, isRecord, recordOf, refuse, signedInAdmin, textOf, type Call, t
 import { edit } from '../frame/edits'
 import { originOf } from '../frame/ownAddress'
 import { ownRecords, touch } from '../frame/tenant'
+import { findTenant } from '../frame/tenantKeys'
 import { createField, deleteField, orderFields, updateField } from './profileFields'
 import { fieldsFor, recordFor, saveProperties } from './tenantRecord'
 
@@ -42,14 +43,15 @@ async function adminCall(call: Call) {
   const { tenant } = signedInAdmin(call)
   const body = call.req.method === 'DELETE' ? {} : await bodyOf(call)
   const { tenantKey = tenant.properties.tenantKey } = body
-  return tenantKey === tenant.properties.tenantKey ? { tenant, body } : refuse(400, 'another organisation')
+  const isOwn = findTenant(call.get('tenants'), tenantKey as string) === tenant
+  return isOwn ? { tenant, body } : refuse(400, 'another organisation')
 }
 
 tenantService.get('/config/app/search', (call) => {
   const { tenantKey, tenantName = '' } = call.req.query()
   const name = tenantName.trim().toLowerCase()
   const found = tenantKey
-    ? call.get('tenants').get(tenantKey)
+    ? findTenant(call.get('tenants'), tenantKey)
     : [...call.get('tenants').values()].find(({ properties }) => properties.tenantName?.toLowerCase() === name)
   return call.json(recordFor(found ?? refuse(404, 'no such organisation'), originOf(call)))
 })

@@ -125,7 +125,7 @@ test('a sheet tells the way in that the organisation has', async () => {
     'Tap “Sign in as external user”, “Create account” and',
     'a@b.example',
     'APP NAME',
-    'Tellimora',
+    BASE_CONFIG.settings.appName,
   ])
     expect(open).toContain(text)
 
@@ -148,7 +148,7 @@ test('a sheet tells the way in that the organisation has', async () => {
   const settings = { ...BASE_CONFIG.settings, serverTenantName: 'harbour' }
   vi.spyOn(BASE_CONFIG, 'settings', 'get').mockReturnValue(settings)
   await InviteeSignUpInstructionsService.shareCode('ABC123')
-  expect(share).toHaveBeenCalledWith('Your registration code for Tellimora: ABC123, Organization ID: harbour')
+  expect(share).toHaveBeenCalledWith(`Your registration code for ${settings.appName}: ABC123, Organization ID: harbour`)
 })
 
 test.each([

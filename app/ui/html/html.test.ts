@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { coveringTexts, xssCheatSheet } from './testdata/xssCheatSheet'
 import type {} from './testdata/page'
+import { settingsFor } from '@/shell/settings'
 import { servePage } from '@/testing/servePage'
 
 const ORIGIN = 'http://localhost'
@@ -282,9 +283,10 @@ test.each([
 })
 
 test('links open as their address asks, whatever their writer chose', async () => {
+  const host = settingsFor('tellimora', 'browser').settings.webappHostname
   const html = `It is done.It works. See www.example.org/a%20b or Jo.Brandt_extern@example.org
-    <a href="https://evil.example/#https://app.tellimora.example" target="_self" class="x">a</a>
-    <a href="https://app.tellimora.example/#/legal/terms" target="_blank">b</a><a href="tel:+49123">c</a>
+    <a href="https://evil.example/#https://${host}" target="_self" class="x">a</a>
+    <a href="https://${host}/#/legal/terms" target="_blank">b</a><a href="tel:+49123">c</a>
     <a href="#_ftn1">[1]</a>`
   await page.evaluate((value) => window.show({ html: value }), html)
   const links = page.locator('#app a')
@@ -294,7 +296,7 @@ test('links open as their address asks, whatever their writer chose', async () =
   expect(attributes).toEqual([
     ['https://www.example.org/a%20b', '_blank'],
     ['mailto:Jo.Brandt_extern@example.org', '_blank'],
-    ['https://evil.example/#https://app.tellimora.example', '_blank'],
+    [`https://evil.example/#https://${host}`, '_blank'],
     ['#/legal/terms', '_self'],
     ['tel:+49123', null],
     [null, null],
@@ -303,7 +305,7 @@ test('links open as their address asks, whatever their writer chose', async () =
   expect(await page.evaluate(() => (window as any).opened)).toEqual([
     'https://www.example.org/a%20b',
     'mailto:Jo.Brandt_extern@example.org',
-    'https://evil.example/#https://app.tellimora.example',
+    `https://evil.example/#https://${host}`,
   ])
   expect(page.url()).toBe(`${ORIGIN}/#/legal/terms`)
 })

@@ -45,8 +45,8 @@ test('links into the app become relative', () => {
 test('a link for others names its organisation where the app serves many', () => {
   expect(ZvUtilsService.getAppLink('/user-profile?userId=u1')).toBe(`https://${host}/#/user-profile?userId=u1`)
   vi.spyOn(BASE_CONFIG, 'features', 'get').mockReturnValue({ ...BASE_CONFIG.features, tenantKeyRequired: true })
-  expect(ZvUtilsService.getAppLink('/user-profile?userId=u1')).toMatch(
-    /#\/user-profile\?userId=u1&tenantKey=tellimora$/,
+  expect(ZvUtilsService.getAppLink('/user-profile?userId=u1')).toContain(
+    `/#/user-profile?userId=u1&tenantKey=${BASE_CONFIG.settings.serverTenantKey}`,
   )
 })
 
