@@ -1,6 +1,7 @@
 import { BASE_CONFIG } from '@/shell/config'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { router } from '@/shell/router'
+import { isInUse } from '@/tenant/inUse'
 
 /** The result travels in the address, so that it can be opened again. */
 export interface QuizResult {
@@ -8,8 +9,8 @@ export interface QuizResult {
   correctAnswers: number
 }
 
-/** The build's quiz, if it has one. */
-export const quiz = () => BASE_CONFIG.switches.quiz
+/** The build's quiz, if it has one and the organisation wants it. */
+export const quiz = () => (isInUse('quiz') ? BASE_CONFIG.switches.quiz : undefined)
 
 /** The quiz's name, in the app's language only: the start page invites nobody to a quiz that they can't read. */
 export const nameOfQuiz = () => quiz()?.names[ZvLanguageService.getLanguage()]
