@@ -68,6 +68,7 @@ it.each([
   expect(wrongIn({ ...right, ...changes })).toEqual([wrong])
 })
 
+const numbersToo = { emailWhitelistRegex: '@a', smsSelfRegistrationEnabled: true }
 it.each([
   ['empties the pattern', { emailWhitelistRegex: '@a' }, {}, true],
   [
@@ -78,6 +79,10 @@ it.each([
   ],
   ['takes another one', { emailWhitelistRegex: '@a' }, { emailWhitelistRegex: '@b' }, false],
   ['needs no invitation any more', { registrationWithEmailAllowed: false }, {}, true],
+  ['lists addresses, but lets in every number', { registrationWithEmailAllowed: false }, numbersToo, true],
+  ['lets numbers in, too', { emailWhitelistRegex: '@a' }, numbersToo, true],
+  ['empties the pattern where numbers come in', numbersToo, { smsSelfRegistrationEnabled: true }, true],
+  ['lets numbers in, too, where every address can come', {}, { smsSelfRegistrationEnabled: true }, false],
   ['changes something else', {}, { title: 'B' }, false],
 ])('an administrator who %s is asked whether strangers may come: %#', (_what, before, edited, isAsked) => {
   const ask = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(false)
