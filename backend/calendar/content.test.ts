@@ -137,6 +137,13 @@ it('shows where the people are whom a user finds, in the colour of their site', 
   expect(await peopleFor('u1')).toBe(0)
 })
 
+it('shows whom they do not name what visitors see, and no map of people', async () => {
+  const nobody = { userIds: [], userGroupIds: [] }
+  for (const map of mapsOf(server.tenant()).values())
+    Object.assign(map, { activeInPublicArea: true, readerRestriction: nobody, authorRestriction: nobody })
+  expect((await list<MapView>('u4', 'mapview')).map(({ id }) => id)).toEqual(['m1'])
+})
+
 it('gives links to whom and where they are meant for', async () => {
   const idsOn = async (userId: string, system: string) =>
     (await list<QuickLink>(userId, 'link', { 'X-OS': system })).map(({ id }) => id).join()

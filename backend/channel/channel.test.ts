@@ -348,7 +348,13 @@ test('whoever a channel does not name reads there what visitors read, and nothin
   expect([await seesChannel(), (await content('u4', 'GET', `c1/article/${id}`)).status]).toEqual([undefined, 404])
 
   await switchTo('u1', { id, channelId: 'c1' } as Article, 'public')
-  expect(await seesChannel()).toMatchObject({ readerRestriction: { userIds: [] }, ownerRestriction: { userIds: [] } })
+  const noPeople = { userIds: [], userGroupIds: [] }
+  expect(channel.descriptions).not.toEqual({})
+  expect(await seesChannel()).toMatchObject({
+    descriptions: {},
+    readerRestriction: noPeople,
+    ownerRestriction: noPeople,
+  })
   const stream = await content('u4', 'PUT', 'article/search', { channelIds: ['c1'], fetchSize: 99 })
   const seen = [(await content('u4', 'GET', `c1/article/${id}`)).data, ...(stream.data as Article[])]
   const isShown = { id, authorUserId: 'unknown', countComments: 0, commentAllowed: false, reactionAllowed: false }

@@ -30,9 +30,10 @@ export const isAuthor = (tenant: Tenant, channel: Channel, user: User) =>
 export const mayWrite = (tenant: Tenant, channel: Channel, user: User) =>
   isAuthor(tenant, channel, user) || (channel.articleCreateForEveryoneEnabled && isMember(tenant, channel, user))
 
-/** A channel as somebody sees it who only reads there what visitors read: without its people, and nothing to write. */
+/** A channel as somebody sees it who only reads there what visitors read: its name, no people, and nothing to write. */
 export const channelForGuest = (tenant: Tenant, user: User, channel: Channel): Channel => ({
   ...channelFor(tenant, user, channel),
+  descriptions: {},
   articleCreateForEveryoneEnabled: false,
   readerRestriction: nobody,
   authorRestriction: nobody,

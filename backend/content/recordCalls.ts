@@ -32,6 +32,8 @@ interface Kind<T> {
   complete?(tenant: Tenant, record: T, user: User | undefined, call: Call): T
   /** Leaves some records out, by who asks. */
   isFor?(record: T, call: Call): boolean
+  /** Keeps some records from visitors, whatever their areas are. */
+  isInternal?(record: T): boolean
 }
 
 const nobody = { userIds: [], userGroupIds: [] }
@@ -51,6 +53,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
   read,
   complete = (_tenant, record) => record,
   isFor = () => true,
+  isInternal = () => false,
 }: Kind<T>) {
   const recordsOf = ownRecords(kind, () => new Map<Id, T>())
   /** The favourites of users, as "user record". */
@@ -69,9 +72,10 @@ export function recordCalls<T extends ContentRecord & Shared>({
     }
   }
   const all = (tenant: Tenant) => [...recordsOf(tenant).values()]
+  const isPublic = (record: T) => record.activeInPublicArea && !isInternal(record)
   /** Users see what names them, which administrators need as well, and at least what visitors see. */
   const isSeenBy = (tenant: Tenant, record: T, user: User) =>
-    record.activeInInternalArea && (record.activeInPublicArea || isMember(tenant, record, user))
+    record.activeInInternalArea && (isPublic(record) || isMember(tenant, record, user))
   const ofUser = (tenant: Tenant, user: User) => all(tenant).filter((record) => isSeenBy(tenant, record, user))
 
   /** The record that a call's address names; 404 for everybody who doesn't see it. */
@@ -116,7 +120,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
 
   calls.get('/public', (call) => {
     const tenant = call.get('tenant')
-    const records = all(tenant).filter((record) => record.activeInPublicArea && isFor(record, call))
+    const records = all(tenant).filter((record) => isPublic(record) && isFor(record, call))
     return call.json(records.map((record) => recordFor(call, tenant, record)))
   })
 

@@ -29,8 +29,8 @@ const { calls, recordsOf, writableRecordOfCall } = recordCalls<MapView>({
       ...rolesFrom(call, body, before),
     }
   },
-  // Only users see maps that show where people are.
-  isFor: ({ userLocationEnabled }, call) => !userLocationEnabled || Boolean(call.get('me')),
+  // Only users whom it names see a map that shows where people are.
+  isInternal: ({ userLocationEnabled }) => Boolean(userLocationEnabled),
   complete: (tenant, map, user) =>
     map.userLocationEnabled && user ? { ...map, entries: [...map.entries, ...userLocations(tenant, user, map)] } : map,
 })
