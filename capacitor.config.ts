@@ -6,5 +6,6 @@ export default {
   appName: settings.appName,
   webDir: 'dist-device',
   server: { androidScheme: 'https' },
+  zoomEnabled: true,
   plugins: { Keyboard: { resize: 'native' } },
 }

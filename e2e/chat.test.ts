@@ -563,3 +563,22 @@ test('photos and videos have room before they load, and keep their proportions',
     await page.locator('.zv-message video[controls]').waitFor()
   }
 })
+
+test.each([
+  [320, 256],
+  [455, 213],
+])(
+  'enlarged until the window has %i × %i px, a chat shows its messages, and its tabs stay in reach',
+  async (width, height) => {
+    const page = await openChat('tom', { viewport: { width, height } })
+    const box = (selector: string) => page.locator(selector).boundingBox()
+    await expect
+      .poll(async () => (await box('.composer'))!.y + (await box('.composer'))!.height)
+      .toBeLessThanOrEqual(height)
+    const messages = (await box('.zv-chat__messages'))!
+    expect(messages.y).toBeGreaterThanOrEqual(0)
+    expect(messages.height).toBeGreaterThan(100)
+    await page.getByRole('link', { name: 'Members' }).click()
+    await page.waitForURL(/members/)
+  },
+)

@@ -1,3 +1,4 @@
+import { followEnlargement } from '@/ui/screen/enlarged'
 import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService'
 import { watchScreenSize } from '@/ui/screen/screenSizeClasses'
 import { PHONE_WIDTH, TABLET_WIDTH } from '@/ui/screen/widths'
@@ -7,6 +8,7 @@ import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { zvPlatformReady } from '@/shell/update/zvPlatformReady'
+import { followTextSize } from './textSize'
 
 const { body, documentElement: root } = document
 
@@ -32,6 +34,8 @@ export function setPageClasses() {
     })
   })
   watchScreenSize()
+  followTextSize()
+  followEnlargement()
 
   showSignedIn(UserService.signedIn())
   ZvUpdateService.onSignInAndSignOut(

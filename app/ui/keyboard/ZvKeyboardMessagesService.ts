@@ -5,6 +5,7 @@ import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { ModalPresenterService } from '../modal/ModalPresenterService'
+import { isEnlarged } from '../screen/enlarged'
 import { softKeyboard } from './softKeyboard'
 
 const OPEN = 'zv-messages-keyboard-open'
@@ -29,8 +30,8 @@ let fullSize = { width: 0, height: 0 }
 /** How much of the page's end lies under the keyboard. */
 function coveredHeight() {
   if (Config.isBuildTargetBrowserAndMobileDevice) {
-    const { height = innerHeight, offsetTop = 0, scale = 1 } = visualViewport ?? {}
-    return scale > 1.01 ? 0 : Math.max(0, Math.round(innerHeight - height - offsetTop))
+    const { height = innerHeight, offsetTop = 0 } = visualViewport ?? {}
+    return isEnlarged() ? 0 : Math.max(0, Math.round(innerHeight - height - offsetTop))
   }
   if (HAS_KEYS.test(Config.deviceModel ?? '')) return footer?.contains(document.activeElement) ? BAR_OF_KEYS : 0
   // Some devices make the page smaller themselves.

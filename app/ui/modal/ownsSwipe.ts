@@ -1,3 +1,5 @@
+import { isEnlarged } from '../screen/enlarged'
+
 const OWN_GESTURES =
   'input, textarea, select, canvas, [contenteditable="true"], .q-slider, .q-carousel, [data-own-swipe]'
 /** So much sticks out of many an element without anybody seeing it, in pixels. */
@@ -6,7 +8,7 @@ const LEEWAY = 8
 /** True when a swipe to the right belongs to what lies under the finger, such as a wide table. */
 export function ownsSwipe(target: EventTarget | null | undefined) {
   if (!(target instanceof Element)) return false
-  if (target.closest(OWN_GESTURES)) return true
+  if (isEnlarged() || target.closest(OWN_GESTURES)) return true
   for (let element: Element | null = target; element; element = element.parentElement) {
     if (scrollsToSide(element)) return true
   }

@@ -2,10 +2,14 @@
 export const PHONE_WIDTH = 530
 export const TABLET_WIDTH = 768
 
-/** The names of these widths in style sheets, as in `@media (--phone)`. */
+/** Windows are as low at high zoom, and on phones with the keyboard open. */
+const LOW_HEIGHT = 300
+
+/** The names of these sizes in style sheets, as in `@media (--phone)`. */
 export const mediaWidths: Record<string, string> = {
   '(--phone)': `(max-width: ${PHONE_WIDTH}px)`,
   '(--from-tablet)': `(min-width: ${PHONE_WIDTH + 1}px)`,
   '(--up-to-tablet)': `(max-width: ${TABLET_WIDTH}px)`,
+  '(--low)': `(max-height: ${LOW_HEIGHT}px)`,
   '(--desktop)': `(min-width: ${TABLET_WIDTH + 1}px)`,
 }
