@@ -350,11 +350,9 @@ test('whoever a channel does not name reads there what visitors read, and nothin
   await switchTo('u1', { id, channelId: 'c1' } as Article, 'public')
   const noPeople = { userIds: [], userGroupIds: [] }
   expect(channel.descriptions).not.toEqual({})
-  expect(await seesChannel()).toMatchObject({
-    descriptions: {},
-    readerRestriction: noPeople,
-    ownerRestriction: noPeople,
-  })
+  const seenChannel = await seesChannel()
+  expect(seenChannel).toMatchObject({ readerRestriction: noPeople, ownerRestriction: noPeople })
+  expect(seenChannel?.descriptions).toEqual({})
   const stream = await content('u4', 'PUT', 'article/search', { channelIds: ['c1'], fetchSize: 99 })
   const seen = [(await content('u4', 'GET', `c1/article/${id}`)).data, ...(stream.data as Article[])]
   const isShown = { id, authorUserId: 'unknown', countComments: 0, commentAllowed: false, reactionAllowed: false }
