@@ -161,6 +161,17 @@ it.each([
   unsentPosts.all().slice().forEach(postSending.drop)
 })
 
+it('a post that was refused stays here when another try is refused, too, with its last words', async () => {
+  lose(/./)
+  const article = written('Once')
+  await ArticleService.save({ channelWrapper: channel(), article })
+  transport.send = send
+  await backend.cause('fail', { match: 'POST /service/content/v1/channel/c4/article', status: 500, times: 1 })
+  await ArticleService.save({ channelWrapper: channel(), article: written('Twice', article) })
+  expect(unsentPosts.all()).toMatchObject([{ hasFailed: true, article: { languages: { en: { heading: 'Twice' } } } }])
+  unsentPosts.all().slice().forEach(postSending.drop)
+})
+
 it('a post that has lost its channel belongs wholly to the one that is chosen then', async () => {
   lose(/./)
   await ArticleService.save({ channelWrapper: channel(), article: { ...written('Moved'), channelId: 'gone' } })

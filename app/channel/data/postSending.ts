@@ -206,7 +206,8 @@ export const postSending = {
     } catch (error) {
       noteStored?.(false)
       const left = unsentPosts.find(cmId)
-      if (left) unsentPosts.remove(left)
+      // One that was here before stays: its editor can end without a word.
+      if (left && (!held || left.isSaved)) unsentPosts.remove(left)
       return { error, left }
     } finally {
       awaited.delete(cmId)
