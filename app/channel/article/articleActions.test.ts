@@ -31,7 +31,7 @@ test.each([
     author,
     { publishedScheduledStart: { year: 2020, month: 0, day: 4 } },
     ['edits'],
-    ['Publish Now', ...READER, 'Delete post'],
+    ['Publish now', ...READER, 'Delete post'],
   ],
   [
     'an author, of a post that waits for its date',
