@@ -499,6 +499,11 @@ test('pictures show at once, are stored, and no token enters a text', async () =
   await page.evaluate(() => (window as any)['good.png']())
   await page.evaluate(() => (window as any)['bad.png']())
   await expect.poll(() => page.locator('.ProseMirror img').count()).toBe(2)
+  // What follows within half a second is undone together with the pictures.
+  await page.evaluate(() => {
+    const { now } = Date
+    Date.now = () => now() + 1000
+  })
   await page.locator('.ProseMirror img').last().click()
   await page.keyboard.press('Delete')
   const announced = () => page.evaluate(() => window.told.filter((name: string) => /^(start|end)$/.test(name)).join())
