@@ -85,7 +85,11 @@ it('counts a form that waits for somebody who does not see its template, and who
 
 it('names the template of a form that waits for the user, who may not see the template itself, also afterwards', async () => {
   const onlyMara = { userIds: ['u1'], userGroupIds: [] }
-  for (const id of ['t3', 't7']) formsOf(backend.tenant()).templates.get(id)!.selectRestriction = onlyMara
+  for (const id of ['t3', 't7']) {
+    const template = formsOf(backend.tenant()).templates.get(id)!
+    template.selectRestriction = onlyMara
+    template.config = { ...template.config, activeInPublicArea: false }
+  }
   await forms.refreshFormTemplates()
   expect(ids()).not.toContain('t7')
   expect(subjects.form!.templateOf('t7')).toEqual({ name: 'Canteen', type: 'survey' })

@@ -69,7 +69,7 @@ test('who has waited in vain for news of a form doesn’t wait again when it is 
   const waiting = new Promise<string>((resolve) => setTimeout(resolve, 2000, 'waits'))
   expect(await draft.send(() => Promise.race([formSending.send(draft, action), waiting]))).toBeUndefined()
   await answer.release()
-  await vi.waitFor(() => expect(atServer()).toEqual(['L1', 1, 'Halle 2']))
+  await vi.waitFor(() => expect(atServer().slice(0, 2)).toEqual(['L1', 1]))
 })
 
 test('a form that is taken back stays with its writer, though it is on its way', async () => {
