@@ -139,7 +139,7 @@ test('a member subscribes on a phone, and a new address ends the old one', async
   await press(page, 'Save')
   await expect.poll(async () => (await fetchFeed(old)).text).not.toContain('SUMMARY:Weekly meeting')
 
-  await press(page, 'Cancel old subscription address')
+  await press(page, 'Invalidate old subscription address')
   await page.getByRole('button', { name: 'Yes, invalidate' }).click()
   await expect.poll(async () => (await fetchFeed(old)).status).toBe(404)
   expect((await fetchFeed(address())).status).toBe(200)

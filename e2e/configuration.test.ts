@@ -79,7 +79,7 @@ test('what two administrators change at the same time holds, and a legal text ou
   const body = { terms: { de: '<p>Von jemand anderem.</p>', en: '<p>By somebody else.</p>' } }
   await app.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path: 'tenant/v1/config/legal/term', body })
   await save(first)
-  const question = first.getByRole('alertdialog', { name: 'The text has changed meanwhile' })
+  const question = first.getByRole('alertdialog', { name: 'The text has changed in the meantime' })
   await question.getByRole('button', { name: 'Save changes' }).click()
   await text.waitFor({ state: 'detached' })
   const { terms } = (await app.ask('/service/tenant/v1/config/legal/term/public')).data

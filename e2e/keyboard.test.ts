@@ -219,7 +219,7 @@ test('a typed password can be looked at', async () => {
   await page.locator('.choices').getByRole('button', { name: 'Sign in' }).click()
   const password = page.locator('input[name=password]')
   await password.fill('With weak eyes')
-  await reach(page, 'Tab', /^show password$/, 2)
+  await reach(page, 'Tab', /^Show password$/, 2)
   await page.keyboard.press('Enter')
   await expect.poll(() => password.getAttribute('type')).toBe('text')
 })

@@ -172,6 +172,6 @@ test('nobody edits a profile that could not be loaded anew', async () => {
   await dialog(page).getByText('Brandt', { exact: true }).waitFor()
   await app.cause('fail', { status: 500, times: 9, match: 'GET /service/user/v1/u3' })
   await press(page, 'Edit profile')
-  await page.getByText('something went wrong loading the profile').waitFor()
+  await page.getByText('went wrong while loading the profile').waitFor()
   await isClosed(page)
 })

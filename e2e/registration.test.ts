@@ -89,7 +89,7 @@ test('an invited person joins with the keyboard alone, and goes on in the own la
 
   await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('name'))).toBe('password')
   for (const [secret, message] of [
-    ['short', '8 characters at least'],
+    ['short', 'at least 8 characters'],
     ['password1', 'easy to guess'],
     ['onlyletters', 'This password is too weak'],
     [NEW_PASSWORD, ''],
@@ -122,7 +122,7 @@ test('an invitation without an address asks for one, and for the code that is se
   for (const [typed, message] of [
     ['tom@other.example', 'this ending are not allowed'],
     ['tom@demo.example', 'already in use'],
-    [`${'a'.repeat(60)}@demo.example`, 'must not exceed a length of 64'], // and isn't cut to another one
+    [`${'a'.repeat(60)}@demo.example`, 'at most 64 characters'], // and isn't cut to another one
   ]) {
     await address.fill('')
     await address.pressSequentially(typed!)
@@ -175,7 +175,7 @@ test.each([
 
 test.each([
   ['XXXXXX', 'The code you entered is not valid.'],
-  ['ABC1', 'exactly 6 characters'],
+  ['ABC1', 'exactly 6 letters'],
   ['ABC-123', 'letters and numbers only'],
   ['USED99', 'From now on you sign in with'],
 ])('%s as an invitation code', async (typed, message) => {

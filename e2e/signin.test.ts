@@ -145,8 +145,8 @@ test('each failure has its own message beside the input, and goes when the input
   }
   await attempt('+49 30 901820', PASSWORD, 'phone number you entered is invalid')
   await attempt('tom@demo.example', 'short', 'at least 8 characters')
-  await attempt('tom@demo.example', 'wrong-password', 'or the password is wrong')
-  for (let n = 1; n < 5; n++) await attempt('otto@demo.example', `wrong-password ${n}`, 'or the password is wrong')
+  await attempt('tom@demo.example', 'wrong-password', 'or password is wrong')
+  for (let n = 1; n < 5; n++) await attempt('otto@demo.example', `wrong-password ${n}`, 'or password is wrong')
   await attempt('otto@demo.example', 'wrong-password 5', 'Please try again in a minute')
   await attempt('lars@demo.example', PASSWORD, 'account is locked for 15 minutes')
   await page.context().setOffline(true)

@@ -14,7 +14,7 @@ const defaultPrivacy = {
 </ul>
 <p>Ein Cookie merkt sich ein Jahr lang, wer sich zuletzt in diesem Browser angemeldet hat. So kann niemand, der Passwörter rät, diese Person aussperren.</p>
 <p>Sie können Ihre Daten jederzeit ändern und Ihr Konto löschen lassen.</p>`,
-  en: `<h2>Privacy</h2><p>This app stores your profile and what you write. Only people of your organisation who have the right to will see either. What stands in the public area is seen by everybody, but without your name.</p>
+  en: `<h2>Privacy</h2><p>This app stores your profile and what you write. Only people of your organization who have the right to will see either. What stands in the public area is seen by everybody, but without your name.</p>
 <p>Under your name it also stores:</p>
 <ul>
 <li>which posts and documents you have opened: whoever has written or manages them sees this, too</li>

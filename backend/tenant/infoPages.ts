@@ -47,7 +47,7 @@ const pages: Record<string, Record<'de' | 'en', Page>> = {
   canteen: {
     en: [
       'Today in the canteen',
-      ['Lentil soup', 'With bread from the neighbourhood, 3.80 €'],
+      ['Lentil soup', 'With bread from the neighborhood, 3.80 €'],
       ['Vegetable curry', 'With rice, 5.20 €'],
     ],
     de: [

@@ -65,7 +65,7 @@ test('profile fields: values must be able to become unique, and go with their fi
 test('a profile field with the number of a deleted one is another field for editors and imports', async () => {
   const admin = await server.signIn('mara')
   const path = 'tenant/v1/config/field'
-  const columns = [{ fieldId: 0, fieldName: 'Cost centre', type: 'CUSTOM_FIELD', customFieldId: '9' }]
+  const columns = [{ fieldId: 0, fieldName: 'Cost center', type: 'CUSTOM_FIELD', customFieldId: '9' }]
   const { data: table } = await call('POST', 'user/v1/import', { definitions: columns, records: [] }, admin)
   const create = async (en: string) => (await call('POST', path, { names: { en }, type: 'text' }, admin)).data
   const seen = (await create('Tenth')).find((field: UserProfileCustomField) => field.customFieldId === 9)
@@ -77,7 +77,7 @@ test('a profile field with the number of a deleted one is another field for edit
   expect((await call('DELETE', `${path}/9?createdAt=${seen.createdAt}`, undefined, admin)).status).toBe(404)
   expect((await call('PUT', `${path}/9`, { ...created, enabled: true }, admin)).status).toBe(200)
   const { definitions } = (await call('GET', `user/v1/import/${table.id}`, undefined, admin)).data
-  expect(definitions).toEqual([{ fieldId: 0, fieldName: 'Cost centre', type: 'NO_MAPPING' }])
+  expect(definitions).toEqual([{ fieldId: 0, fieldName: 'Cost center', type: 'NO_MAPPING' }])
 })
 
 test('what went by a deleted profile field finds nobody by the one that gets its number', async () => {

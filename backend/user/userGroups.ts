@@ -46,7 +46,7 @@ export const everybodyGroup = (id: Id): UserGroup => ({
   title: { de: 'Alle Nutzer', en: 'All users' },
   description: {
     de: 'Alle in der Organisation, auch wer später dazukommt',
-    en: 'Everybody in the organisation, also who joins later',
+    en: 'Everybody in the organization, also who joins later',
   },
   additionalUserIds: [],
   everybody: true,

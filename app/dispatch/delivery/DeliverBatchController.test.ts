@@ -53,7 +53,7 @@ test.each(['before', 'after'])('nothing leaves that another sender has added %s 
   if (when === 'before') add()
   const told = vi.spyOn(ZvPopupService, 'alert').mockReset().mockResolvedValue(true)
   await page.deliver()
-  expect([states(), told.mock.calls[0]![0]]).toEqual([['NEW', 'NEW'], 'Documents changed meanwhile'])
+  expect([states(), told.mock.calls[0]![0]]).toEqual([['NEW', 'NEW'], 'Documents changed in the meantime'])
   expect(page.rows.value.map(({ id }) => id)).toContain('new')
   asked.mockResolvedValue(true)
   await page.deliver()

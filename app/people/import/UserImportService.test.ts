@@ -57,7 +57,7 @@ test('a column of a deleted profile field is not imported into the one with its 
   const there = backend.tenant().properties.tenantConfigProfileFieldResponseList!.at(-1)!
   const here = tenant.value.tenantConfigProfileFieldResponseList!.at(-1)!
   here.createdAt = '2026-01-01T08:00:00.000Z'
-  const { cols, data } = tableOf(['Cost centre'], ['CC-7'])
+  const { cols, data } = tableOf(['Cost center'], ['CC-7'])
   const store = async () => (await UserImportService.createImportMetaData(cols, data, 'a.csv')).definitions[0]!.type
   there.createdAt = here.createdAt
   expect(await store()).toBe('CUSTOM_FIELD')

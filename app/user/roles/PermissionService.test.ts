@@ -18,7 +18,7 @@ beforeAll(async () => {
 })
 beforeEach(() => void popups.splice(0))
 
-const [PLAIN, LIMITED] = ['Save changes?', 'Hint: Visibility very limited!']
+const [PLAIN, LIMITED] = ['Save changes?', 'Note: Visibility very limited!']
 const of = (userIds: string[], userGroupIds: string[] = []) => ({ userIds, userGroupIds })
 const [inside, outside] = [{ activeInInternalArea: true }, { activeInPublicArea: true }]
 
@@ -49,7 +49,7 @@ it('where users can see less than visitors, nobody inside is a reason for a warn
 
 it.each([
   [10, PLAIN],
-  [11, 'Hint: Many users are authorized to view the sent documents!'],
+  [11, 'Note: 11 users can see the sent documents!'],
 ])('%i people see what at most 10 should', async (count, title) => {
   vi.spyOn(UserCacheService, 'loadReach').mockResolvedValueOnce(Array(count).fill({}))
   void PermissionService.showReallySaveDialogNotRestrictedEnoughWarning(10, of([], ['g']))

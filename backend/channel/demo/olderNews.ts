@@ -31,8 +31,8 @@ export const olderNews = (): DemoPost[] => [
       ),
       en: text(
         'The harbour festival: come along, and bring somebody with you!',
-        'Boat trips, music, cake and for the first time an open crane: on Saturday quay 4 belongs to everybody who is curious. You will find the whole programme below.',
-        'Families and neighbours are very welcome. Entry is free.',
+        'Boat trips, music, cake and for the first time an open crane: on Saturday quay 4 belongs to everybody who is curious. You will find the whole program below.',
+        'Families and neighbors are very welcome. Entry is free.',
       ),
     },
     files: ['cd1', 'cd2'],

@@ -70,7 +70,7 @@ export const otherPosts = (): Record<string, DemoPost[]> => ({
         ),
         en: text(
           'Tellimora Demo renews quay 4',
-          'Hamburg. The sheet piling of the quay, built in 1974, is being replaced over a length of 380 metres. Work at the terminal goes on meanwhile. The quay is to be finished in a year.',
+          'Hamburg. The sheet piling of the quay, built in 1974, is being replaced over a length of 380 meters. Work at the terminal goes on meanwhile. The quay is to be finished in a year.',
         ),
       },
       more: { publicEnabled: true },

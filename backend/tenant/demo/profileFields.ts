@@ -72,7 +72,7 @@ export const profileFields = (): UserProfileCustomField[] => [
   profileField({ customFieldId: 4, names: { de: 'Telefon im Büro', en: 'Office phone' }, type: 'tel' }),
   profileField({
     customFieldId: 5,
-    names: { de: 'Private E-Mail', en: 'Private mail' },
+    names: { de: 'Private E-Mail', en: 'Private email' },
     type: 'email',
     readProtection: ['SUPERIOR'],
   }),
@@ -85,7 +85,7 @@ export const profileFields = (): UserProfileCustomField[] => [
   }),
   profileField({
     customFieldId: 9,
-    names: { de: 'Kostenstelle', en: 'Cost centre' },
+    names: { de: 'Kostenstelle', en: 'Cost center' },
     writeProtection: ['ADMIN'],
   }),
 ]

@@ -7,7 +7,7 @@ export function addUserGroups({ userGroups }: Tenant) {
   userGroups.set('ug1', {
     id: 'ug1',
     title: both('Leitung', 'Board'),
-    description: both('Leitung der Organisation', 'Heads of the organisation'),
+    description: both('Leitung der Organisation', 'Heads of the organization'),
     additionalUserIds: ['u1', 'u2', 'u3'],
     readProtection: [],
   })
