@@ -38,7 +38,7 @@ test('who changes an answer loses the ticket, gets it back with two guests, and 
     await dialog.getByRole('textbox').fill('We come by bike')
   })
   const question = tom.getByRole('alertdialog', { name: 'Confirm binding registration?' })
-  await question.getByText('The event price is 18.50 EUR').waitFor()
+  await question.getByText('The price is 18.50 EUR').waitFor()
   await question.getByRole('button', { name: 'Yes, confirm registration' }).click()
   await ticket(tom).waitFor()
   await mara.getByRole('button', { name: /^8 / }).click()

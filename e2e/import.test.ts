@@ -24,7 +24,7 @@ test('an administrator imports a file, mends a column, reads the report and invi
   await press('Import/update users')
   const file = { name: 'people.csv', mimeType: 'text/csv', buffer: Buffer.from(FILE) }
   await page.locator('input[type=file]').setInputFiles(file)
-  await page.getByText('The field "Surname" is required.').waitFor()
+  await page.getByText('The field “Surname” is required.').waitFor()
   expect(await page.getByRole('button', { name: 'Next' }).isDisabled()).toBe(true)
   await page.getByLabel('Family name').selectOption('Surname')
   const draft = [...importsOf(app.tenant()).values()].find(({ filename }) => filename === file.name)!
