@@ -63,7 +63,7 @@ const text = ({ content }: CachedMessage) => new DOMParser().parseFromString(con
 const event = { id: 'e', name: 'Fair', lastModifiedBy: 'ada' }
 
 it.each([
-  ['EVENT_NEW', event, "created a new event poll 'Fair' - please vote", 'event-new'],
+  ['EVENT_NEW', event, "created a new event poll 'Fair' – please vote", 'event-new'],
   ['EVENT_UPDATED_VOTE', event, "updated the event poll 'Fair'", 'event-updated'],
   ['EVENT_UPDATED_FINALIZED', event, "updated the event 'Fair'", 'event-updated'],
   ['EVENT_FINALIZED', event, "created a new event 'Fair'", 'event-finalized'],

@@ -316,7 +316,7 @@ it('tells of news in channels that are not on screen and in forms, and leads the
     'New post in channel c1',
     'New comment in channel c1',
     'New like in channel c1',
-    'New form Leave assigned - Please process',
+    'New form Leave assigned – please process',
     'Form submission Leave marked as completed',
     'Form submission Leave rejected',
   ])

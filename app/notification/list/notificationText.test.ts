@@ -66,10 +66,10 @@ test.each([
   ['group', 'g1', 'messageNew', {}, 'wrote a message in group Fish & <Chips>'],
   ['group', 'g1', 'memberNew', { id: 'u3' }, 'invited a new member in group Fish'],
   ['group', 'g1', 'memberNew', { id: 'u2' }, 'joined group Fish'],
-  ['group', 'g1', 'eventNew', { id: 'e1' }, 'created a new event Picnic in group'],
-  ['group', 'r3', 'eventNew', { id: 'e1' }, 'created a new event Picnic in chat Mara & Lea'],
+  ['group', 'g1', 'eventNew', { id: 'e1' }, 'created the new event Picnic in group'],
+  ['group', 'r3', 'eventNew', { id: 'e1' }, 'created the new event Picnic in chat Mara & Lea'],
   ['group', 'r3', 'galleryDocumentNew', {}, 'uploaded a document in chat Mara & Lea'],
-  ['group', 'g1', 'eventCanceled', { id: 'e9' }, 'canceled event - doesn’t exist anymore -'],
+  ['group', 'g1', 'eventCanceled', { id: 'e9' }, 'canceled the event - doesn’t exist anymore -'],
   ['group', 'g1', 'eventUpdatedFinalizedParticipationStateMaybe', { id: 'e1' }, 'is maybe attending event Picnic'],
   [
     'group',
