@@ -125,7 +125,7 @@ async function putIfAbsent(record: DatabaseRecord): Promise<DatabaseRecord> {
 }
 
 /** Chromium's files hold what was deleted until other databases, younger ones, are deleted too. */
-const YOUNGER = ['zv-empty-1', 'zv-empty-2']
+const YOUNGER = ['zv-empty-1', 'zv-empty-2', 'zv-empty-3', 'zv-empty-4']
 
 /**
  * Removes a record so that nothing of it stays in the browser's files, nor of what was removed before. What is left comes
