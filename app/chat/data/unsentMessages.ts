@@ -179,9 +179,9 @@ export const unsentMessages = {
   /** Whether a draft has become a message, here or in another tab. */
   cameFrom: (groupId: Id, cmId: string | undefined, content: string) =>
     (zvStorage.p[keyOf(groupId, cmId)] as Unsent | undefined)?.message.content === content,
-  /** Whether something of the user has failed in a chat, else whether something waits there for a line. */
   /** Whether some wait for a line, in any chat. */
   areWaiting: () => [...stuckIn.value.values()].includes('waiting'),
+  /** Whether something of the user has failed in a chat, else whether something waits there for a line. */
   stuckIn: (groupId: Id) => stuckIn.value.get(groupId),
   /** The groups with such messages, and whether each is a chat. */
   groups: () => new Map([...unsent.values()].map(({ groupId, rapid }) => [groupId, rapid])),

@@ -4,6 +4,7 @@ import { InAppNotificationService } from '@/notification/InAppNotificationServic
 import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
+import { inTime } from '@/shell/outbox/inTime'
 import type { Id } from '@/shell/records'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
@@ -339,8 +340,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
         return newest
       }
       draft.isOutOfReach = true
-      const enough = new Promise<undefined>((resolve) => setTimeout(resolve, LOOK))
-      const reached = (await withSpinner(() => Promise.race([news(), enough])))?.flowState
+      const reached = (await withSpinner(() => inTime(news(), LOOK)))?.flowState
       if (reached)
         appEvents.send(ALREADY_SENT, { formId: form.id, isOverruled: isRejection !== (reached === 'CANCEL') })
       if (reached || (isOver && !wasOver) || form.flowState !== flowState) return undefined // the user is told

@@ -2,6 +2,7 @@ import { ref, shallowRef } from 'vue'
 import { appEvents } from '@/shell/events'
 import { quoted } from '@/shell/languages/quoted'
 import { t } from '@/shell/languages/texts'
+import { inTime } from '@/shell/outbox/inTime'
 import type { Id } from '@/shell/records'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { withSpinner } from '@/ui/modal/withSpinner'
@@ -92,7 +93,7 @@ export function useNewForm(templateId: Id, onGone: () => void) {
   async function isCurrent() {
     const { form, finish } = draft.value!
     const news = FormCacheService.refreshFormTemplates().catch(() => undefined) // reported there
-    await withSpinner(() => Promise.race([news, new Promise((resolve) => setTimeout(resolve, PATIENCE))]))
+    await withSpinner(() => inTime(news, PATIENCE))
     const newest = FormCacheService.generateFormWrapperInstance(templateId)?.form
     if (!newest || newest.templateVersion <= form.templateVersion) return true
     const names = newQuestions(newest, form).map(({ title }) => quoted(nameOf(title)))

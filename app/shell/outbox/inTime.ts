@@ -2,5 +2,5 @@
 export const PATIENCE = 3000
 
 /** Gives nothing when it takes longer. */
-export const inTime = <T>(work: Promise<T>) =>
-  Promise.race([work, new Promise<undefined>((resolve) => setTimeout(resolve, PATIENCE, undefined))])
+export const inTime = <T>(work: Promise<T>, patience = PATIENCE) =>
+  Promise.race([work, new Promise<undefined>((resolve) => setTimeout(resolve, patience, undefined))])
