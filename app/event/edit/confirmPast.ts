@@ -6,9 +6,10 @@ import { editedFields } from './editedEvent'
 
 /** Whether nothing of the event lies ahead. */
 export function isOver(event: EditedEvent) {
+  const now = Date.now() // first: an event without dates gets the present moment
   const dated = { ...event, ...editedFields(event) } // screens go on showing the dates of the event itself
   EventService.initDates(dated)
-  return Date.parse(dated.latestDate!) < Date.now()
+  return Date.parse(dated.latestDate!) < now
 }
 
 /**
