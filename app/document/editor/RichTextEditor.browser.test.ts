@@ -495,6 +495,7 @@ test('pictures show at once, are stored, and no token enters a text', async () =
   await paste({}, ['bad.png'])
   await paste({}, ['left.png'])
   await expect.poll(() => page.locator('.ProseMirror img').count()).toBe(3)
+  await page.waitForFunction((names) => names.every((name) => name in window), ['good.png', 'bad.png', 'left.png'])
   expect((await stored()).content).not.toContain('img')
   await page.evaluate(() => (window as any)['good.png']())
   await page.evaluate(() => (window as any)['bad.png']())
