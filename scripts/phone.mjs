@@ -72,6 +72,11 @@ const { appName, appIdentifierAndroid, appIdentifierIos, customUrlScheme, webapp
 /** Mails name screens behind "/#". */
 const webPaths = ['/', ...Object.keys((await load('./app/entrance/linkPaths.ts')).linkPaths)]
 const { version, dependencies } = readJson('package.json')
+const buildNumber = storeNumber(version)
+if (!buildNumber)
+  stop(
+    `Stores can't tell that ${version} follows another version. Call it 3.9.0 in package.json, or 3.9.0-beta.1 before that.`,
+  )
 
 /** Copies app and plugins into the project. A new one is completed; from then on it belongs to whoever makes the app. */
 function update(platform, complete) {
@@ -86,17 +91,20 @@ function update(platform, complete) {
   }
 }
 
-/** Our own Java, and where it stands in the project. */
-const javaFiles = ['phone/AutostartPlugin.java', 'phone/MainActivity.java'].map((source) => ({
-  source,
-  path: source.replace('phone', `android/app/src/main/java/${appIdentifierAndroid.replaceAll('.', '/')}`),
-  text: `package ${appIdentifierAndroid};\n\n${read(source)}`,
-}))
+/** Our own Java, and where it stands in the project: in the package with which that began. */
+function javaFiles() {
+  const [, name] = /namespace = "(.+)"/.exec(read('android/app/build.gradle'))
+  return ['phone/AutostartPlugin.java', 'phone/MainActivity.java'].map((source) => ({
+    source,
+    path: source.replace('phone', `android/app/src/main/java/${name.replaceAll('.', '/')}`),
+    text: `package ${name};\n\n${read(source)}`,
+  }))
+}
 
 function completeAndroid() {
   const main = 'android/app/src/main'
   const plugin = read('phone/AutostartPlugin.java')
-  for (const { path, text } of javaFiles) writeFileSync(path, text)
+  for (const { path, text } of javaFiles()) writeFileSync(path, text)
 
   const link = (data, attribute = '') => `
             <intent-filter${attribute}>
@@ -142,7 +150,7 @@ ${data.map((value) => `                <data android:${value} />\n`).join('')}  
 
 /** An older project keeps its Java, which can have been changed there. */
 function compareJava() {
-  for (const { source, path, text } of javaFiles)
+  for (const { source, path, text } of javaFiles())
     if (!existsSync(path) || read(path) !== text)
       console.log(`${path} differs from ${source}: take over what is new there.`)
 }
@@ -155,10 +163,12 @@ function compareNames() {
     [`${path}/res/values/strings.xml`, `>${appName}<`],
     [`${path}/AndroidManifest.xml`, `android:scheme="${customUrlScheme}"`],
     [`${path}/AndroidManifest.xml`, `android:host="${webappHostname}"`],
+    ['android/assetlinks.json', `"${appIdentifierAndroid}"`],
     [IOS_PROJECT, `PRODUCT_BUNDLE_IDENTIFIER = ${appIdentifierIos};`],
     ['ios/App/App/Info.plist', `<string>${appName}</string>`],
     ['ios/App/App/Info.plist', `<string>${customUrlScheme}</string>`],
     ['ios/App/App/App.entitlements', `applinks:${webappHostname}`],
+    ['ios/apple-app-site-association', `.${appIdentifierIos}"`],
   ]
   const plain = (text) => text.replaceAll('\\', '').replaceAll('&lt;', '<').replaceAll('&amp;', '&')
   for (const [file, words] of places)
@@ -169,7 +179,7 @@ function compareNames() {
 function setAndroidVersion() {
   change('android/app/build.gradle', (text) =>
     text
-      .replace(/versionCode \d+/, `versionCode ${storeNumber(version)}`)
+      .replace(/versionCode \d+/, `versionCode ${buildNumber}`)
       .replace(/versionName ".*"/, `versionName "${version}"`),
   )
 }
@@ -297,7 +307,7 @@ function setIosVersion() {
     text
       // Older systems, which Capacitor would do with, have a web view that the app doesn't run in.
       .replaceAll('IPHONEOS_DEPLOYMENT_TARGET = 15.0', 'IPHONEOS_DEPLOYMENT_TARGET = 16.4')
-      .replace(/CURRENT_PROJECT_VERSION = [^;]+/g, `CURRENT_PROJECT_VERSION = ${storeNumber(version)}`)
+      .replace(/CURRENT_PROJECT_VERSION = [^;]+/g, `CURRENT_PROJECT_VERSION = ${buildNumber}`)
       .replace(/MARKETING_VERSION = [^;]+/g, `MARKETING_VERSION = ${version.split('-')[0]}`),
   )
 }

@@ -355,6 +355,8 @@ test('the company account signs in with its password, by a token that works once
       .replace('{redirect_uri}', redirect)
   for (const foreign of ['https://evil.example/', 'javascript://localhost/callback'])
     expect((await fetch(address(foreign))).status).toBe(400)
+  const { webappHostname } = settingsFor('tellimora', 'browser').settings // the back end can have a name of its own
+  expect((await fetch(address(`https://${webappHostname}:443`))).status).toBe(200)
   const enter = async (password: string) => {
     const body = new URLSearchParams({ userId: 'u10', password })
     return (await fetch(address(server.origin), { method: 'POST', body, redirect: 'manual' })).headers.get('Location')

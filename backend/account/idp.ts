@@ -41,9 +41,11 @@ export function userOfAccessToken(tenant: Tenant, token: string) {
 /** Where the sign-in may lead back to: the app at its own address, in development, or inside the device. */
 function isOwnAddress(address: URL, origin: string) {
   if (!/^https?:$/.test(address.protocol)) return false // a script can name the same host
-  const { localDevelopmentServer } = settingsFor('tellimora', 'browser').page
+  const { settings, page } = settingsFor('tellimora', 'browser')
   const insideDevice = ['localhost', '127.0.0.1'].includes(address.hostname) && address.pathname === '/callback'
-  return address.origin === origin || address.origin === localDevelopmentServer || insideDevice
+  return (
+    [origin, `https://${settings.webappHostname}`, page.localDevelopmentServer].includes(address.origin) || insideDevice
+  )
 }
 
 function ownAddress(text: string | undefined, origin: string) {
