@@ -55,6 +55,25 @@ test('words are found as people read them, the newest first', async () => {
   ])
 })
 
+test('each word is found for itself, however it is written, and coming events before those that are over', async () => {
+  write('g1', '<p>Firma Müller, Hafenstraße: der Lieferschein</p>')
+  write('g1', '<p>Tel. 0171 23 45 678</p>')
+  for (const text of ['lieferschein mueller', 'HAFENSTRASSE müller', '"firma müller"', '01712345678'])
+    expect((await find('u4', text)).messages).toHaveLength(1)
+  expect(await find('u4', '"lieferschein müller"')).toEqual({})
+
+  const own = allEvents(server.tenant()).filter(
+    (event) => event.groupId === 'g1' && event.published && !event.markedAsTrash,
+  )
+  const year = new Date().getFullYear()
+  for (const [index, years] of [2, -2, 1, -1].entries()) {
+    const date = { year: year + years, month: 5, day: 1 }
+    Object.assign(own[index]!, { name: `Zwetschge ${years}`, selectedDate: date, archived: years < 0 })
+  }
+  const { events } = await find('u4', 'zwetschge')
+  expect(events?.map(({ name }) => name)).toEqual([1, 2, -1, -2].map((years) => `Zwetschge ${years}`))
+})
+
 test('a "<" in a name is no markup: what follows it is found', async () => {
   const event = allEvents(server.tenant()).find(
     ({ groupId, published, markedAsTrash }) => groupId === 'g1' && published && !markedAsTrash,

@@ -10,7 +10,7 @@ import { allEvents, eventFor, maySee, type StoredEvent } from '../event/events'
 import { signedIn, type CallEnv } from '../frame/call'
 import { groupsWith } from '../frame/membership'
 import type { Tenant } from '../frame/tenant'
-import { finderOf, wordsIn, type FindNewest } from './findNewest'
+import { newestFinderOf, wordsIn, type FindNewest } from './findNewest'
 import { findForms, findSendings } from './findForms'
 
 export const searchService = new Hono<CallEnv>()
@@ -69,10 +69,13 @@ async function findDocuments(tenant: Tenant, me: User, find: FindNewest) {
   return found.map((file) => ({ entry: metadataOf(tenant, me, file) }))
 }
 
-/** When an event begins; of a poll the first date counts. */
-const startOf = ({ dates, selectedDate }: StoredEvent) => {
+/** Later than any event. */
+const LAST = 8.64e15
+
+/** By when an event begins; of a poll the first date counts. Coming events stand before those that are over, the nearest first. */
+const orderOf = ({ dates, selectedDate, archived }: StoredEvent) => {
   const date = selectedDate ?? dates[0]?.date
-  return date && clockTime(date)
+  return date && (archived ? clockTime(date) : LAST - clockTime(date))
 }
 
 async function findEvents(tenant: Tenant, me: User, find: FindNewest) {
@@ -81,7 +84,7 @@ async function findEvents(tenant: Tenant, me: User, find: FindNewest) {
     const group = groups.get(event.groupId)
     return group && !event.markedAsTrash && maySee(tenant, group, me, event)
   })
-  const found = await find(events, startOf, ({ name, description, selectedLocation }) => [
+  const found = await find(events, orderOf, ({ name, description, selectedLocation }) => [
     name,
     description,
     selectedLocation,
@@ -91,7 +94,7 @@ async function findEvents(tenant: Tenant, me: User, find: FindNewest) {
 
 searchService.get('/search', async (call) => {
   const { tenant, me } = signedIn(call)
-  const find = finderOf(call.req.query('text') ?? '')
+  const find = newestFinderOf(call.req.query('text') ?? '')
   const result: FullTextSearchResult = {
     messages: await findMessages(tenant, me, find),
     ...(await findNews(tenant, me, find)),

@@ -1,5 +1,6 @@
 import type { Id } from '@/shell/records'
-import { wordsOfName } from '@/ui/utilities/normalForm'
+import { wordsOfName } from '@/ui/utilities/findText'
+import { normalForm } from '@/ui/utilities/normalForm'
 import type { User } from '@/user/data/User'
 import type { KeyUnder } from '@/shell/languages/texts'
 import type { Tenant } from '../frame/tenant'
@@ -54,7 +55,7 @@ export function namesakeOf(tenant: Tenant, columns: ImportColumn[], sent: Sent) 
 }
 
 /** The words of a name as they are compared: payroll systems write "Mueller" for "Müller". */
-const plainWords = (name?: string) => wordsOfName(name).map((word) => word.replace(/([aou])e/g, '$1'))
+const plainWords = (name?: string) => wordsOfName(name).map((word) => normalForm(word).replace(/([aou])e/g, '$1'))
 /** The names by which people are compared. Of a last name the end counts: many have a "von" or "de la" in common. */
 const namesOf = ({ firstname, lastname }: Pick<User, 'firstname' | 'lastname'>) => [
   ...plainWords(firstname),

@@ -1,4 +1,5 @@
-import { normalForm, wordsOfName } from '@/ui/utilities/normalForm'
+import { finderOf, nameFinderOf, searchable, searchableNames } from '@/ui/utilities/findText'
+import { normalForm } from '@/ui/utilities/normalForm'
 import { isListed } from '@/user/data/isListed'
 import type { User } from '@/user/data/User'
 import { isRecord, textOf } from '../frame/call'
@@ -8,10 +9,7 @@ import type { Tenant } from '../frame/tenant'
 import { fieldsOf } from './profile'
 import { displayName, presentUsers, seesField, slotOf, type Slot } from './users'
 
-/** A name as it is compared: without case and accents. */
-const plain = (text = '') => normalForm(text)
-
-const sortName = (user: User) => plain(displayName(user.firstname, user.lastname) || user.alias)
+const sortName = (user: User) => normalForm(displayName(user.firstname, user.lastname) || user.alias || '')
 
 export function sortByName(users: User[]) {
   const names = new Map(users.map((user) => [user, sortName(user)]))
@@ -28,11 +26,8 @@ export function directoryOf(tenant: Tenant, me: User) {
 
 /** Finds people by the words of a text: each must be the beginning of a word of their names. */
 export function findByWords(users: User[], text: string) {
-  const words = wordsOfName(text)
-  return users.filter((user) => {
-    const names = [user.alias, user.firstname, user.lastname].flatMap((name) => wordsOfName(name))
-    return words.every((word) => names.some((name) => name.startsWith(word)))
-  })
+  const isFound = nameFinderOf(text)
+  return users.filter((user) => isFound(searchableNames(user.alias, user.firstname, user.lastname)))
 }
 
 type Test = (user: User) => boolean
@@ -46,8 +41,8 @@ export function filterUsers(tenant: Tenant, me: User, users: User[], query: Reco
   if (invitationSent) tests.push((user) => String(user.invitationSent) === invitationSent)
   if (enabled) tests.push((user) => String(user.enabled) === enabled)
   for (const name of ['alias', 'firstname', 'lastname'] as const) {
-    const wanted = plain(query[name])
-    if (wanted) tests.push((user) => plain(user[name]).includes(wanted))
+    const isFound = finderOf(query[name] ?? '')
+    if (query[name]) tests.push((user) => isFound(searchable(user[name])))
   }
   for (const field of fieldsOf(tenant)) {
     const slot = slotOf(field.customFieldId)
@@ -63,8 +58,8 @@ function valueTest(type: string, slot: Slot, value: string): Test {
     return (user) => holdsOption(user, slot, options)
   }
   if (type !== 'longitude-latitude') {
-    const text = plain(value)
-    return (user) => plain(user[slot]).includes(text)
+    const isFound = finderOf(value)
+    return (user) => isFound(searchable(user[slot]))
   }
   const wanted = placeFrom(Buffer.from(value, 'base64url').toString())
   return (user) => {

@@ -1,4 +1,4 @@
-import { searchForm } from '@/ui/utilities/normalForm'
+import { finderOf, searchable } from '@/ui/utilities/findText'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 
 /** Names in the order in which people look for them: without accents, word by word. */
@@ -48,8 +48,9 @@ export function tileLimit(media: DocumentMetadata[], screenWidth: number) {
   return videos >= limit ? videos + 1 : limit
 }
 
-/** Finds documents by a part of their names. Keyboards of phones put a blank behind each word. */
+/** Finds documents by words of their names. One that is still to come has only a text in place of its name. */
 export function nameFilter(text = '') {
-  const wanted = searchForm(text.trim())
-  return ({ filenameWithoutExtension: name }: DocumentMetadata) => searchForm(name ?? '').includes(wanted)
+  const isFound = finderOf(text)
+  return ({ filename, filenameWithoutExtension }: DocumentMetadata) =>
+    isFound(searchable(filename || filenameWithoutExtension))
 }

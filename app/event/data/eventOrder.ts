@@ -10,6 +10,12 @@ const inOrder =
     compare(a.state, b.state) ||
     compare(a.id, b.id)
 
+/** For events of all times: the coming ones first, the nearest at the top, and then the last ones that are over. */
+export const comingFirst = (list: EventWrapper[]) => [
+  ...list.filter(({ event }) => !event.archived).toSorted(inOrder(false)),
+  ...list.filter(({ event }) => event.archived).toSorted(inOrder(true)),
+]
+
 /** An ordered copy of a list. Each wrapper gets what the headings between the events need to know. */
 export function arrange(
   list: EventWrapper[],

@@ -1,6 +1,6 @@
 import type { ChannelWrapper } from '@/channel/ChannelWrapper'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import { searchForm } from '@/ui/utilities/normalForm'
+import { finderOf, searchable } from '@/ui/utilities/findText'
 
 /** A group, chat or channel. */
 export type RecentEntry = GroupWrapper | ChannelWrapper
@@ -20,6 +20,6 @@ export const byActivity = <Entry extends RecentEntry>(
     .map(({ entry }) => entry)
 
 export function matching<Entry extends RecentEntry>(entries: readonly Entry[], text: string) {
-  const wanted = searchForm(text.trim())
-  return entries.filter((entry) => searchForm(nameOf(entry)).includes(wanted))
+  const isFound = finderOf(text)
+  return entries.filter((entry) => isFound(searchable(nameOf(entry))))
 }

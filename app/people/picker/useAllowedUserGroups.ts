@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { byName } from '@/content/byName'
 import { AppSystemService } from '@/tenant/AppSystemService'
-import { normalForm } from '@/ui/utilities/normalForm'
+import { finderOf, searchable } from '@/ui/utilities/findText'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { UserGroup } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -27,8 +27,8 @@ export function useAllowedUserGroups(text: () => string) {
   }
 
   const matching = computed(() => {
-    const wanted = normalForm(text().trim()) // phones add a blank to a word that they complete
-    const found = groups.value.filter(({ title }) => normalForm(nameOf(title)).startsWith(wanted))
+    const isFound = finderOf(text())
+    const found = groups.value.filter(({ title }) => isFound(searchable(nameOf(title))))
     const sorted = byName(found, ({ title }) => nameOf(title))
     return [...sorted.filter(({ everybody }) => everybody), ...sorted.filter(({ everybody }) => !everybody)]
   })

@@ -6,7 +6,7 @@ import type { Id } from '@/shell/records'
 import type { RowSign } from '@/ui/blocks/ListRow.vue'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
-import { normalForm } from '@/ui/utilities/normalForm'
+import { finderOf, searchable } from '@/ui/utilities/findText'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { UserSearchService } from '@/user/search/UserSearchService'
 import type { createPicks } from './picks'
@@ -41,8 +41,8 @@ export function useOwnGroups(picks: ReturnType<typeof createPicks>, text: () => 
     ),
   )
   const matching = computed(() => {
-    const wanted = normalForm(text().trim())
-    return all.value.filter(({ displayName }) => normalForm(displayName).startsWith(wanted))
+    const isFound = finderOf(text())
+    return all.value.filter(({ displayName }) => isFound(searchable(displayName)))
   })
   /** Who was picked with a group. */
   const picked = shallowReactive(new Map<Id, Id[]>())

@@ -6,6 +6,7 @@ import { isOfPartInUse } from '@/document/data/documentLookup'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import type { EventRecord, EventWrapper } from '@/event/data/Event'
 import { EventCacheService } from '@/event/data/EventCacheService'
+import { comingFirst } from '@/event/data/eventOrder'
 import type { FormWrapper, MultipleIdValueWrapper } from '@/form/data/Form'
 import { FormCacheService } from '@/form/data/FormCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
@@ -64,7 +65,7 @@ export const foundRecords = (result: FullTextSearchResult): FoundRecords => ({
   documents: (result.documents ?? [])
     .filter(({ entry }) => isOfPartInUse(entry))
     .map(({ entry }) => ZvDocumentCacheService.enrichDocumentData(entry, true)),
-  events: (result.events ?? []).filter(({ groupId }) => !GroupCacheService.isOff(groupId)).map(eventOf),
+  events: comingFirst((result.events ?? []).filter(({ groupId }) => !GroupCacheService.isOff(groupId)).map(eventOf)),
   forms: (result.forms ?? []).map(formOf).filter(canBeOpened),
   campaigns: (result.campaigns ?? []).map(formOf).filter(canBeOpened),
   surveys: (result.surveys ?? []).map(formOf).filter(canBeOpened),

@@ -1,4 +1,4 @@
-import { searchForm } from '../utilities/normalForm'
+import { finderOf, searchable } from '../utilities/findText'
 
 /** A column of a `DataTable`. Its cells can be drawn by the slot of its name; without one they show the text. */
 export interface TableColumn<Row> {
@@ -39,38 +39,35 @@ export interface TableSearch {
   filters: Record<string, string>
 }
 
-/** A row with the texts of its cells, in lower case for the search. */
+/** A row with the texts of its cells, and in the form in which they are searched. */
 interface Entry<Row> {
   row: Row
   texts: Record<string, string>
   found: Record<string, string>
+  /** All that can be searched by words. */
+  all: string
 }
 
 export function entriesOf<Row>(rows: readonly Row[], columns: readonly TableColumn<Row>[]): Entry<Row>[] {
   return rows.map((row) => {
-    const texts = columns.map(({ name, text }) => [name, text(row)] as const)
-    return {
-      row,
-      texts: Object.fromEntries(texts),
-      found: Object.fromEntries(texts.map(([name, text]) => [name, searchForm(text)])),
-    }
+    const texts = Object.fromEntries(columns.map(({ name, text }) => [name, text(row)]))
+    const found = Object.fromEntries(columns.map(({ name }) => [name, searchable(texts[name])]))
+    const all = columns.flatMap(({ name, isSign }) => (isSign ? [] : found[name]!))
+    return { row, texts, found, all: all.join('\n') }
   })
 }
 
-const wordsOf = (text: string) => searchForm(text).split(/\s+/).filter(Boolean)
-
-/** Tells whether a row is wanted. All words must be found, in any order; a chosen value must be the very same. */
+/** Tells whether a row is wanted. All words must be found, in any column; a chosen value must be the very same. */
 function matcher<Row>(columns: readonly TableColumn<Row>[], { text, filters }: TableSearch, except?: string) {
-  const searched = columns.filter(({ isSign }) => !isSign).map(({ name }) => name)
-  const words = wordsOf(text)
+  const isFound = finderOf(text)
   const chosen = columns.filter(({ name, filter }) => filter === 'choice' && name !== except && filters[name])
   const typed = columns.flatMap(({ name, filter }) =>
-    filter === 'text' && filters[name] ? [{ name, words: wordsOf(filters[name]) }] : [],
+    filter === 'text' && filters[name] ? [{ name, isIn: finderOf(filters[name]) }] : [],
   )
-  return ({ texts, found }: Entry<Row>) =>
+  return ({ texts, found, all }: Entry<Row>) =>
     chosen.every(({ name }) => texts[name] === filters[name]) &&
-    typed.every((column) => column.words.every((word) => found[column.name]!.includes(word))) &&
-    words.every((word) => searched.some((name) => found[name]!.includes(word)))
+    typed.every(({ name, isIn }) => isIn(found[name]!)) &&
+    isFound(all)
 }
 
 export const filterRows = <Row>(

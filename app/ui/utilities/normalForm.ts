@@ -17,7 +17,7 @@ const BASE_LETTERS: Record<string, string> = {
 const hasOtherLetters = /[^ -~]/
 
 /**
- * For finding typed text in titles, cells and names of files: without case. Macs keep the dots of an "ü" apart, phones
+ * For finding typed text: without case. Macs keep the dots of an "ü" apart, phones
  * curl the apostrophe of "O'Brien", and word processors write „Halle 3“ – with other signs than the keyboard has.
  */
 export function searchForm(text: string) {
@@ -40,9 +40,3 @@ export function normalForm(text: string) {
     .replace(/\p{M}/gu, '')
     .replace(/[ßæœøłđðþı]/g, (letter) => BASE_LETTERS[letter]!)
 }
-
-/** What names are searched by: each word of "van der Berg" counts, and each half of "Müller-Lüdenscheidt". */
-export const wordsOfName = (text = '') =>
-  normalForm(text)
-    .split(/[\s-]+/)
-    .filter(Boolean)

@@ -1,6 +1,6 @@
 import { toRaw } from 'vue'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
-import { normalForm, wordsOfName } from '@/ui/utilities/normalForm'
+import { finderOf, nameFinderOf, searchable, searchableNames } from '@/ui/utilities/findText'
 import { splitIds } from '../custom-fields/customFields'
 import type { CustomValues, User, UserSearchFilter, UserWrapper } from '../data/User'
 
@@ -14,18 +14,15 @@ const comparedNames = new WeakMap<User, string[]>()
 function namesOf(user: User) {
   const known = comparedNames.get(user)
   if (known) return known
-  const names = [user.alias, user.firstname, user.lastname].flatMap((name) => wordsOfName(name ?? ''))
+  const names = searchableNames(user.alias, user.firstname, user.lastname)
   comparedNames.set(user, names)
   return names
 }
 
 /** People who have, for each word of the text, a name that begins with it. */
 export function withNames(wrappers: readonly UserWrapper[], text: string) {
-  const words = wordsOfName(text)
-  return wrappers.filter((wrapper) => {
-    const names = words.length ? namesOf(recordOf(wrapper)) : []
-    return words.every((word) => names.some((name) => name.startsWith(word)))
-  })
+  const isFound = nameFinderOf(text)
+  return wrappers.filter((wrapper) => isFound(namesOf(recordOf(wrapper))))
 }
 
 /** People whom the server would find as well. */
@@ -51,8 +48,8 @@ function testsOf(filter: UserSearchFilter, fields: UserProfileCustomField[]) {
 
 /** Who lives near a place only the server can tell: the text that stands for the place is in no record. */
 function containing(name: keyof CustomValues | 'alias' | 'firstname' | 'lastname', filter: UserSearchFilter): Test {
-  const wanted = normalForm(filter[name]!)
-  return (user) => normalForm(user[name] ?? '').includes(wanted)
+  const isFound = finderOf(filter[name]!)
+  return (user) => isFound(searchable(user[name]))
 }
 
 function holding(slot: keyof CustomValues, filter: UserSearchFilter): Test {

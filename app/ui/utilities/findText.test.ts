@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { finderOf, nameFinderOf, searchable, searchableNames } from './findText'
+
+test.each([
+  ['strasse', 'Hafenstraße 5'],
+  ['straße', 'HAFENSTRASSE 5'],
+  ['Mueller', 'Fa. Müller'],
+  ['müller', 'Fa. Mueller'],
+  ['muller', 'Fa. Müller'],
+  ['Bauelement', 'Bauelemente'],
+  ['lieferschein müller', 'Müller: Lieferscheine, bitte'],
+  ['Müller,  Lieferschein ', 'der Lieferschein von Müller'],
+  ['Müller & Söhne', 'Müller und Soehne'],
+  ['"lieferschein müller"', 'Lieferschein  Müller'],
+  ['„lieferschein mü', 'Lieferschein Müller'],
+  ['01712345', '0171 23\u00a045'],
+  ['0171 2345', '01712345'],
+  ['plan.pdf', 'Plan.pdf'],
+  ['&', 'Tee & Kuchen'],
+  ['', 'anything'],
+])('"%s" finds "%s"', (typed, text) => expect(finderOf(typed)(searchable('other', text))).toBe(true))
+
+test.each([
+  ['"müller lieferschein"', 'Lieferschein Müller'],
+  ['lieferschein müller', 'Lieferschein Meier'],
+  ['"tee kuchen"', 'Tee'],
+  ['&', 'Tee und Kuchen'],
+])('%s doesn’t find "%s"', (typed, text) => expect(finderOf(typed)(searchable(text, 'Kuchen'))).toBe(false))
+
+test.each([
+  ['Berg, Anna', true],
+  ['be', true],
+  ['muel an', true],
+  ['Mül-Be', true],
+  ['erg', false],
+  ['anna smith', false],
+])('"%s" finds Anna Müller-Berg: %s', (typed, isFound) =>
+  expect(nameFinderOf(typed)(searchableNames('anni', 'Anna', 'Müller-Berg'))).toBe(isFound),
+)

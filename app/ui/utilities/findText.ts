@@ -1,0 +1,48 @@
+import { normalForm, searchForm } from './normalForm'
+
+/** How a text can be typed by those who look for it: without accents, "Müller" as "Mueller", and numbers without blanks. */
+export function spellingsOf(text: string) {
+  const form = searchForm(text)
+    .replace(/\s+/g, ' ')
+    .replace(/(\d) (?=\d)/g, '$1')
+  const long = form.replace(/[äöüø]/g, '$&e')
+  return long === form ? [normalForm(form)] : [normalForm(form), normalForm(long)]
+}
+
+/** The texts of a record in the form that `finderOf` looks through. */
+export const searchable = (...texts: (string | null | undefined)[]) =>
+  texts.flatMap((text) => (text ? spellingsOf(text) : [])).join('\n')
+
+/** Signs that stand alone, and what stands at the ends of words, as in "Berg, Anna": nobody looks for these. */
+const POINTS = /^\p{P}+$|^\(+|[,;:.!?)]+$/gu
+
+/** The words that somebody has typed, each in its spellings. What stands in quotation marks is one. */
+export function termsOf(typed: string) {
+  const quoted = searchForm(typed).matchAll(/"([^"]*)"?|[^\s"]+/g)
+  const parts = Array.from(quoted, ([word, phrase]) => (phrase ?? word).trim()).filter(Boolean)
+  const words = parts.map((part) => part.replace(POINTS, '')).filter(Boolean)
+  return (words.length ? words : parts).map(spellingsOf)
+}
+
+/** Tells whether a `searchable` text has each word that was typed, wherever it stands. */
+export function finderOf(typed: string) {
+  const terms = termsOf(typed)
+  return (text: string) => terms.every((spellings) => spellings.some((word) => text.includes(word)))
+}
+
+/** Each word of "van der Berg" counts, and each half of "Müller-Lüdenscheidt". */
+export const wordsOfName = (name = '') =>
+  searchForm(name)
+    .split(/[\s,.-]+/)
+    .filter(Boolean)
+
+/** Somebody's names in the form that `nameFinderOf` looks through. */
+export const searchableNames = (...names: (string | undefined)[]) =>
+  names.flatMap((name) => wordsOfName(name)).flatMap(spellingsOf)
+
+/** Tells whether each word that was typed begins one of the `searchableNames`. */
+export function nameFinderOf(typed: string) {
+  const terms = wordsOfName(typed).map(spellingsOf)
+  return (names: string[]) =>
+    terms.every((spellings) => spellings.some((word) => names.some((name) => name.startsWith(word))))
+}
