@@ -378,6 +378,19 @@ const WEB = `<meta charset="utf-8"><b style="font-weight:normal" id="docs-intern
 const WORD_COMMENT = `<p class=MsoNormal>The <a style='mso-comment-reference:AB_1;mso-comment-date:20260101T1200'>plan</a><span class=MsoCommentReference><![if !supportAnnotations]><a class=msocomanchor href="#_msocom_1">[AB1]</a><![endif]><span style='mso-special-character:comment'>&nbsp;</span></span> holds<span class=msoDel><del>, sadly</del></span>.</p>
 <div style='mso-element:comment-list'><hr class=msocomoff><div style='mso-element:comment'><div class=msocomtxt><p class=MsoCommentText><a href="#_msoanchor_1" class=msocomoff>[AB1]</a>the boss mustn't know</p></div></div></div>`
 const EXCEL = `<html><head><style><!--td {font-weight:400;} .font5 {mso-bidi-font-weight:400; font-weight:700;} .xl65 {font-weight:700; color:red;}--></style></head><body><table><tr><td class=xl65>Name</td></tr><tr><td>Anna <font class="font5">B</font></td></tr></table></body></html>`
+/** The comment on a cell as Excel and LibreOffice have it: the one by an address, the other hidden by its name in a style sheet. */
+const CELL_COMMENTS = `<html><head><style>comment { display:none; }</style></head><body><table><tr><td>Name<span class=msocomspan1><a class=msocomanch1 href="#_msocom_1">[1]</a></span></td><td><a class="comment-indicator"></a>
+<comment>the boss mustn't know</comment>Pay</td></tr></table></body></html>`
+const webPoint = (tag: string, level: number, text: string) =>
+  `<div class="ListContainerWrapper"><${tag} role="list"><li data-aria-level="${level}" role="listitem"><p class="Paragraph"><span class="TextRun">${text}</span><span class="EOP">&nbsp;</span></p></li></${tag.slice(0, 2)}></div>`
+const WEB_WORD = [
+  '<div class="OutlineElement"><p class="Paragraph" role="heading" aria-level="1"><span class="TextRun">Report</span><span class="EOP">&nbsp;</span></p></div>',
+  webPoint('ul', 1, 'first'),
+  webPoint('ul', 2, 'inner'),
+  webPoint('ul', 1, 'second'),
+  webPoint('ol start="2"', 1, 'ask'),
+  webPoint('ol start="3"', 1, 'book'),
+].join('')
 const tick = (isDone: boolean, text: string) =>
   `<li role="checkbox" aria-checked="${isDone}" style="list-style-type:none"><img src="data:image/png;base64,AA==" alt="checked"><p style="display:inline-block" role="presentation"><span>${text}</span></p></li>`
 const DOCS = `<b style="font-weight:normal"><h1><span style="font-weight:400">To do</span></h1><ul>${tick(true, 'ask')}<ul>${tick(false, 'book')}</ul></ul></b>`
@@ -396,6 +409,14 @@ test('what is pasted arrives clean', async () => {
       '<h2>2 Booking</h2><p>2.1 Steps</p><ol><li>ask<ol style="list-style-type: lower-latin;"><li>by mail</li></ol></li></ol><p>between</p><ol start="2"><li>book<ol start="4" style="list-style-type: upper-roman;"><li>early</li></ol></li></ol>',
     ],
     [{ 'text/html': WORD_COMMENT, 'text/plain': 'The plan' }, '<p>The plan holds.</p>'],
+    [
+      { 'text/html': CELL_COMMENTS, 'text/plain': 'Name' },
+      '<figure class="table"><table><tbody><tr><td>Name</td><td>Pay</td></tr></tbody></table></figure>',
+    ],
+    [
+      { 'text/html': WEB_WORD, 'text/plain': 'Report' },
+      '<h2>Report</h2><ul><li>first<ul><li>inner</li></ul></li><li>second</li></ul><ol start="2"><li>ask</li><li>book</li></ol>',
+    ],
     [
       { 'text/html': EXCEL, 'text/plain': 'Name' },
       '<figure class="table"><table><tbody><tr><td><strong>Name</strong></td></tr><tr><td>Anna <strong>B</strong></td></tr></tbody></table></figure>',

@@ -1,8 +1,8 @@
 /** What office programs and their kin write in a way of their own. Word's lists stand in `paste.ts`. */
 
-/** Comments in the margin, with the signs that refer to them, and words that were deleted but for the eyes of reviewers. */
+/** Comments on words and cells, with the signs that refer to them, and words that were deleted but for the eyes of reviewers. */
 const NOT_FOR_READERS =
-  '[style*="mso-element:comment" i], [style*="mso-special-character:comment" i], .msocomanchor, .msocomoff, .msoDel'
+  '[style*="mso-element:comment" i], [style*="mso-special-character:comment" i], a[href^="#_msocom" i], .msocomoff, .msoDel, comment'
 
 const CLASS_RULE = /\.([\w-]+)\s*\{([^}]*)\}/g
 const MEANING = /(?<![\w-])(?:font-weight|font-style|text-decoration)\s*:[^;]+/g
@@ -30,8 +30,36 @@ function readBoxes(content: ParentNode) {
   }
 }
 
+/**
+ * Word in the browser has paragraphs for headings, a blank at each end, and a list of its own for each point: they take the form
+ * in which the installed one has them.
+ */
+function readWebWord(content: ParentNode) {
+  for (const end of content.querySelectorAll('p > .EOP')) end.remove()
+  for (const heading of content.querySelectorAll('p[role="heading"]')) {
+    const level = document.createElement(`h${Math.min(Number(heading.ariaLevel) || 1, 6)}`)
+    level.append(...heading.childNodes)
+    heading.replaceWith(level)
+  }
+  for (const list of content.querySelectorAll('.ListContainerWrapper')) {
+    const points = Array.from(list.querySelectorAll('li'), (item) => {
+      const { parentElement: box } = item
+      const marker = document.createElement('span')
+      marker.setAttribute('style', 'mso-list: Ignore')
+      const place = [...box!.children].indexOf(item)
+      marker.textContent = box instanceof HTMLOListElement ? `${box.start + place}.` : '·'
+      const point = document.createElement('p')
+      point.setAttribute('style', `mso-list: l0 level${item.dataset.ariaLevel ?? 1}`)
+      point.append(marker, ...Array.from(item.children, ({ childNodes }) => [...childNodes]).flat())
+      return point
+    })
+    list.replaceWith(...points)
+  }
+}
+
 export function readOfficeMarkup(page: Document) {
   for (const element of page.body.querySelectorAll(NOT_FOR_READERS)) element.remove()
   styleByClass(page)
   readBoxes(page.body)
+  readWebWord(page.body)
 }
