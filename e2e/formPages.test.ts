@@ -181,6 +181,32 @@ test('a visitor sends a form with files, and it stays as it was sent', async () 
   ])
 })
 
+test('a visitor hears of a question that was added while they wrote, and sends the new form with all that was there', async () => {
+  const page = await app.open('#/public/form/t3')
+  await question(page, 'Your name').getByRole('textbox').fill('Ada')
+  await question(page, 'Your message').getByRole('textbox').fill('May we visit you?')
+  await addFiles(page, 'package.json', 'README.md')
+  await question(page, 'Files').getByText('package').waitFor()
+  const { templates, forms } = formsOf(app.tenant())
+  const contact = templates.get('t3')!
+  const added = { ...contact.items[0]!, id: 't3who', title: { en: 'Who will come?' } }
+  templates.set('t3', { ...contact, version: contact.version + 1, items: [...contact.items, added] })
+
+  await button(page, 'Send form').click()
+  await page.getByText('“Who will come?”').waitFor()
+  await button(page, 'OK, got it').click()
+  await question(page, 'Files').getByText('package').waitFor()
+  await question(page, 'Who will come?').getByRole('textbox').fill('Bob')
+  await button(page, 'Send form').click()
+  await page.getByText('The form is now completed').waitFor()
+  const sent = [...forms.values()].filter(({ startedBy, flowState }) => !startedBy && flowState !== 'INIT')
+  const answers = ['t3name', 't3who', 't3file'].map((id) => sent[0]!.items.find((item) => item.id === id))
+  expect([sent.length, answers]).toMatchObject([
+    1,
+    [{ value: 'Ada' }, { value: 'Bob' }, { values: [expect.any(String), expect.any(String)] }],
+  ])
+})
+
 test('a visitor whose form has arrived without an answer learns it when they send it again', async () => {
   const page = await app.open('#/public/form/t3')
   await question(page, 'Your name').getByRole('textbox').fill('Ada')

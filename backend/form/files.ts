@@ -42,7 +42,10 @@ export function isHeld(tenant: Tenant, galleryId: Id) {
   return isInForm || templatesWith(tenant, galleryId).length > 0
 }
 
-/** Remembers which files a form holds. Those that are new in it, and not in its template, must be its author's to give. */
+/**
+ * Remembers which files a form holds. Those that are new in it, and not in its template, must be its author's to give. A visitor's
+ * file that isn't sent yet has an id that only its visitor knows: they can have gone on in a newer version of the form.
+ */
 export function holdFiles(tenant: Tenant, user: User | undefined, form: StoredForm) {
   const { holders, sendings } = formsOf(tenant)
   for (const galleryId of filesIn(form)) {
@@ -50,7 +53,7 @@ export function holdFiles(tenant: Tenant, user: User | undefined, form: StoredFo
     // What came with a campaign or survey is held by its sending, whatever has become of the template.
     if (known?.has(form.id) || known?.has(form.sendingId ?? '')) continue
     const file = fileOf(tenant, galleryId)
-    const isOwn = user ? file && mayRead(tenant, user, file) : file?.owner?.secondLevelKey === form.id
+    const isOwn = user ? file && mayRead(tenant, user, file) : file?.unsent
     const isOfTemplate = templatesWith(tenant, galleryId).some((template) => template.id === form.templateId)
     // The draft after a preview has its pictures, also those that a duplicated template has lost since.
     const belongsHere =

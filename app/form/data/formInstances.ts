@@ -164,7 +164,9 @@ async function createForm(form: FormInstance) {
 export const formInstances = {
   createForm,
   createPublicForm: async (form: FormInstance) =>
-    formWrappers.initForm(await request(FormDataService.createPublicForm(form), 'Error creating public form', true)),
+    formWrappers.initForm(
+      await request(FormDataService.createPublicForm(withGridAnswers(form)), 'Error creating public form'),
+    ),
   /** Both fail with the text of `ALREADY_SENT` when the form has left the user's hands. */
   updateForm: (form: FormInstance) => save(form, false),
   updatePublicForm: (form: FormInstance) => save(form, true),

@@ -24,7 +24,14 @@ import { formSteps } from '../data/formSteps' // with what sends a form, whose l
 import { isWaiting, keptNameOf, unsentForms } from '../data/unsentForms'
 import { isComposed } from './questionRules'
 import { tellWhatBecame } from './whatBecame'
-import { contentOf, mergeFiles, restoreContent, takeAlong, type WrittenContent } from './writtenContent'
+import {
+  contentOf,
+  mergeFiles,
+  restoreContent,
+  takeAlong,
+  unansweredContentOf,
+  type WrittenContent,
+} from './writtenContent'
 
 /** In milliseconds: the pause between the end of a save and the next one. */
 const PAUSE = 5000
@@ -60,6 +67,8 @@ export interface FormDraft {
   isTyping: boolean
   /** Answers that found no place any more when the form had gone on meanwhile: people can copy them. */
   readonly leftAnswers: FormItem[]
+  /** Waits for the files that are on their way. */
+  filesArrived(): Promise<void>
   /** Saves at once what isn't saved yet, for whoever leaves the form. */
   flush(): Promise<void>
   /** Shows what was answered on another device meanwhile, for whoever comes back to the form. */
@@ -110,7 +119,8 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
 
   const hasLeft = watchSession()
   const form = JSON.parse(JSON.stringify(toRaw(source))) as FormInstance
-  let saved = contentOf(form)
+  // Visitors get no answers back from the server.
+  let saved = isPublic ? unansweredContentOf(form) : contentOf(form)
   /** The content of the server's last answer: what differs from it later was written elsewhere. */
   let known = saved
   const keptIn = (flowState: FlowState) =>
@@ -150,6 +160,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     isOutOfReach: false,
     isTyping: false,
     leftAnswers,
+    filesArrived,
     flush,
     refresh,
     send,

@@ -40,6 +40,10 @@ export function contentOf(form: FormInstance): WrittenContent {
   return content
 }
 
+/** The same of a form in which nobody has answered anything. */
+export const unansweredContentOf = (form: FormInstance) =>
+  contentOf({ ...form, items: form.items.map(({ id, type }) => ({ id, type }) as FormItem) })
+
 function setAnswer<T extends FormItem>(item: T, answer: FormAnswer) {
   for (const field of answerFields) Object.assign(item, { [field]: answer[field] })
   return item

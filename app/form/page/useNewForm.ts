@@ -1,22 +1,18 @@
 import { ref, shallowRef } from 'vue'
 import { appEvents } from '@/shell/events'
-import { quoted } from '@/shell/languages/quoted'
 import { t } from '@/shell/languages/texts'
-import { inTime } from '@/shell/outbox/inTime'
 import type { Id } from '@/shell/records'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import { nameOf } from '@/user/custom-fields/customFields'
 import { hasAnswer } from '../data/answers'
 import type { FormInstance } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import { isWaiting, isWrittenHere } from '../data/unsentForms'
 import { openFormDraft, type FormDraft } from '../fill/formDraft'
+import { draftOfNewVersion } from '../fill/newVersion'
 import { isComposed } from '../fill/questionRules'
 import type { SentForm } from '../fill/formSending'
 import { contentOf, restoreContent } from '../fill/writtenContent'
-import { moveAnswers, newQuestions } from './newQuestions'
 
 const askForNewVersion = () =>
   ZvPopupService.confirm(
@@ -24,9 +20,6 @@ const askForNewVersion = () =>
     t('form-view-questions.popup.body.get_new_template_version'),
     t('common.button.yes_update'),
   )
-
-/** In milliseconds: a form that is to be sent waits no longer for news of its template. */
-const PATIENCE = 2000
 
 /** Whoever has only looked at a form loses nothing with it. The text of a campaign or survey is its sender's. */
 const isWrittenIn = (form: FormInstance) => isComposed(form) || form.items.some(hasAnswer) || isWrittenHere(form)
@@ -86,29 +79,15 @@ export function useNewForm(templateId: Id, onGone: () => void) {
       isOpen.value = true
     })
 
-  /**
-   * Before a form is sent: when its questions were changed while it was written, its writer is told, and goes on in the new version
-   * with all answers. False then.
-   */
+  /** Whether the form still asks what its template does. Else its writer goes on in the new version. */
   async function isCurrent() {
-    const { form, finish } = draft.value!
-    const news = FormCacheService.refreshFormTemplates().catch(() => undefined) // reported there
-    await withSpinner(() => inTime(news, PATIENCE))
-    const newest = FormCacheService.generateFormWrapperInstance(templateId)?.form
-    if (!newest || newest.templateVersion <= form.templateVersion) return true
-    const names = newQuestions(newest, form).map(({ title }) => quoted(nameOf(title)))
-    if (!names.length) return true
-    const left = moveAnswers(form, newest)
-    const created = await withSpinner(() => FormCacheService.createForm(newest)).catch(() => undefined)
-    if (!created) return true // without a line it goes as it is
-    finish()
-    void FormCacheService.deleteForm(form.id).catch(() => undefined) // the next visit finds the fuller one
-    draft.value = openFormDraft(created.form)
-    draft.value.leftAnswers.push(...left)
-    void ZvPopupService.alert(
-      t('form-view-questions.popup.title.new_questions'),
-      t('form-view-questions.popup.body.new_questions', { questions: names.join(', ') }),
+    const { form } = draft.value!
+    const renewed = await draftOfNewVersion(draft.value!, async (filled) =>
+      openFormDraft((await FormCacheService.createForm(filled)).form),
     )
+    if (!renewed) return true
+    void FormCacheService.deleteForm(form.id).catch(() => undefined) // the next visit finds the fuller one
+    draft.value = renewed
     return false
   }
 

@@ -31,6 +31,14 @@ const CHOICE = { multipleUpload: true, cropImages: true }
  */
 const lists = new WeakMap<FormItem, Ref<DocumentMetadata[]>>()
 
+/** Takes the files of answers along to a new version of their form. */
+export function takeFilesAlong(from: FormItem[], to: FormItem[]) {
+  for (const item of to) {
+    const list = lists.get(from.find(({ id }) => id === item.id) ?? item)
+    if (list) lists.set(item, list)
+  }
+}
+
 /** The files of a question. They are uploaded at once, and belong to the answer with the form's next save. */
 export function useFilesAnswerController(options: AnswerFiles) {
   const { item, reference } = options

@@ -1,0 +1,64 @@
+import { quoted } from '@/shell/languages/quoted'
+import { t } from '@/shell/languages/texts'
+import { inTime } from '@/shell/outbox/inTime'
+import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { nameOf } from '@/user/custom-fields/customFields'
+import { hasAnswer } from '../data/answers'
+import type { FormInstance, FormItem, FormOption } from '../data/Form'
+import { FormCacheService } from '../data/FormCacheService'
+import type { FormDraft } from './formDraft'
+import { isReadable } from './questionRules'
+import { contentOf, restoreContent } from './writtenContent'
+
+/** In milliseconds: a form that is to be sent waits no longer for news of its template. */
+const PATIENCE = 2000
+
+const asked = ({ id, type, title, required, choices, rows, columns }: FormItem) =>
+  JSON.stringify([id, type, title, required, choices, rows, columns])
+
+/** What the writer of a form hasn't been asked yet, or in other words, since its template was changed meanwhile. */
+function newQuestions(newest: FormInstance, form: FormInstance) {
+  const known = new Set(form.items.map(asked))
+  return newest.items.filter((item) => isReadable(item, form) && !known.has(asked(item)))
+}
+
+const idsOf = (options: FormOption[] = []) => options.map(({ id }) => id)
+/** What an answer refers to: check boxes and grids go by the places of their options. */
+const answerable = ({ id, type, choices, rows, columns }: FormItem) =>
+  JSON.stringify([id, type, idsOf(choices), idsOf(rows), idsOf(columns)])
+
+/** Takes what was written over into a newer version of the form. Gives the answers that have no place there. */
+function moveAnswers(form: FormInstance, newest: FormInstance) {
+  const places = new Set(newest.items.map(answerable))
+  const fits = (item: FormItem) => places.has(answerable(item))
+  restoreContent(newest, contentOf({ ...form, items: form.items.filter(fits) }))
+  return form.items.filter((item) => !fits(item) && hasAnswer(item))
+}
+
+/**
+ * Before a form is sent: when its questions were changed while it was written, its writer is told, and goes on in the new version
+ * with all answers, which `open` opens. Gives its draft; nothing when the form can go as it is.
+ */
+export async function draftOfNewVersion(
+  { form, filesArrived, finish }: FormDraft,
+  open: (filled: FormInstance) => Promise<FormDraft>,
+) {
+  const news = FormCacheService.refreshFormTemplates().catch(() => undefined) // reported there
+  await withSpinner(() => inTime(news, PATIENCE))
+  const newest = FormCacheService.generateFormWrapperInstance(form.templateId)?.form
+  if (!newest || newest.templateVersion <= form.templateVersion) return undefined
+  const names = newQuestions(newest, form).map(({ title }) => quoted(nameOf(title)))
+  if (!names.length) return undefined
+  await withSpinner(filesArrived)
+  const left = moveAnswers(form, newest)
+  const draft = await withSpinner(() => open(newest)).catch(() => undefined)
+  if (!draft) return undefined // without a line it goes as it is
+  finish()
+  draft.leftAnswers.push(...left)
+  void ZvPopupService.alert(
+    t('form-view-questions.popup.title.new_questions'),
+    t('form-view-questions.popup.body.new_questions', { questions: names.join(', ') }),
+  )
+  return draft
+}
