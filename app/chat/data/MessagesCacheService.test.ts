@@ -93,7 +93,11 @@ async function startChat() {
     list,
     texts,
     open: openChat,
-    close: messages.closeGroupConnection,
+    /** Its services live on, and would go on sending. */
+    close() {
+      messages.closeGroupConnection()
+      transport.send = () => new Promise(() => {})
+    },
   }
 }
 
@@ -282,8 +286,8 @@ it('a recording whose answer was lost is there once after a restart', async () =
   const record = await sendFile(mara, 'voice.m4a')
   void record()
   const closed = mara.stored()
-  mara.close()
   await answer.asked()
+  mara.close()
 
   const again = await open('mara', 'g1', closed)
   await until(() => !unsent(again).length)
