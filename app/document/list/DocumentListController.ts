@@ -146,6 +146,7 @@ export function useDocumentListController(props: DocumentListProps) {
     surplus,
     hasMore,
     showMore: () => void (searchResultLimit.value += MORE_FILES),
+    showAll: () => void (searchResultLimit.value = Math.max(searchResultLimit.value, foundFiles.value.length)),
     isRevealed,
     keyOf,
     clicked,

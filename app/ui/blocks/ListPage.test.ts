@@ -1,6 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { Quasar } from 'quasar'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { seeAll } from '../image/whenSeen'
 import ListPage from './ListPage.vue'
 
 /** Tells the list that its end is in sight. */
@@ -58,4 +59,14 @@ test('draws a long list bit by bit, then asks for more, but not while it loads o
   reachEnd()
   expect(wrapper.emitted('loadMore')).toHaveLength(1)
   expect(rows(), 'what is there stays').toBe(20)
+})
+
+test('on paper a long list is whole, also one that has become longer since', async () => {
+  const { wrapper, rows } = mountList({ items: make(100) })
+  for (const count of [100, 200]) {
+    await wrapper.setProps({ items: make(count) })
+    seeAll(wrapper.element)
+    await wrapper.vm.$nextTick()
+    expect(rows()).toBe(count)
+  }
 })

@@ -1,4 +1,5 @@
 import { onBeforeUnmount, onMounted, ref, watch, type Ref } from 'vue'
+import { whenAllSeen } from '../image/whenSeen'
 
 interface GrowingList {
   length(): number
@@ -10,7 +11,7 @@ interface GrowingList {
   state?(): unknown
 }
 
-/** Draws a long list bit by bit, as its reader comes near the end, which an element marks. Gives the number of drawn rows. */
+/** Draws a long list bit by bit, as its reader comes near the end, which an element marks; on paper it is whole. Gives the number of drawn rows. */
 export function useGrowingList(end: Readonly<Ref<Element | null>>, { length, step, loadMore, state }: GrowingList) {
   const drawn = ref(step)
   function grow() {
@@ -22,7 +23,9 @@ export function useGrowingList(end: Readonly<Ref<Element | null>>, { length, ste
   /** The observer only tells of changes: asked anew, it also tells that the end is still in sight. */
   function watchEnd() {
     observer!.disconnect()
-    if (end.value) observer!.observe(end.value)
+    if (!end.value) return
+    observer!.observe(end.value)
+    whenAllSeen(end.value, () => (drawn.value = Math.max(drawn.value, length())))
   }
   onMounted(() => {
     observer = new IntersectionObserver((entries) => entries.at(-1)!.isIntersecting && grow())
