@@ -52,7 +52,7 @@ test.each([
         .nth(20)
         .evaluate((each) => Math.round(each.getBoundingClientRect().top))
     const before = await top()
-    await page.locator('#header-logo:visible, .home-logo:visible').first().click()
+    await page.locator('#home-button').click()
     await page.waitForURL(/dashboard/)
     await page.getByRole('button', { name: 'Back', exact: true }).click()
     await page.waitForURL(/content/)
