@@ -11,6 +11,7 @@ import { usePublicPosts } from './usePublicPosts'
 
 vi.mock('@/shell/useViewEvents', () => ({ useViewEvents: ({ entered }: { entered: () => void }) => entered() }))
 
+vi.mock('@/shell/update/lifecycle', async (load) => ({ ...(await load<object>()), pauseAfter: () => 0 }))
 vi.mock('@/channel/post/openPost')
 const opened = vi.mocked(openPost)
 
@@ -35,5 +36,15 @@ test('links open posts of the page that is open, also those that are newer than 
   await router.replace('/public/overview/c1?articleId=c1a25')
   await vi.waitFor(() => expect(said).toHaveBeenCalledOnce())
   expect(said.mock.lastCall![0]).toMatch(/isn’t public/)
+  scope.stop()
+})
+
+test('visitors who have come while the server was away see the posts once it is back', async () => {
+  await backend.cause('fail', { match: 'article/public', status: 502, times: 3 })
+  await expect(PublicOverviewCacheService.getPublicArticlesLoadingPromise(true)).rejects.toThrow()
+  const scope = effectScope()
+  const { errorKey } = scope.run(usePublicPosts)!
+  expect(errorKey.value).toBeTruthy()
+  await vi.waitFor(() => expect(PublicOverviewCacheService.getLoadingState()).toBe('posts_loaded'))
   scope.stop()
 })

@@ -1,9 +1,10 @@
-import { computed, onScopeDispose } from 'vue'
+import { computed, onScopeDispose, watch } from 'vue'
 import { openPost } from '@/channel/post/openPost'
 import { sayPostNotPublic } from '@/navigation/signedOut'
 import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { StartService } from '@/shell/session/StartService'
+import { pauseAfter } from '@/shell/update/lifecycle'
 import { useViewEvents } from '@/shell/useViewEvents'
 import { PublicOverviewCacheService } from './PublicOverviewCacheService'
 
@@ -46,15 +47,27 @@ export function usePublicPosts() {
   })
   onScopeDispose(stop)
 
+  function reload() {
+    refreshPublicArea()
+    followLink() // which had to wait for it
+  }
+  let failures = 0
+  let timer: ReturnType<typeof setTimeout> | undefined
+  /** Without an account nothing else tells that the server is back. */
+  function tryAgain(state: string) {
+    clearTimeout(timer)
+    if (state === 'posts_loaded') failures = 0
+    if (state === 'posts_loading_error') timer = setTimeout(reload, pauseAfter(++failures))
+  }
+  watch(getLoadingState, tryAgain, { immediate: true })
+  onScopeDispose(() => clearTimeout(timer))
+
   return {
     articles: computed(getPublicArticles),
     isLoading: computed(() => getLoadingState() === 'posts_loading'),
     errorKey: computed(
       () => getLoadingState() === 'posts_loading_error' && 'public-area.hint.text.public_posts_not_loaded',
     ),
-    reload() {
-      refreshPublicArea()
-      followLink() // which had to wait for it
-    },
+    reload,
   }
 }
