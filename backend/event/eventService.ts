@@ -6,6 +6,7 @@ import { bodyOf, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } 
 import { everyMinute } from '../frame/duties'
 import { edit } from '../frame/edits'
 import { groupOfCall, mayMakeEvents } from '../frame/membership'
+import { createdByClients } from '../frame/sentBefore'
 import { newId, now, type Tenant } from '../frame/tenant'
 import { eachAlone } from '../frame/unattended'
 import { withdrawBadge } from '../notification/badges'
@@ -65,11 +66,15 @@ eventService.get('/:eventId/group/:groupId/ical', (call) => {
 
 /* Making and changing */
 
+const created = createdByClients('events')
+
 type OwnFields = Partial<StoredEvent> & Pick<StoredEvent, 'name' | 'description' | 'options' | 'reminder' | 'state'>
 
 function create(call: Call, body: Record<string, unknown>, fields: OwnFields) {
   const { tenant, me, group } = groupOfCall(call)
   if (!mayMakeEvents(tenant, group, me)) refuse(400, 'you may not make events here')
+  const sentBefore = findEvent(tenant, created.find(tenant, me, body.cmId) ?? '')
+  if (sentBefore?.groupId === group.id) return call.json(eventFor(tenant, me, sentBefore))
   const event = addEvent(tenant, {
     id: newId('e'),
     groupId: group.id,
@@ -78,6 +83,7 @@ function create(call: Call, body: Record<string, unknown>, fields: OwnFields) {
     timeZone: me.timezone,
     ...fields,
   })
+  created.note(tenant, me, body.cmId, event.id, event)
   return call.json(eventFor(tenant, me, event))
 }
 

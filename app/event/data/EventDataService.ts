@@ -1,5 +1,7 @@
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
+import { newCmId } from '@/shell/http/newCmId'
+import { mayComeTwice } from '@/shell/http/sendNew'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import {
@@ -24,7 +26,11 @@ const url = (...path: string[]) => BaseUrl.event + path.map(encodeURIComponent).
 const eventUrl = (groupId: Id, eventId: Id, ...path: string[]) => url(eventId, 'group', groupId, ...path)
 
 const get = async <T>(address: string) => (await http.get<T>(address)).data
-const post = async (address: string, body: unknown) => (await http.post<Event>(address, body)).data
+/** Servers that don't take its number leave it to `findSent` whether a lost one has come through. */
+async function create(address: string, event: object) {
+  const numbered = { ...event, cmId: newCmId() }
+  return (await http.post<Event>(address, numbered, mayComeTwice(numbered))).data
+}
 const put = async (address: string, body: unknown) => (await http.put<Event>(address, body)).data
 
 /** A change of which the members hear. */
@@ -62,9 +68,9 @@ export const EventDataService = {
     return { iCal: (await http.get<string>(eventUrl(groupId, eventId, 'ical'), options)).data }
   },
 
-  createEventPoll: (event: EditedEvent, groupId: Id) => post(url('group', groupId), recordOf(event)),
+  createEventPoll: (event: EditedEvent, groupId: Id) => create(url('group', groupId), recordOf(event)),
   createEventFinalized: (event: EditedEvent, groupId: Id) =>
-    post(url('group', groupId, 'final'), {
+    create(url('group', groupId, 'final'), {
       ...detailsOf(event),
       date: { date: event.selectedDate, end: event.selectedEnd },
       location: { location: event.selectedLocation },
