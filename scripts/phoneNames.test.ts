@@ -14,7 +14,7 @@ test('each version has a higher whole number than those before it, also than the
     '3.10.0',
     '200.99.99',
   ]
-  const numbers = [30802, ...versions.map(storeNumber)]
+  const numbers = [30802, ...versions.map((version) => storeNumber(version)!)]
   expect(numbers.filter(Number.isInteger)).toEqual([...new Set(numbers)].sort((a, b) => a - b))
 })
 
