@@ -41,7 +41,7 @@ test('links open posts of the page that is open, also those that are newer than 
 
 test('visitors who have come while the server was away see the posts once it is back', async () => {
   await backend.cause('fail', { match: 'article/public', status: 502, times: 3 })
-  await expect(PublicOverviewCacheService.getPublicArticlesLoadingPromise(true)).rejects.toThrow()
+  await expect(PublicOverviewCacheService.getPublicArticlesLoadingPromise(true)).rejects.toThrow('502')
   const scope = effectScope()
   const { errorKey } = scope.run(usePublicPosts)!
   expect(errorKey.value).toBeTruthy()
