@@ -6,6 +6,8 @@ export interface ShowMessagesParameters {
   messageId: Id
   /** Offers the way into the chat, for those who come from elsewhere. */
   showJumpToGroupButton: boolean
+  /** Opens again where they come from, when they go back from the chat. */
+  comeBack?(): unknown
 }
 
 export const dialogs = {

@@ -121,6 +121,7 @@ function start() {
 export const GroupNavigationService = {
   start,
   toDefaultTab,
+  toMessages: tab('messages'),
   toMembers: tab('members'),
   toGallery: tab('gallery'),
   toDocuments: tab('documents'),

@@ -44,7 +44,10 @@ const groupMove =
 const setActive = (kind: string) => (id?: string) => void (active[kind] = id)
 subjects.group = {
   ...(Object.fromEntries(
-    ['toDefaultTab', 'toEvent', 'toEventWithReload', 'toDocuments', 'toMembers'].map((name) => [name, groupMove(name)]),
+    ['toDefaultTab', 'toMessages', 'toEvent', 'toEventWithReload', 'toDocuments', 'toMembers'].map((name) => [
+      name,
+      groupMove(name),
+    ]),
   ) as unknown as NonNullable<typeof subjects.group>),
   setActive: setActive('group'),
   isUnread: (id) => id === 'g1',
@@ -117,6 +120,22 @@ it('keeps a group open until its screen is left', async () => {
   second.resolve()
   await vi.advanceTimersByTimeAsync(0)
   expect(active.group).toBeUndefined()
+})
+
+it('opens again what has led to a place over the one before, or over the same', () => {
+  const opened: string[] = []
+  service.navigateToGroupMessagesTab('g1', () => opened.push('first'))
+  service.navigateToGroupMessagesTab('g1', () => opened.push('second'))
+  service.goBackInHistory()
+  expect([place, opened]).toEqual(['toDefaultTab g1', ['second']])
+  service.goBackInHistory()
+  expect([place, opened]).toEqual(['dashboard', ['second', 'first']])
+
+  service.goForwardInHistory()
+  service.goForwardInHistory()
+  navigationHistory.start() // what leads back goes with the last run, and nobody goes back from a place to the same
+  service.goBackInHistory()
+  expect(place).toBe('dashboard')
 })
 
 it('walks back and forward, and forgets what is ahead after a turn', () => {

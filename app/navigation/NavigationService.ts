@@ -124,6 +124,9 @@ export const NavigationService = {
   navigateToGroupEventTabWithReload: (groupId: Id, eventId: Id) =>
     void toGroup({}, 'toEventWithReload', groupId, eventId),
   navigateToGroupEventTabWithoutGroupId: (eventId: Id) => void toEventWithoutGroupId(eventId),
+  /** `comeBack` opens again what leads there, for whoever goes back. */
+  navigateToGroupMessagesTab: (groupId: Id, comeBack?: () => unknown) =>
+    void toGroup({ comeBack }, 'toMessages', groupId),
   navigateToGroupGalleryTab: (groupId: Id) => void toGroup({}, 'toGallery', groupId),
   navigateToGroupDocumentsTab: (groupId: Id) => void toGroup({}, 'toDocuments', groupId),
   navigateToGroupMembersTab: (groupId: Id) => void toGroup({}, 'toMembers', groupId),

@@ -48,6 +48,7 @@ export function walk(by: -1 | 1) {
   if (by < 0) NotificationFactory.back()
   else NotificationFactory.forward()
   open(reached)
+  if (by < 0) navigationHistory.comeBackFrom(left)
   navigationHistory.announce(reached)
   if (isAdmin(left) !== isAdmin(reached)) tellAdminConsole(isAdmin(reached))
   return true

@@ -18,9 +18,12 @@ const MENU_OPENS = 300
 interface Move {
   /** True when the history itself leads there. */
   noHistory?: boolean
+  /** Opens again what leads there, for whoever goes back. */
+  comeBack?(): unknown
 }
 
-const note = ({ noHistory }: Move, entry: NavigationHistoryEntry) => void (noHistory || navigationHistory.record(entry))
+const note = ({ noHistory, comeBack }: Move, entry: NavigationHistoryEntry) =>
+  void (noHistory || navigationHistory.record(entry, comeBack))
 
 /** At most one group, channel or link is on screen. */
 export function setActive(kind?: 'channel' | 'link', id?: Id) {
@@ -55,7 +58,14 @@ function leaveForGroup(groupId: Id, move: Move = {}) {
   note(move, { type: 'group', id: groupId })
 }
 
-type TabMove = 'toDefaultTab' | 'toEvent' | 'toEventWithReload' | 'toGallery' | 'toDocuments' | 'toMembers'
+type TabMove =
+  | 'toDefaultTab'
+  | 'toMessages'
+  | 'toEvent'
+  | 'toEventWithReload'
+  | 'toGallery'
+  | 'toDocuments'
+  | 'toMembers'
 
 export function toGroup<M extends TabMove>(move: Move, tab: M, ...target: Parameters<GroupAnswers[M]>) {
   leaveForGroup(target[0], move)

@@ -27,6 +27,9 @@ let cursor = -1
 /** The last move went back to a place. */
 let isBack = false
 
+/** What opens again for whoever goes back from a place, as the hits of a search that has led there. */
+const waysBack = new WeakMap<NavigationHistoryEntry, () => unknown>()
+
 const backAvailable = () => cursor > 0
 const forwardAvailable = () => cursor < entries.length - 1
 const current = () => entries[cursor]
@@ -53,11 +56,12 @@ function announce(entry?: NavigationHistoryEntry) {
 }
 
 /** Notes a new place behind the current one; what was ahead is forgotten. */
-function record(entry: NavigationHistoryEntry) {
+function record(entry: NavigationHistoryEntry, comeBack?: () => unknown) {
   if (!entry.id) return
   isBack = false
   const ahead = entries.splice(cursor + 1)
-  const isRepeated = isSame(entries.at(-1), entry)
+  if (comeBack) waysBack.set(entry, comeBack)
+  const isRepeated = !comeBack && isSame(entries.at(-1), entry)
   if (isRepeated && !ahead.length) return
   if (!isRepeated) entries.push(entry)
   if (entries.length > MAX_ENTRIES) entries.shift()
@@ -124,7 +128,7 @@ function startOver() {
 function start() {
   const stored = zvStorage.p[KEY] as NavigationHistoryEntry[] | undefined
   if (!Array.isArray(stored) || !stored.length || Config.OS.isAndroid) return startOver()
-  entries = stored
+  entries = stored.filter((entry, at) => !isSame(stored[at - 1], entry)) // what lay between them has gone
   cursor = entries.length - 1
 }
 
@@ -133,6 +137,7 @@ export const navigationHistory = {
   startOver,
   record,
   recordShown,
+  comeBackFrom: (entry?: NavigationHistoryEntry) => entry && waysBack.get(entry)?.(),
   step,
   stayAt,
   remove,

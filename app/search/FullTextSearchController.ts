@@ -4,11 +4,13 @@ import { MessagesCacheService } from '@/chat/data/MessagesCacheService'
 import { EventCacheService } from '@/event/data/EventCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { appEvents } from '@/shell/events'
+import type { Id } from '@/shell/records'
 import { userServices } from '@/shell/subjects'
 import { groupParts, isInUse, isSwitchedOff } from '@/tenant/inUse'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { findPeople, nobody } from '@/user/search/findPeople'
 import { mayFindPeople } from '@/user/search/mayFindPeople'
+import type { FoundUsers } from '@/user/search/UserSearchService'
 import { foundRecords, type FoundRecords } from './data/foundRecords'
 import { FullTextSearchService } from './data/FullTextSearchService'
 
@@ -16,6 +18,16 @@ import { FullTextSearchService } from './data/FullTextSearchService'
 const GATHERS = 500
 /** A list of this length was cut off. */
 const MOST = 30
+
+/** A search with its hits, for those who come back to it. */
+export interface KeptSearch {
+  text: string
+  loaded?: FoundRecords
+  people: FoundUsers
+  type?: ContentType
+  /** The hit that has led them away. */
+  hitId: Id
+}
 
 /** The kinds of hits, in the order of their tabs. */
 const labels = {
@@ -45,10 +57,10 @@ function loadGroupsOf({ messages, events }: FoundRecords) {
 }
 
 /** Searches everything that people have written, and the people, for one text. */
-export function useFullTextSearchController(initialText = '') {
-  const searchText = ref(initialText)
-  const state = ref<'idle' | 'loading' | 'loaded' | 'failed'>('idle')
-  const loaded = shallowRef<FoundRecords>()
+export function useFullTextSearchController(initialText = '', kept?: KeptSearch) {
+  const searchText = ref(kept?.text ?? initialText)
+  const state = ref<'idle' | 'loading' | 'loaded' | 'failed'>(kept ? 'loaded' : 'idle')
+  const loaded = shallowRef(kept?.loaded)
   /** The hits without what others have deleted since. */
   const found = computed(
     () =>
@@ -58,11 +70,11 @@ export function useFullTextSearchController(initialText = '') {
         events: loaded.value.events.filter(({ event }) => !EventCacheService.isDeleted(event.id)),
       },
   )
-  const people = shallowRef(nobody)
+  const people = shallowRef(kept?.people ?? nobody)
   const isFindingPeople = ref(false)
-  const selectedContentType = ref<ContentType>()
+  const selectedContentType = ref(kept?.type)
   /** The text that is being searched, or was. Nothing after a failure, so that the same text can be searched again. */
-  let searchStartedForText: string | undefined = ''
+  let searchStartedForText: string | undefined = kept?.text.trim() ?? ''
   let newest = 0
 
   const countOf = (type: ContentType) =>
@@ -133,6 +145,14 @@ export function useFullTextSearchController(initialText = '') {
     if (state.value === 'loaded') selectTab()
   }
 
+  const keep = (hitId: Id): KeptSearch => ({
+    text: searchText.value,
+    loaded: loaded.value,
+    people: people.value,
+    type: selectedContentType.value,
+    hitId,
+  })
+
   /** Drops people who have been deleted in their profile, which was opened from here. */
   function dropDeletedUsers() {
     const present = people.value.allUsersFromServer.filter(({ smallProfile }) => !smallProfile.deleted)
@@ -167,6 +187,8 @@ export function useFullTextSearchController(initialText = '') {
     isLoading: computed(() => state.value === 'loading' || !isFilled()),
     noResultsAtAll: computed(() => state.value === 'loaded' && !isFindingPeople.value && !tabs.value.length),
     fullTextSearch,
+    keep,
+    cameFrom: kept?.hitId,
     dropDeletedUsers,
   })
 }

@@ -24,6 +24,7 @@ export interface GroupAnswers extends Shown, WithNews {
   toEventWithReload(groupId: Id, eventId: Id): Promise<unknown>
   /** Gives the event's group; nothing when no event was opened. Fails when there is no such event. */
   toEventWithoutGroupId(eventId: Id): Promise<Id | void>
+  toMessages(groupId: Id): Promise<unknown>
   toGallery(groupId: Id): Promise<unknown>
   toDocuments(groupId: Id): Promise<unknown>
   toMembers(groupId: Id): Promise<unknown>

@@ -273,6 +273,21 @@ async function loadMore(): Promise<'success' | 'group_changed' | undefined> {
 /** Goes on towards the newest messages where some were left out. */
 const loadNewer = (groupId: Id) => skippedMessages.loadNext(groupId, () => running.has(groupId))
 
+/** So many messages are loaded on each side of one that was searched. */
+const AROUND = 30
+
+/** Loads an old message of the open chat with those around it; tells whether it is there. */
+async function loadAround(groupId: Id, messageId: Id) {
+  try {
+    const { messages } = await sameSession(MessagesDataService.listSurround(groupId, AROUND, messageId))
+    while (running.has(groupId)) await running.get(groupId) // it can replace the list
+    return groupId === messageStore.activeId() && skippedMessages.addAround(groupId, messageId, messages)
+  } catch (error) {
+    zvRemoteLogger.error('MessagesCacheService: Problems loading a message', error)
+    return false
+  }
+}
+
 /** We hear the open chat again, from now on. */
 function connected(groupId: Id) {
   messageGaps.open(groupId)
@@ -328,6 +343,7 @@ export const messageLoading = {
   upToDate,
   loadMore,
   loadNewer,
+  loadAround,
   connected,
   followByAsking,
   resumed,

@@ -3,6 +3,7 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { sameSession } from '@/shell/session/sameSession'
+import type { ChatMessage } from '@/group/Group'
 import { MessagesDataService } from '@/group/data/MessagesDataService'
 import type { CachedMessage, Skipped } from './CachedMessage'
 import { messageReceipt } from './messageReceipt'
@@ -38,6 +39,23 @@ async function addFirstNew(groupId: Id, news: readonly BadgeEntry[], newest: Cac
     shown: [...messageReceipt.visible(groupId, first), ...newest],
     skipped: from < to ? { lastId: last.id, from, to } : undefined,
   }
+}
+
+/**
+ * Puts an old message before the newest ones, together with those around it, which came from the server. False when it has
+ * been deleted.
+ */
+function addAround(groupId: Id, messageId: Id, around: ChatMessage[]) {
+  const page = sortByDate(around as CachedMessage[])
+  const last = page.at(-1)
+  if (!last || !page.some(({ id }) => id === messageId)) return false
+  giveUp(groupId)
+  const newest = messageStore.listOf(groupId)
+  const to = newest.find((message) => !isUnconfirmed(message))?.creationDate ?? 0
+  const skipped = last.creationDate < to ? { lastId: last.id, from: last.creationDate, to } : undefined
+  Object.assign(messageStore.ensureEntry(groupId), { skipped, moreOldMessagesAvailable: true })
+  messageReceipt.take(groupId, newest, messageReceipt.visible(groupId, page))
+  return true
 }
 
 /**
@@ -87,6 +105,7 @@ function giveUp(groupId: Id) {
 
 /**
  * For a chat with more new messages than anybody wants to load at once: it holds their beginning and the newest ones, and
- * shows the beginning until the reader has come through, or goes to the end.
+ * shows the beginning until the reader has come through, or goes to the end. It is the same with an old message that somebody
+ * has searched.
  */
-export const skippedMessages = { addFirstNew, loadNext, giveUp, inOnePiece }
+export const skippedMessages = { addFirstNew, addAround, loadNext, giveUp, inOnePiece }

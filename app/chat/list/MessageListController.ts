@@ -183,7 +183,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   }
 
   /** Brings a message into the middle; false when it isn't held. */
-  async function show(id: Id) {
+  async function show(id: Id, behavior?: ScrollBehavior) {
     const place = placeOf(id)
     if (place < 0) return false
     hold.value = undefined
@@ -192,8 +192,14 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     await nextTick()
     scroll.settle() // the end lies where it now is: the way to the message is no way there
     const element = document.getElementById(`message_id_${id}`)
-    element?.scrollIntoView({ block: 'center', behavior: isDrawn ? 'smooth' : 'instant' })
+    element?.scrollIntoView({ block: 'center', behavior: behavior ?? (isDrawn ? 'smooth' : 'instant') })
     return true
+  }
+
+  /** The same for any message of the chat, at once where the chat has just been opened; false when it has gone. */
+  async function reach(id: Id) {
+    if (placeOf(id) < 0 && (await messageLoading.loadAround(groupId, id))) await nextTick()
+    return show(id, 'instant')
   }
 
   return {
@@ -210,5 +216,6 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     loadMoreMessages,
     scrollToBottom,
     show,
+    reach,
   }
 }
