@@ -90,6 +90,29 @@ test('the entries of a day begin with its first one, however far those of the da
   await expect.poll(scrolled).toBe(0)
 })
 
+test('on paper a month has everything of its days, with the time at which it begins', async () => {
+  const now = new Date()
+  const at = (date: number, hour: number) => new Date(now.getFullYear(), now.getMonth(), date, hour).toISOString()
+  calendarsOf(app.tenant()).get('k1')!.entries = Array.from({ length: 8 }, (_, index) => ({
+    entryId: `shift${index}`,
+    typeId: 'k1t1',
+    names: { en: `Shift ${index}` },
+    isAllDay: index === 7,
+    start: at(10, 8 + index),
+    end: at(index === 6 ? 20 : 10, 9 + index),
+  }))
+  const page = await app.openLink('/calendar/k1', { as: 'lea' })
+  const bars = page.locator('.zv-month-view__bars > span')
+  await bars.first().waitFor()
+  expect((await bars.allInnerTexts()).join()).not.toContain(':00')
+  await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
+  const texts = new Set((await bars.allInnerTexts()).map((text) => text.replace(/\s/g, ' ')))
+  expect([...texts].toSorted()).toEqual(
+    expect.arrayContaining(['8:00 AM – 9:00 AM Shift 0', 'Shift 7', 'starts at 2:00 PM Shift 6', 'Shift 6']),
+  )
+  for (const n of [1, 2, 3, 4, 5]) expect([...texts].join()).toContain(`Shift ${n}`)
+})
+
 test('on a phone that lies on its side the month can be turned, and today comes back into view', async () => {
   app.tenant().users.get('u3')!.language = 'de' // its words are longer
   const page = await app.openLink('/calendar/k1', { as: 'lea', ...PHONE, viewport: { width: 640, height: 360 } })
