@@ -1,7 +1,7 @@
 import { pauses } from '../frame/inSlices'
 import type { Iso, Ms, Multilingual } from '@/shell/records'
 import { getTextWithoutHtmlTags, withBlanksAtBreaks } from '@/ui/utilities/htmlText'
-import { finderOf, searchable } from '@/ui/utilities/findText'
+import { searchable, termsOf } from '@/ui/utilities/findText'
 
 type Text = Multilingual | string | null | undefined
 
@@ -12,17 +12,26 @@ const MOST = 30
 /** What people read of a rich text. In names, titles and answers a "<" is a sign like any other. */
 export const wordsIn = (html = '') => getTextWithoutHtmlTags(withBlanksAtBreaks(html.replace(MARK, ' ')))
 
+const plain = (texts: Text[]) =>
+  searchable(...texts.flatMap((text) => (typeof text === 'string' ? text : Object.values(text ?? {}))))
+
 /**
  * Finds records that have each word of what was typed, in any of their own plain texts: the newest first, and no more than a
- * list holds.
+ * list holds. Some of the words can name who wrote it, or where, which `namesOf` gives.
  */
 export function newestFinderOf(typed: string) {
-  const isFound = finderOf(typed)
+  const terms = termsOf(typed)
+  const isIn = (text: string) => (spellings: string[]) => spellings.some((word) => text.includes(word))
   const pause = pauses()
 
-  return async <T>(records: T[], dateOf: (record: T) => Iso | Ms | undefined, textsOf: (record: T) => Text[]) => {
+  return async <T>(
+    records: T[],
+    dateOf: (record: T) => Iso | Ms | undefined,
+    textsOf: (record: T) => Text[],
+    namesOf: (record: T) => Text[] = () => [],
+  ) => {
     const found: T[] = []
-    if (!typed.trim()) return found
+    if (!terms.length) return found
     const newestFirst = records.toSorted((a, b) => {
       const [date, other] = [dateOf(a) ?? '', dateOf(b) ?? '']
       return date === other ? 0 : date < other ? 1 : -1
@@ -30,8 +39,10 @@ export function newestFinderOf(typed: string) {
     for (const record of newestFirst) {
       if (found.length === MOST) break
       await pause()
-      const texts = textsOf(record).flatMap((text) => (typeof text === 'string' ? text : Object.values(text ?? {})))
-      if (isFound(searchable(...texts))) found.push(record)
+      const text = plain(textsOf(record))
+      const missing = terms.filter((term) => !isIn(text)(term))
+      if (missing.length === terms.length) continue
+      if (!missing.length || missing.every(isIn(plain(namesOf(record))))) found.push(record)
     }
     return found
   }

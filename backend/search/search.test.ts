@@ -58,9 +58,15 @@ test('words are found as people read them, the newest first', async () => {
 test('each word is found for itself, however it is written, and coming events before those that are over', async () => {
   write('g1', '<p>Firma Müller, Hafenstraße: der Lieferschein</p>')
   write('g1', '<p>Tel. 0171 23 45 678</p>')
-  for (const text of ['lieferschein mueller', 'HAFENSTRASSE müller', '"firma müller"', '01712345678'])
+  for (const text of [
+    'lieferschein mueller',
+    'HAFENSTRASSE müller',
+    '"firma müller"',
+    '01712345678',
+    'Mara Lieferschein',
+  ])
     expect((await find('u4', text)).messages).toHaveLength(1)
-  expect(await find('u4', '"lieferschein müller"')).toEqual({})
+  for (const text of ['"lieferschein müller"', 'lieferschein jonas']) expect(await find('u4', text)).toEqual({})
 
   const own = allEvents(server.tenant()).filter(
     (event) => event.groupId === 'g1' && event.published && !event.markedAsTrash,

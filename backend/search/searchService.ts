@@ -17,15 +17,19 @@ export const searchService = new Hono<CallEnv>()
 
 /** What people have written; files are found by their names. */
 async function findMessages(tenant: Tenant, me: User, find: FindNewest) {
-  const written = groupsWith(tenant, me).flatMap(({ id: groupId }) =>
+  const written = groupsWith(tenant, me).flatMap(({ id: groupId, name }) =>
     messagesOf(tenant, groupId)
       .filter(({ systemMessage, messageType }) => !systemMessage && messageType === 'TEXT')
-      .map((message) => ({ groupId, message })),
+      .map((message) => ({ groupId, name, message })),
   )
   const found = await find(
     written,
     ({ message }) => message.creationDate,
     ({ message }) => [wordsIn(message.content)],
+    ({ name, message }) => {
+      const { firstname, lastname, alias } = tenant.users.get(message.userId) ?? {}
+      return [name, firstname, lastname, alias]
+    },
   )
   return found.map(({ groupId, message }) => ({ ...message, groupId }))
 }

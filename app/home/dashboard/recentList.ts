@@ -1,6 +1,6 @@
 import type { ChannelWrapper } from '@/channel/ChannelWrapper'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import { finderOf, searchable } from '@/ui/utilities/findText'
+import { findByName } from '@/ui/utilities/findText'
 
 /** A group, chat or channel. */
 export type RecentEntry = GroupWrapper | ChannelWrapper
@@ -19,7 +19,5 @@ export const byActivity = <Entry extends RecentEntry>(
     .sort((a, b) => (a.date === b.date ? 0 : a.date < b.date ? 1 : -1))
     .map(({ entry }) => entry)
 
-export function matching<Entry extends RecentEntry>(entries: readonly Entry[], text: string) {
-  const isFound = finderOf(text)
-  return entries.filter((entry) => isFound(searchable(nameOf(entry))))
-}
+export const matching = <Entry extends RecentEntry>(entries: readonly Entry[], text: string) =>
+  findByName(entries, text, nameOf)

@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { byName } from '@/content/byName'
 import { AppSystemService } from '@/tenant/AppSystemService'
-import { finderOf, searchable } from '@/ui/utilities/findText'
+import { findByName } from '@/ui/utilities/findText'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { UserGroup } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -26,12 +26,11 @@ export function useAllowedUserGroups(text: () => string) {
     }
   }
 
-  const matching = computed(() => {
-    const isFound = finderOf(text())
-    const found = groups.value.filter(({ title }) => isFound(searchable(nameOf(title))))
-    const sorted = byName(found, ({ title }) => nameOf(title))
-    return [...sorted.filter(({ everybody }) => everybody), ...sorted.filter(({ everybody }) => !everybody)]
+  const sorted = computed(() => {
+    const all = byName(groups.value, ({ title }) => nameOf(title))
+    return [...all.filter(({ everybody }) => everybody), ...all.filter(({ everybody }) => !everybody)]
   })
+  const matching = computed(() => findByName(sorted.value, text(), ({ title }) => nameOf(title)))
 
   return {
     state,

@@ -6,7 +6,7 @@ import type { Id } from '@/shell/records'
 import type { RowSign } from '@/ui/blocks/ListRow.vue'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
-import { finderOf, searchable } from '@/ui/utilities/findText'
+import { findByName } from '@/ui/utilities/findText'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { UserSearchService } from '@/user/search/UserSearchService'
 import type { createPicks } from './picks'
@@ -40,10 +40,7 @@ export function useOwnGroups(picks: ReturnType<typeof createPicks>, text: () => 
       ({ displayName }) => displayName,
     ),
   )
-  const matching = computed(() => {
-    const isFound = finderOf(text())
-    return all.value.filter(({ displayName }) => isFound(searchable(displayName)))
-  })
+  const matching = computed(() => findByName(all.value, text(), ({ displayName }) => displayName))
   /** Who was picked with a group. */
   const picked = shallowReactive(new Map<Id, Id[]>())
   const isPicked = (id: Id) => picked.get(id)?.every((userId) => picks.users.has(userId)) ?? false

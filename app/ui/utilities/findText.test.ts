@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { finderOf, nameFinderOf, searchable, searchableNames } from './findText'
+import { findByName, finderOf, nameFinderOf, searchable, searchableNames } from './findText'
 
 test.each([
   ['strasse', 'Hafenstraße 5'],
@@ -37,3 +37,10 @@ test.each([
 ])('"%s" finds Anna Müller-Berg: %s', (typed, isFound) =>
   expect(nameFinderOf(typed)(searchableNames('anni', 'Anna', 'Müller-Berg'))).toBe(isFound),
 )
+
+test('what is called as it was typed stands first', () => {
+  const teams = ['Team 312', 'Team 120', 'Team 3', 'Team 12', 'Küche 12']
+  expect(findByName(teams, '12 team', String)).toEqual(['Team 312', 'Team 120', 'Team 12'])
+  expect(findByName(teams, 'team 12 ', String)).toEqual(['Team 12', 'Team 120', 'Team 312'])
+  expect(findByName(teams, '', String)).toEqual(teams)
+})

@@ -1,10 +1,13 @@
 import { normalForm, searchForm } from './normalForm'
 
+/** Most words have plain letters only, and thousands are looked through while somebody types. */
+const hasOtherSigns = /[^!-~]/
+
 /** How a text can be typed by those who look for it: without accents, "Müller" as "Mueller", and numbers without blanks. */
 export function spellingsOf(text: string) {
-  const form = searchForm(text)
-    .replace(/\s+/g, ' ')
-    .replace(/(\d) (?=\d)/g, '$1')
+  const typed = searchForm(text)
+  if (!hasOtherSigns.test(typed)) return [typed]
+  const form = typed.replace(/\s+/g, ' ').replace(/(\d) (?=\d)/g, '$1')
   const long = form.replace(/[äöüø]/g, '$&e')
   return long === form ? [normalForm(form)] : [normalForm(form), normalForm(long)]
 }
@@ -28,6 +31,18 @@ export function termsOf(typed: string) {
 export function finderOf(typed: string) {
   const terms = termsOf(typed)
   return (text: string) => terms.every((spellings) => spellings.some((word) => text.includes(word)))
+}
+
+/** The records whose name has each word that was typed: "Team 12" stands before "Team 120", and that before "Team 312". */
+export function findByName<T>(records: readonly T[], typed: string, nameOf: (record: T) => string | undefined) {
+  const isFound = finderOf(typed)
+  const [whole = ''] = spellingsOf(typed.trim())
+  const found: T[][] = [[], [], []]
+  for (const record of records) {
+    const name = searchable(nameOf(record))
+    if (isFound(name)) found[name.split('\n').includes(whole) ? 0 : name.includes(whole) ? 1 : 2]!.push(record)
+  }
+  return found.flat()
 }
 
 /** Each word of "van der Berg" counts, and each half of "Müller-Lüdenscheidt". */
