@@ -206,7 +206,7 @@ test('a typed time, then three whole days with a picture that is sent at the sec
   await app.cause('fail', { match: 'POST /service/image', status: 500 })
   await press(page, 'Save draft')
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
-  await page.getByText('The event is saved, but without its new picture.').waitFor()
+  await popup(page, 'The event is saved, but without its new picture.').getByRole('button').click()
   await press(page, 'Save draft')
   await isClosed(page)
   expect(eventsNamed('Camp')).toHaveLength(1)

@@ -67,6 +67,22 @@ test('a damage report with a picture outlives the end of the session, and its re
   await picture(jonas)
 })
 
+test('what is to be done after sending a form stays until it is read, and stands with the form', async () => {
+  const report = stored(REPORT)
+  const L1 = { en: 'Please print it\nand hand it in by Friday.' }
+  formsOf(app.tenant()).forms.set(REPORT, { ...report, stateMessages: { ...report.stateMessages, L1 } })
+  const page = await app.openLink(link(REPORT))
+  await question(page, 'Where?').getByRole('textbox').fill('Hall 2')
+  await question(page, 'What is damaged?').getByRole('checkbox', { name: 'Vehicle' }).check()
+  await page.getByRole('button', { name: 'Send form' }).click()
+  const told = page.getByRole('alertdialog', { name: 'The form has been sent' })
+  await told.getByText('hand it in by Friday').waitFor()
+  await told.getByRole('button').click()
+  await told.waitFor({ state: 'detached' })
+  await page.goto(`${app.origin}/#${link(REPORT)}`)
+  await page.getByRole('dialog').getByText('hand it in by Friday').waitFor()
+})
+
 /** A draft with all kinds of questions, as the page of its template creates it. */
 function addDraft(change: (form: StoredForm) => StoredForm = (form) => form) {
   const { templates, forms } = formsOf(app.tenant())

@@ -77,7 +77,7 @@ test('a post in two languages with pictures and a PDF is published once, and eac
   await press(page, 'Publish')
   await popup(page, 'Publish post?').getByRole('button', { name: 'Yes, publish' }).click()
   await page.getByRole('alertdialog').filter({ hasText: 'quay.jpg' }).getByRole('button').click()
-  await page.getByText('without its new picture').waitFor()
+  await popup(page, 'without its new picture').getByRole('button', { name: 'Close' }).click()
   expect(postsNamed('Three shifts').map(({ published }) => published)).toEqual([false])
   await press(page, 'Publish')
   await popup(page, 'Publish post?').getByRole('button', { name: 'Yes, publish' }).click()

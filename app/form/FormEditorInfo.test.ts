@@ -14,7 +14,7 @@ test.each([
 ])('the minute of an answer stands beside a name only (anonymous: %s)', (isAnonymous, expected) => {
   vi.spyOn(FormCacheService, 'initHistoryUsers').mockResolvedValue()
   const formWrapper = {
-    form: { type: 'survey', flowType: 'LEVEL_ONE', flowState: 'CONFIRM', config: { multiple: true } },
+    form: { type: 'survey', flowType: 'LEVEL_ONE', flowState: 'CONFIRM', config: { multiple: true }, histories: [] },
     formDoneAt: '2026-03-04T12:00:00Z',
     formDoneAnonymous: isAnonymous,
     formDoneUserWrapper: isAnonymous ? undefined : { smallProfile: { userDisplayName: 'Tom' } },

@@ -44,16 +44,23 @@ const dialogs = whenUsed(
 /** States that nothing is sent to: only forms are passed on, and nobody rejects a campaign. */
 type Unreachable = `${FormType}.INIT` | 'survey.L2' | 'campaign.L2' | 'campaign.CANCEL'
 
-/** What is told when a form reaches a state. One that goes out by e-mail is completed at once, with the text for its sending. */
-function getStateMessage(
+/** The app's own words for a form that reaches a state. */
+function getUsualMessage(flowState: FlowState, { type }: Pick<FormTemplate, 'type'>) {
+  const usual = `${type}.${flowState}` as Exclude<`${FormType}.${FlowState}`, Unreachable>
+  return t(`form-template-settings.default.confirmation_messages.${usual}`)
+}
+
+/** What somebody has written for that. A form that goes out by e-mail is completed at once, with the text for its sending. */
+function getWrittenMessage(
   flowState: FlowState,
-  { type, flowType, stateMessages }: Pick<FormTemplate, 'type' | 'flowType' | 'stateMessages'>,
+  { flowType, stateMessages }: Pick<FormTemplate, 'flowType' | 'stateMessages'>,
 ) {
   const sent = flowType === 'LEVEL_ZERO' && nameOf(stateMessages.L1)
-  const own = flowState === 'INIT' ? undefined : stateMessages[flowState]
-  const usual = `${type}.${flowState}` as Exclude<`${FormType}.${FlowState}`, Unreachable>
-  return sent || nameOf(own ?? {}) || t(`form-template-settings.default.confirmation_messages.${usual}`)
+  return sent || nameOf((flowState !== 'INIT' && stateMessages[flowState]) || {})
 }
+
+const getStateMessage = (flowState: FlowState, template: Pick<FormTemplate, 'type' | 'flowType' | 'stateMessages'>) =>
+  getWrittenMessage(flowState, template) || getUsualMessage(flowState, template)
 
 function start() {
   formAssignments.restore()
@@ -115,6 +122,8 @@ export const FormCacheService = {
   ...dialogs,
   ...formWrappers,
   getStateMessage,
+  getUsualMessage,
+  getWrittenMessage,
 
   ...whenUsed(
     async () => (await import('./formTemplateEditing')).formTemplateEditing,

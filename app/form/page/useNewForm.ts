@@ -12,6 +12,7 @@ import { openFormDraft, type FormDraft } from '../fill/formDraft'
 import { draftOfNewVersion } from '../fill/newVersion'
 import { isComposed } from '../fill/questionRules'
 import type { SentForm } from '../fill/formSending'
+import { tellStep } from '../fill/tellStep'
 import { contentOf, restoreContent } from '../fill/writtenContent'
 
 const askForNewVersion = () =>
@@ -94,7 +95,7 @@ export function useNewForm(templateId: Id, onGone: () => void) {
   function sent({ flowState, isPreviewForm }: SentForm) {
     const { form } = draft.value!
     isOpen.value = false
-    NotificationFactory.successWithLongShowTime(FormCacheService.getStateMessage(flowState, form))
+    tellStep(flowState, form)
     if (!isPreviewForm) return
     next = emptyForm()
     restoreContent(next, contentOf(form))

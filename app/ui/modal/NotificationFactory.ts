@@ -26,6 +26,18 @@ const timed =
   (message?: PopupText, subject?: PopupText, { showTime = usualTime }: NoticeOptions = {}) =>
     showNotice({ kind, message, subject }, showTime)
 
+const withSign =
+  (text: PopupText): PopupText =>
+  () => [h(QIcon, { name: mdiAlertOutline, class: 'zv-popup__warning' }), h(ShownText, { text })]
+
+/** For what has only worked in part: stays until the user closes it. */
+function warning(message: PopupText, subject?: PopupText) {
+  hideNotice()
+  const [title, body] = subject ? [subject, message] : [message]
+  const buttons = [closeButton()]
+  void openPopup<void>({ title: withSign(title), body, buttons, kind: 'message', dismissed: { answer: undefined } })
+}
+
 /** Errors on screen by their text: ten requests that fail together need one popup. */
 const shownErrors = new Map<unknown, PopupPromise<void>>()
 
@@ -37,7 +49,7 @@ function error(body: PopupText, title: PopupText = '', offerSignOut = false): Pr
   if (shown) return shown
 
   const popup = openPopup<void>({
-    title: () => [h(QIcon, { name: mdiAlertOutline, class: 'zv-popup__warning' }), h(ShownText, { text: title })],
+    title: withSign(title),
     body: () => [h(ShownText, { text: body }), h('div', { class: 'metadata-bottom--error-notification' }, version())],
     buttons: [...(offerSignOut && UserService.signedIn() ? [signOutButton()] : []), closeButton()],
     kind: 'message',
@@ -69,7 +81,7 @@ export const NotificationFactory = {
   success: timed('success', SHORT),
   successWithLongShowTime: (message?: PopupText) => showNotice({ kind: 'success', message }, MEDIUM),
   info: timed('info', LONG),
-  warning: timed('warning', MEDIUM),
+  warning,
   back: () => showNotice({ kind: 'back' }, SHORT),
   forward: () => showNotice({ kind: 'forward' }, SHORT),
   /** Blocks the page until `hide` or the next notice. */

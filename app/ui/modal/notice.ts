@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import type { PopupText } from './markupText'
 
-export type NoticeKind = 'success' | 'info' | 'warning' | 'back' | 'forward' | 'spinner'
+export type NoticeKind = 'success' | 'info' | 'back' | 'forward' | 'spinner'
 export interface Notice {
   kind: NoticeKind
   message?: PopupText

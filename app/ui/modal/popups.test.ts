@@ -197,6 +197,15 @@ test('the same error is shown once, and leaves after a minute', async () => {
   expect(popups.filter((popup) => popup.isOpen)).toHaveLength(1)
 })
 
+test('what has worked only in part is told until its user closes it', () => {
+  NotificationFactory.warning('Saved without its picture')
+  vi.advanceTimersByTime(3_600_000)
+  const [told] = popups.filter((popup) => popup.isOpen)
+  expect([told?.kind, told?.buttons.length]).toEqual(['message', 1])
+  told!.answer()
+  expect(popups.some((popup) => popup.isOpen)).toBe(false)
+})
+
 test('only who has asked a server out of reach for something is told so, and once', async () => {
   const told = async () => {
     await flushPromises()
