@@ -20,6 +20,7 @@ export const articlePictures = {
         width: picture.width,
         height: picture.height,
         filename: picture.filename,
+        comment: picture.comment,
       })),
     ])
   },

@@ -114,6 +114,7 @@ export function useDocumentListController(props: DocumentListProps) {
       width: picture.width,
       height: picture.height,
       filename: picture.filename,
+      comment: picture.comment,
       thumbnail: thumbnails.get(keyOf(picture)),
     }))
     const slides = await FullscreenService.showFullscreenImage([...first, ...own])

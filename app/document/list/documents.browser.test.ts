@@ -253,7 +253,7 @@ test('a photo of 12 megapixels arrives upright, small and sharp, and opens in th
   expect(Math.min(colors.top.green, colors.top.blue, colors.bottom.green, colors.bottom.red)).toBeGreaterThan(200)
 
   expect(loaded.join()).not.toContain('photoViewer')
-  await page.getByRole('button', { name: 'Photo', exact: true }).click()
+  await page.getByRole('button', { name: 'Image', exact: true }).click()
   await page.locator('.pswp--ui-visible img.pswp__img').first().waitFor()
   expect(loaded.join()).toContain('photoViewer')
   await page.evaluate(pressZoomUntilOpen)

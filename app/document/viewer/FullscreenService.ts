@@ -10,6 +10,7 @@ export interface FullscreenImage {
   width?: number
   height?: number
   filename?: string
+  comment?: string
   /** The element on the page from which the picture grows. */
   thumbnail?: HTMLElement
 }
@@ -26,6 +27,8 @@ export interface Slide extends Partial<Addresses> {
   h: number
   /** The name for saving. Pictures of chats have none. */
   filename?: string
+  /** Its caption. */
+  comment?: string
   /** The element on the page. Screens that draw only what is in sight are asked when it is needed. */
   thumbnail?: HTMLElement | (() => HTMLElement | null | undefined)
   /** Who has posted it, and when. */

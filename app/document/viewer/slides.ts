@@ -1,4 +1,6 @@
 import type PhotoSwipe from 'photoswipe'
+import { t } from '@/shell/languages/texts'
+import { nameOfPicture } from '../data/pictureName'
 import type { Slide } from './FullscreenService'
 
 export async function addressesOf({ src = '', absoluteUrl = src, load }: Slide) {
@@ -12,7 +14,8 @@ const imageIn = (element?: HTMLElement) => element?.querySelector('img') ?? unde
 export function connectSlides(viewer: PhotoSwipe, slides: Slide[]) {
   viewer.addFilter('itemData', (data, index) => {
     const { msrc = imageIn(thumbnailOf(slides[index]!))?.src } = slides[index]!
-    return { ...data, type: 'image', msrc, thumbCropped: true }
+    const alt = nameOfPicture(slides[index]!) ?? t('common.label.image')
+    return { ...data, type: 'image', alt, msrc, thumbCropped: true }
   })
   viewer.addFilter('thumbEl', (_element, _data, index) => {
     const thumbnail = thumbnailOf(slides[index]!)
