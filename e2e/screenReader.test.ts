@@ -44,6 +44,18 @@ test('a screen reader tells what the numbers of a chat count, what is a quote, a
   await tom.getByRole('article', { name: /Quote: Brandt, Lea Soup today With bread/ }).waitFor()
 })
 
+test('the page is called by what it shows, also on the way back', async () => {
+  const page = await app.openGroup('g1')
+  const title = () => page.title().then((text) => text.replace(/ \(\d+\)$/, ''))
+  await expect.poll(title).toBe('Project Harbour – Tellimora Demo')
+  await page.evaluate(() => void (location.hash = '#/my-events'))
+  await expect.poll(title).toBe('My upcoming events – Tellimora Demo')
+  await page.goBack()
+  await expect.poll(title).toBe('Project Harbour – Tellimora Demo')
+  await app.signOut(page)
+  await expect.poll(title).toBe('Start – Tellimora Demo')
+})
+
 test('a screen reader finds who may read and write a channel also below the edge of its dialog', async () => {
   const page = await app.openLink('/app-admin/channels', { as: 'mara' })
   await page.getByRole('button', { name: 'Neuigkeiten', exact: true }).click()

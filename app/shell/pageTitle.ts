@@ -1,15 +1,21 @@
 import { shallowReactive } from 'vue'
 import { BASE_CONFIG } from './config'
+import { isolated } from './languages/isolated'
 
-const state = shallowReactive({ tenantAppTitle: '', titleBadgeCount: 0 })
+const state = shallowReactive({ heading: '', tenantAppTitle: '', titleBadgeCount: 0 })
 
 function show() {
-  const title = state.tenantAppTitle || BASE_CONFIG.settings.appName
+  const app = state.tenantAppTitle || BASE_CONFIG.settings.appName
+  const title = state.heading ? `${isolated(state.heading)} – ${app}` : app
   document.title = state.titleBadgeCount > 0 ? `${title} (${state.titleBadgeCount})` : title
 }
 
-/** The browser tab's title: the organisation's name for the app and the number of new things. */
+/** The browser tab's title: what is on screen, the organisation's name for the app, and the number of new things. */
 export const pageTitle = {
+  set heading(heading: string) {
+    state.heading = heading
+    show()
+  },
   get tenantAppTitle() {
     return state.tenantAppTitle
   },

@@ -1,11 +1,18 @@
 import { computed, ref, shallowRef } from 'vue'
 import { TenantDataService, type LegalTextByLanguage, type PrivacyTexts } from '@/tenant/TenantDataService'
 import { useTenant } from '@/tenant/tenantRecord'
+import type { TextKey } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { hasText } from '@/ui/utilities/htmlText'
 
 export type LegalType = 'privacy' | 'terms' | 'legal_notice'
+/** The keys of their names. */
+export const legalTitles = {
+  privacy: 'mysettings.link.label.privacy_policy',
+  terms: 'mysettings.link.label.terms_of_service',
+  legal_notice: 'mysettings.link.label.legal_notice',
+} as const satisfies Record<LegalType, TextKey>
 type Answer = LegalTextByLanguage | PrivacyTexts
 
 const loads: Record<LegalType, () => Promise<Answer>> = {
