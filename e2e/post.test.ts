@@ -75,7 +75,7 @@ test('a link opens its post in a fresh tab; closing cleans the address, and link
   await page.locator('.pswp').waitFor({ state: 'detached' })
   await page.reload()
   await heading(page, /harbour festival/)
-  await page.getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('button', { name: 'Close', exact: true }).click()
   await gone(page)
   await expect.poll(() => address(page)).toBe('/content/c1')
 

@@ -4,11 +4,14 @@ import { outsideMedia } from '@/ui/html/outsideMedia'
 import { beginningInOneLine } from '@/ui/utilities/htmlText'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import { inLanguage } from '../data/channelRules'
-import { textOf } from './postTexts'
+import { languageOfText, textOf } from './postTexts'
 
 interface NewsContent {
   heading: string
   teaser: string
+  /** The languages of both. */
+  headingLanguage?: string
+  teaserLanguage?: string
   /** There is a picture, whose address can come later. */
   hasPicture: boolean
   picture?: string
@@ -51,7 +54,11 @@ export function newsContent(wrapper: ArticleWrapper, characters: number, forPubl
   const source = teaser ? '' : textOf(article, 'contentText')
   const { htmlWithoutImagePlaceholder: words } = removeEmbeddedPlaceholderImages(source)
   const text = beginningInOneLine(words, characters + 2, ' · ', '')
-  const texts = shortTexts(textOf(article, 'heading'), teaser || text, characters)
+  const texts = {
+    ...shortTexts(textOf(article, 'heading'), teaser || text, characters),
+    headingLanguage: languageOfText(article, 'heading'),
+    teaserLanguage: languageOfText(article, teaser ? 'teaserText' : 'contentText'),
+  }
   const hasText = Boolean(texts.heading || texts.teaser)
   if (article.lastModifiedImage) return { ...texts, hasPicture: true, picture: imageUrl }
 

@@ -11,6 +11,7 @@ export function openPost(parameters: ShowArticleParameters) {
   return openDialog(ZvModalService.showChannelArticle(parameters), 'ArticleOverviewController: Error opening a post')
 }
 
-/** Whether a click on a card means the post: not a link or button in it, nor a text that is being selected. */
+/** Whether a click on a card means the post: not a link or another button in it, nor a text that is being selected. */
 export const isForPost = ({ target }: Event) =>
-  !(target as Element).closest('a, button, video, [role=button]') && getSelection()?.isCollapsed !== false
+  !(target as Element).closest('a, button, video, [role=button]:not(.zv-post-opener)') &&
+  getSelection()?.isCollapsed !== false

@@ -7,7 +7,7 @@ import type { ArticleWrapper } from '../ChannelWrapper'
 import type { Article } from '../data/Channel'
 import { newsContent, shortTexts } from './newsContent'
 import { marksOf } from './postMarks'
-import { usePostTexts } from './postTexts'
+import { languageOfText, usePostTexts } from './postTexts'
 
 const texts = (heading = '', contentText = '', teaserText = '') => ({
   heading,
@@ -94,6 +94,15 @@ it('shows a translation until the post changes, and leaves the record alone', as
   article.value = { ...article.value, languages: { de: texts('Kräne') }, lastModified: '2' }
   await flushPromises()
   expect(post.heading.value).toBe('Kräne')
+})
+
+test.each([
+  ['where the server has looked', { de: { ...texts('Bonjour'), languageScore: { isoCode639_1: 'fr' } } }, 'fr'],
+  ['as its writer has said', { de: texts('Moin') }, 'de'],
+  ['of the one that shows', { en: texts(''), de: texts('Moin') }, 'de'],
+  ['not known without words', { en: texts('') }, undefined],
+])('a heading names its language: %s', (_where, languages, expected) => {
+  expect(languageOfText({ languages }, 'heading')).toBe(expected)
 })
 
 describe('a small card', () => {

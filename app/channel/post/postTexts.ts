@@ -16,6 +16,13 @@ export const languageOf = ({ languages }: WithTexts) => wanted().find((language)
 export const textOf = ({ languages }: WithTexts, field: Field, translation?: ArticleLanguage) =>
   translation?.[field] || wanted().flatMap((language) => languages[language]?.[field] || [])[0] || ''
 
+/** The language in which a text of a post is written, for voices and spell checkers. */
+export function languageOfText({ languages }: WithTexts, field: Field, translation?: ArticleLanguage) {
+  if (translation?.[field]) return translation.languageScore?.isoCode639_1
+  const language = wanted().find((code) => languages[code]?.[field])
+  return language && (languages[language]!.languageScore?.isoCode639_1 || language)
+}
+
 /**
  * What a translation belongs to: it holds while this is the same. The date of a post doesn't tell, as it changes with
  * each like, reader and comment.
@@ -40,5 +47,6 @@ export function usePostTexts(article: () => Article) {
     subHeading: shown('subHeading'),
     teaser: shown('teaserText'),
     content: shown('contentText'),
+    languageOf: (field: Field) => languageOfText(article(), field, translation.value),
   }
 }

@@ -43,6 +43,7 @@ async function translateMessage(groupId: Id, message: CachedMessage, isoCode639_
     const translated = await MessagesDataService.translateMessage(groupId, message.id, isoCode639_1)
     const copy = extend<CachedMessage>(true, {}, toRaw(message), translated)
     copy.smallProfile = message.smallProfile
+    copy.languageScore = { isoCode639_1 }
     return copy
   } catch (error) {
     zvRemoteLogger.error('MessagesCacheService: translateMessage() - Error translating message', error)

@@ -70,6 +70,9 @@ test('a click closes all dialogs before it leads on', async () => {
   InAppNotificationService.showInAppNotification('New <b>group</b>', () => void order.push('there'))
   await nextTick()
   const toast = document.querySelector<HTMLElement>('.zv-toast__text')!
+  toast.focus()
+  vi.advanceTimersByTime(10_000) // it waits for the keyboard
+  expect(toasts).toHaveLength(1)
   expect(toast.textContent).toContain('New <b>group</b>')
   toast.click()
   expect(order).toEqual(['closed', 'there'])
