@@ -42,7 +42,9 @@ export function newestFinderOf(typed: string) {
       const text = plain(textsOf(record))
       const missing = terms.filter((term) => !isIn(text)(term))
       if (missing.length === terms.length) continue
-      if (!missing.length || missing.every(isIn(plain(namesOf(record))))) found.push(record)
+      const isNamed = missing.length ? isIn(plain(namesOf(record))) : undefined
+      // Who types nothing but a name looks for that person.
+      if (!isNamed || (missing.every(isNamed) && !terms.every(isNamed))) found.push(record)
     }
     return found
   }

@@ -66,7 +66,9 @@ test('each word is found for itself, however it is written, and coming events be
     'Mara Lieferschein',
   ])
     expect((await find('u4', text)).messages).toHaveLength(1)
-  for (const text of ['"lieferschein müller"', 'lieferschein jonas']) expect(await find('u4', text)).toEqual({})
+  write('g1', 'Die Linie 5 kommt') // from Mara Lindt
+  for (const text of ['"lieferschein müller"', 'lieferschein jonas', 'lin, mara'])
+    expect(await find('u4', text)).not.toHaveProperty('messages')
 
   const own = allEvents(server.tenant()).filter(
     (event) => event.groupId === 'g1' && event.published && !event.markedAsTrash,
