@@ -7,6 +7,7 @@ import { whenSeen } from '../image/whenSeen'
 import { NotificationFactory } from '../modal/NotificationFactory'
 import { getTextWithoutHtmlTags } from './htmlText'
 import { isInternalAppLink, removeInternalAppLinkDomain } from './ownLinks'
+import { pagePrinting } from './printPage'
 import { ZvUtilsService } from './ZvUtilsService'
 
 const host = BASE_CONFIG.settings.webappHostname
@@ -119,6 +120,27 @@ test('only the dialog is printed, with pictures that nobody had seen, and afterw
   await vi.waitFor(() => expect(printed).toEqual(['print-section printing-via-js']))
   dispatchEvent(new Event('afterprint'))
   expect([dialog.id, document.body.className]).toEqual(['', ''])
+  vi.unstubAllGlobals()
+})
+
+test('who prints by key gets the pictures that are still to come, once, and without them the browser’s own command', async () => {
+  document.body.innerHTML = '<main><span class="zv-image is-coming"></span></main>'
+  const place = document.querySelector('span')!
+  const print = vi.fn<() => void>()
+  vi.stubGlobal('print', print)
+  pagePrinting.start()
+  const press = () => {
+    const event = new KeyboardEvent('keydown', { key: 'p', ctrlKey: true, bubbles: true, cancelable: true })
+    document.body.dispatchEvent(event)
+    return event.defaultPrevented
+  }
+  expect(press()).toBe(true)
+  await vi.waitUntil(() => document.getElementById('print-section'))
+  expect([press(), print.mock.calls.length]).toEqual([true, 0])
+  place.classList.remove('is-coming')
+  await vi.waitUntil(() => print.mock.calls.length)
+  dispatchEvent(new Event('afterprint'))
+  expect([press(), print.mock.calls.length]).toEqual([false, 1])
   vi.unstubAllGlobals()
 })
 

@@ -6,12 +6,23 @@ import './printModal.css'
 /** So many milliseconds pictures may take: a paper with a gap is better than none. */
 const LONGEST_WAIT = 5000
 
-/** The pictures of a text load when somebody scrolls to them. */
-async function picturesLoaded(dialog: Element) {
-  seeAll(dialog)
+/** Whether a place is still waiting for its picture. */
+export const lacksPictures = (section: Element) =>
+  section.querySelector('.zv-image.is-coming, .zv-user-text img:not([src])') !== null
+
+async function allCame(section: Element) {
+  const end = Date.now() + LONGEST_WAIT
+  while (section.querySelector('.zv-image.is-coming') && Date.now() < end)
+    await new Promise((resolve) => setTimeout(resolve, 50))
+}
+
+/** Pictures load when somebody scrolls to them. */
+export async function picturesLoaded(section: Element) {
+  seeAll(section)
   await nextTick()
-  seeAll(dialog) // those of comments that were drawn just now
-  const pictures = [...dialog.querySelectorAll<HTMLImageElement>('.zv-user-text img')]
+  seeAll(section) // those of comments that were drawn just now
+  await allCame(section)
+  const pictures = [...section.querySelectorAll<HTMLImageElement>('.zv-image img, .zv-user-text img')]
   const onTheirWay = pictures.filter((picture) => !picture.hasAttribute('src') || !picture.complete)
   const loads = onTheirWay.map(
     (picture) =>

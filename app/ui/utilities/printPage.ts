@@ -2,7 +2,7 @@ import { nextTick } from 'vue'
 import { seeAll } from '@/ui/image/whenSeen'
 import { unlessLeft } from '../modal/unlessLeft'
 import { withSpinner } from '../modal/withSpinner'
-import { mark } from './printModal'
+import { lacksPictures, mark, picturesLoaded } from './printModal'
 import './printPage.css'
 
 type Load = () => Promise<unknown>
@@ -12,6 +12,7 @@ const loads = new WeakMap<Element, Load>()
 export const loadForPaper = (element: Element, load: Load) => void loads.set(element, load)
 
 const openDialog = () => [...document.querySelectorAll('.zv-modal__box')].at(-1)
+const printedPart = () => openDialog() ?? document.querySelector('main')
 
 /** Where people go on reading: a box that doesn't scroll on paper forgets it. */
 function keepPlaces(page: Element) {
@@ -42,32 +43,36 @@ function letFlow(page: Element) {
  */
 async function prepare() {
   if (document.getElementById('print-section')) return
-  const dialog = openDialog()
-  const section = dialog ?? document.querySelector('main')
+  const section = printedPart()
   if (!section) return
   keepPlaces(section)
   seeAll(section)
   mark(section)
   await nextTick()
   seeAll(section)
-  if (!dialog) letFlow(section)
+  if (section.localName === 'main') letFlow(section)
 }
 
-async function printWhole(waiting: Load[]) {
-  const loading = withSpinner(() => Promise.all(waiting.map((load) => load())))
-  if (!(await unlessLeft(loading))) return
-  await prepare()
-  print()
+async function printWhole(section: Element, waiting: Load[]) {
+  const loading = withSpinner(async () => {
+    await Promise.all(waiting.map((load) => load()))
+    await prepare()
+    await picturesLoaded(section)
+  })
+  if ((await unlessLeft(loading)) && section.isConnected) print()
+  else dispatchEvent(new Event('afterprint')) // the page is as before
 }
 
 /** Browsers don't wait for what must be loaded. */
 function pressed(event: KeyboardEvent) {
   const { ctrlKey, metaKey, altKey, shiftKey, key } = event
-  if (!(ctrlKey || metaKey) || altKey || shiftKey || key.toLowerCase() !== 'p' || openDialog()) return
-  const waiting = Array.from(document.querySelectorAll('main *'), (element) => loads.get(element)).filter(Boolean)
-  if (!waiting.length) return
+  if (!(ctrlKey || metaKey) || altKey || shiftKey || key.toLowerCase() !== 'p') return
+  const section = printedPart()
+  if (!section) return
+  const waiting = Array.from(section.querySelectorAll('*'), (element) => loads.get(element)).filter(Boolean)
+  if (!waiting.length && !lacksPictures(section)) return
   event.preventDefault()
-  void printWhole(waiting as Load[])
+  if (!section.matches('#print-section')) void printWhole(section, waiting as Load[])
 }
 
 function start() {
