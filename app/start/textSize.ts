@@ -11,17 +11,26 @@ const SYSTEM_FONT = 'font: -apple-system-body'
 export const textScale = (systemSize: number) => Math.min(LARGEST, Math.max(1, systemSize / USUAL))
 
 function apply() {
+  const { classList, style } = document.documentElement
   const sample = document.createElement('span')
-  sample.style.cssText = `${SYSTEM_FONT}; -webkit-text-size-adjust: 100%`
   document.body.append(sample)
-  const scale = textScale(parseFloat(getComputedStyle(sample).fontSize))
+  if (CSS.supports(SYSTEM_FONT)) {
+    sample.style.cssText = `${SYSTEM_FONT}; -webkit-text-size-adjust: 100%`
+    const scale = textScale(parseFloat(getComputedStyle(sample).fontSize))
+    style.setProperty('-webkit-text-size-adjust', `${Math.round(scale * 100)}%`)
+  }
+  sample.style.cssText = 'position: absolute; font: 100px/1 serif'
+  const scale = sample.offsetHeight / 100
   sample.remove()
-  document.documentElement.style.setProperty('-webkit-text-size-adjust', `${Math.round(scale * 100)}%`)
+  classList.toggle('zv-large-text', scale > 1)
+  style.setProperty('--zv-text-scale', `${scale}`)
 }
 
-/** Android enlarges pages by itself; an iPhone only shows what size its user has chosen. */
+/**
+ * Android enlarges pages by itself; an iPhone only shows what size its user has chosen. Style sheets know how much larger
+ * text is, for what has a height of its own.
+ */
 export function followTextSize() {
-  if (!CSS.supports(SYSTEM_FONT)) return
   apply()
   ZvUpdateService.onResumeOrOnline('text-size', apply)
 }
