@@ -13,6 +13,7 @@ export const textScale = (systemSize: number) => Math.min(LARGEST, Math.max(1, s
 function apply() {
   const { classList, style } = document.documentElement
   const sample = document.createElement('span')
+  sample.textContent = '0'
   document.body.append(sample)
   if (CSS.supports(SYSTEM_FONT)) {
     sample.style.cssText = `${SYSTEM_FONT}; -webkit-text-size-adjust: 100%`
