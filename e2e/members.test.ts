@@ -47,6 +47,7 @@ test('a chat begins with the people who were picked, and two people have one cha
   await page.getByRole('button', { name: 'Convert chat into a group' }).waitFor()
   await expect.poll(() => page.locator('.zv-person').allInnerTexts()).toHaveLength(3)
 
+  await page.getByRole('button', { name: 'Menu', exact: true }).click() // it has the button on all other screens
   await start()
   await pick(page, 'lindt', 'Lindt, Mara')
   await dialog(page).getByRole('button', { name: 'Start (1)' }).click()
