@@ -51,7 +51,7 @@ test('a festival of three days stands on all three, in the list and in the feed,
     return labels.map((text) => text!.includes('Harbour festival'))
   }
   await expect.poll(stands).toEqual([false, true, true, true, false])
-  await page.locator('.zv-month-view__bars').getByText('Harbour festival').waitFor()
+  await page.locator('.zv-month-view__bars').getByText('Harbour festival').first().waitFor()
   const { start, end } = festival()!
   expect([start, end]).toEqual([`${year}-07-02T22:00:00.000Z`, `${year}-07-05T22:00:00.000Z`])
 
