@@ -242,6 +242,7 @@ test('a chat opens where its new messages begin, and they are not new any more, 
       return top >= start && top < end
     })
   await expect.poll(isInSight).toBe(true)
+  await page.getByRole('button', { name: 'Neueste Nachrichten' }).click()
 
   await expect.poll(() => page.title()).not.toContain('(')
   await expect.poll(() => resets.size).toBe(0)
@@ -281,6 +282,53 @@ test('a chat opens where its new messages begin, and they are not new any more, 
     await badges
     await expect.poll(() => count(each).count()).toBe(0)
   }
+})
+
+test('a chat opens where its reader has stopped, until all of it was read', async () => {
+  clearAllBadges(app.tenant(), 'u3')
+  for (let n = 1; n <= 60; n++)
+    writeMessage(app.tenant(), 'g1', { userId: 'u1', content: `Line ${n}.`, messageType: 'TEXT' })
+  const page = await app.openHome({ as: 'lea', ...PHONE })
+  const entry = page.locator('[data-ready=home] li', { hasText: GROUP })
+  const line = page.locator('.zv-message:has(#first-new-message)')
+  const lineNumber = async () => Number(/Line (\d+)/.exec((await line.textContent())!)![1])
+  const leave = async () => {
+    await page.goBack()
+    await entry.waitFor()
+    await expect.poll(() => entry.locator('.q-badge').count()).toBe(0)
+  }
+  const openAgain = async () => {
+    await entry.click()
+    await line.waitFor()
+    await expect.poll(() => line.evaluate((each) => each.getBoundingClientRect().top)).toBeLessThan(200)
+    return lineNumber()
+  }
+  expect(await openAgain()).toBe(1)
+  await leave()
+  const second = await openAgain()
+  expect([second > 3, second < 25]).toEqual([true, true])
+
+  await write(page, 'On my way')
+  await page.locator('.composer__send').click() // which leads to the end of the chat
+  await message(page, 'On my way').waitFor()
+  await leave()
+  await say('u1', 'Line 61.')
+  await page.reload()
+  const third = await openAgain()
+  expect([third > second, third < 45]).toEqual([true, true])
+
+  await scroller(page).evaluate(async (box) => {
+    while (box.scrollTop < box.scrollHeight - box.clientHeight - 3) {
+      box.scrollTop += 200
+      await new Promise((resolve) => requestAnimationFrame(resolve))
+    }
+  })
+  await expect.poll(() => fromBottom(page)).toBeLessThan(4)
+  await leave()
+  await entry.click()
+  await message(page, 'Line 61.').waitFor()
+  await expect.poll(() => fromBottom(page)).toBeLessThan(4)
+  expect(await line.count()).toBe(0)
 })
 
 test('after a long holiday a chat opens where its new messages begin, and goes on from there or to the newest', async () => {

@@ -52,7 +52,7 @@ function loadAndInitMessages(groupWrapper?: GroupWrapper) {
 }
 
 function leave(groupWrapper: GroupWrapper) {
-  if (groupWrapper.badges?.messageSum === 0) messageMarker.set(groupWrapper.group.id)
+  if (groupWrapper.badges?.messageSum === 0) messageMarker.forget(groupWrapper.group.id)
   else markFirstNewMessage(groupWrapper)
   messageMarker.resetBadgeWhileSeen(groupWrapper)
   cutToPage(groupWrapper.group.id)
@@ -173,6 +173,7 @@ function start() {
     MessagesWebsocketService.leave(groupId)
     const isLost = !GroupCacheService.existsCachedGroup(groupId) // otherwise the group was only unopened for long
     if (isLost || (activeId && groupId !== activeId)) messageStore.forget(groupId)
+    if (isLost) messageMarker.stopAt(groupId)
   })
   appEvents.on('documents:refreshed', messageDisplay.documentsRefreshed)
   deletedMessages.start()

@@ -49,7 +49,7 @@ let pageSize = 10
 
 /** How many messages the newest page has: it begins before the first new one. */
 function pageSizeOf(groupId: Id) {
-  const count = messageMarker.newsOf(groupId).length
+  const count = messageMarker.countNews(groupId)
   return Math.max(pageSize, count > MOST_NEW ? MOST : count + SEEN_BEFORE)
 }
 
@@ -92,7 +92,9 @@ async function loadNewest(groupId: Id): Promise<Newest> {
   let oldest = newest[0]!
   if (isEnough(oldest)) return { shown, newestId, hasOlder: true }
   let loaded = newest.length
-  for await (const { page, isLast } of news.length > MOST_NEW ? [] : olderPages(groupId, oldest.id)) {
+  for await (const { page, isLast } of messageMarker.countNews(groupId) > MOST_NEW
+    ? []
+    : olderPages(groupId, oldest.id)) {
     shown.unshift(...messageReceipt.visible(groupId, page))
     loaded += page.length
     oldest = (page[0] as CachedMessage | undefined) ?? oldest

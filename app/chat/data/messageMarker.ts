@@ -1,6 +1,7 @@
+import { toRaw } from 'vue'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import type { Id } from '@/shell/records'
+import type { Id, Iso } from '@/shell/records'
 import type { BadgeEntry } from '@/shell/Badge'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
@@ -8,8 +9,9 @@ import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from './CachedMessage'
 import { messageGaps } from './messageGaps'
-import { firstNew, isNewerThanDisplay, newestOf } from './messageRules'
+import { firstAfter, firstNew, isNewerThanDisplay, newestOf } from './messageRules'
 import { live, messageStore } from './messageStore'
+import { readingPlaces, type ReadingPlace } from './readingPlaces'
 
 /** The chat screen is in front. */
 let viewActive = false
@@ -19,19 +21,42 @@ let unseenId: Id | undefined
 /** What was new at last, by group. The badges are gone as soon as the chat is seen, often before all of it is loaded. */
 const lastNews = new Map<Id, BadgeEntry[]>()
 
-/** The new messages of a group, those that aren't loaded yet included. */
-function newsOf(groupId: Id) {
+/** The new messages of a group, those that aren't loaded yet included. They begin where the user has stopped reading. */
+function newsOf(groupId: Id): BadgeEntry[] {
   const { messageNewList = [] } = GroupCacheService.getGroupWrapper(groupId)?.badges ?? {}
   if (messageNewList.length) lastNews.set(groupId, messageNewList)
-  return lastNews.get(groupId) ?? []
+  const news = lastNews.get(groupId) ?? []
+  const place = readingPlaces.of(groupId)
+  return place ? [place, ...news.filter(({ createdAt }) => createdAt && isBehind(createdAt, place))] : news
+}
+const isBehind = (createdAt: Iso, place: ReadingPlace) => Date.parse(createdAt) > Date.parse(place.createdAt)
+
+/** How many messages there are from the first new one on. */
+const countNews = (groupId: Id) => Math.max(newsOf(groupId).length, readingPlaces.of(groupId)?.count ?? 0)
+
+/** The message at which the user has stopped reading, or the next one when it was deleted. */
+function stoppedAt(groupId: Id) {
+  const place = readingPlaces.of(groupId)
+  return place && firstAfter(messageStore.listOf(groupId), Date.parse(place.createdAt) - 1, UserService.getUserId())
 }
 
 const firstNewOf = (groupId: Id) =>
+  stoppedAt(groupId) ??
   firstNew(
     messageStore.listOf(groupId),
     newsOf(groupId),
     GroupCacheService.getGroupWrapper(groupId)?.badges?.documentNewList,
   )
+
+/** The user has read up to a message, or everything. */
+function stopAt(groupId: Id, message?: CachedMessage) {
+  if (!message) return readingPlaces.set(groupId)
+  const { id, creationDate } = message
+  const list = messageStore.listOf(groupId)
+  const isWhole = !messageStore.entry(groupId)?.skipped
+  const count = isWhole ? list.length - list.indexOf(toRaw(message)) : countNews(groupId)
+  readingPlaces.set(groupId, { id, createdAt: new Date(creationDate).toISOString(), count })
+}
 
 /** Makes a message the first new one of its group, or none. */
 function set(groupId: Id, message?: CachedMessage) {
@@ -117,10 +142,10 @@ function olderCame(groupId: Id) {
   if (first && first.creationDate < marked.creationDate) set(groupId, first)
 }
 
-/** The user has seen the group, and left it. */
+/** The user has seen the group, and left it: the mark goes to where the reading has stopped. */
 function forget(groupId: Id) {
   lastNews.delete(groupId)
-  set(groupId)
+  set(groupId, stoppedAt(groupId))
 }
 
 /**
@@ -168,6 +193,9 @@ function unmarkSeen({ group, badges }: GroupWrapper) {
 export const messageMarker = {
   set,
   newsOf,
+  firstNewOf,
+  countNews,
+  stopAt,
   forget,
   forgetNews: () => lastNews.clear(),
   markFirstNewMessage,

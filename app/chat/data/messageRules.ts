@@ -1,4 +1,4 @@
-import type { Id, Iso } from '@/shell/records'
+import type { Id, Iso, Ms } from '@/shell/records'
 import type { BadgeEntry } from '@/shell/Badge'
 import type { CachedMessage } from './CachedMessage'
 
@@ -156,6 +156,10 @@ export function firstNew(list: Messages, news: BadgeEntry[], newDocuments: Badge
   const seen = before.findLastIndex((message) => !message.systemMessage && !firstBadged([message], newDocuments))
   return firstBadged(list.slice(seen + 1), [...newDocuments, ...news])
 }
+
+/** The first message of others that came after a moment. What the server tells by itself is nothing to go back to. */
+export const firstAfter = (list: Messages, moment: Ms, myId: Id | null) =>
+  list.find(({ creationDate, userId, systemMessage }) => creationDate > moment && userId !== myId && !systemMessage)
 
 /** Whether the new messages begin in a list, or behind it. */
 export function holdsBeginning(list: Messages, news: BadgeEntry[]) {

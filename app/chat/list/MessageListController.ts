@@ -18,6 +18,7 @@ import { skippedMessages } from '../data/skippedMessages'
 import { around, follow, opening, withNewer, withOlder } from './drawnRange'
 import { rowsOf } from './rows'
 import { useChatScroll } from './useChatScroll'
+import { useReadingPlace } from './useReadingPlace'
 
 /** So near to an end of what is drawn, in pixels, more is drawn; then more is loaded. */
 const DRAW = 1200
@@ -56,6 +57,20 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   /** Nobody looks at the chat: the page sleeps, or another tab of the group is in front. */
   const isUnwatched = () => ZvUpdateService.isPaused() || !messageMarker.isViewActive()
 
+  function messagesOf(elements: readonly Element[]) {
+    const elementIds = new Set(elements.map(({ id }) => id))
+    return drawn.value.filter(({ id }) => elementIds.has(`message_id_${id}`))
+  }
+
+  const reading = useReadingPlace(groupId, {
+    list,
+    inSight() {
+      const end = box.value!.getBoundingClientRect().bottom + 1
+      return messagesOf(scroll.inSight().filter((each) => each.getBoundingClientRect().bottom <= end))
+    },
+    isUnwatched,
+  })
+
   function openingRange() {
     const marked = placeOf(newId())
     return opening(list.value, marked < 0 ? undefined : marked)
@@ -78,8 +93,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   useRefreshWhileShown(
     `messages/${groupId}`,
     () => {
-      const elementIds = new Set(scroll.inSight().map(({ id }) => id))
-      const inSight = list.value.filter(({ id }) => elementIds.has(`message_id_${id}`))
+      const inSight = messagesOf(scroll.inSight())
       const { quoteMessage } = messageDrafts.draftOf(groupId)
       if (!MessagesWebsocketService.isConnected()) followByAsking()
       return deletedMessages.look(groupId, quoteMessage ? [...inSight, quoteMessage] : inSight)
@@ -114,6 +128,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     range.value = areOlderDue ? withOlder(followed) : followed
   })
   watch(newId, (id, before) => {
+    if (id && id !== stayedNew) reading.goBack(list.value[placeOf(id)])
     // The mark goes, or moves on, when the user comes back to the app. What is still to be read below it isn't skipped
     // then.
     const isPassed = placeOf(before) >= 0 && (!id || placeOf(id) > placeOf(before))
@@ -137,6 +152,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
 
   /** Draws and loads more before the user gets there. */
   function fill(above: number, below: number) {
+    reading.look()
     if (above < DRAW && range.value.from > 0) range.value = withOlder(range.value)
     else if (below < DRAW && range.value.to < list.value.length) range.value = withNewer(range.value, list.value)
     else {
@@ -170,8 +186,15 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   }
   onMounted(() => box.value && loadForPaper(box.value, loadWhole))
 
+  /** Goes to the newest message for good: nobody wants what is passed over. */
+  function goToNewest() {
+    reading.finish()
+    return scrollToBottom()
+  }
+
   /** Jumps to the newest message: what is drawn or loaded meanwhile would stop a smooth movement halfway. */
   async function scrollToBottom() {
+    reading.jump()
     skippedMessages.giveUp(groupId)
     await nextTick()
     hold.value = undefined
@@ -186,6 +209,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   async function show(id: Id, behavior?: ScrollBehavior) {
     const place = placeOf(id)
     if (place < 0) return false
+    reading.jump()
     hold.value = undefined
     const isDrawn = place >= range.value.from && place < range.value.to
     if (!isDrawn) range.value = around(place, list.value)
@@ -215,6 +239,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     scrolled: scroll.scrolled,
     loadMoreMessages,
     scrollToBottom,
+    goToNewest,
     show,
     reach,
   }

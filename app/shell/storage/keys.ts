@@ -58,6 +58,9 @@ export const UNSENT_FORMS = 'unsentForms/'
 /** Stars and likes. */
 export const UNSENT_MARKS = 'unsentMarks/'
 
+/** How the keys begin of where somebody has stopped reading in a chat. */
+export const READING_PLACES = 'readingPlaces/'
+
 /** How the keys begin of what nobody could bring back, with what it is. */
 export const LOSSES = {
   [UNSENT_MESSAGES]: 'messages',
@@ -76,6 +79,14 @@ export const USER_LANGUAGE = 'userLanguage'
 /** Where the photo goes that a user is taking. */
 export const PHOTO_UNDER_WAY = 'photoUnderWay'
 
-/** How the keys begin of what a user has written and the server may not have yet. */
-const WRITTEN = ['writtenBy', 'writtenIn', 'writtenElsewhere', PHOTO_UNDER_WAY, UNSENT_MARKS, ...Object.keys(LOSSES)]
+/** How the keys begin of what a user has written, or left, and the server may not have yet. */
+const WRITTEN = [
+  'writtenBy',
+  'writtenIn',
+  'writtenElsewhere',
+  PHOTO_UNDER_WAY,
+  UNSENT_MARKS,
+  READING_PLACES,
+  ...Object.keys(LOSSES),
+]
 export const isWritten = (key: string) => WRITTEN.some((beginning) => key.startsWith(beginning))

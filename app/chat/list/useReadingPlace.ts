@@ -1,0 +1,60 @@
+import { watch, type ShallowRef } from 'vue'
+import type { Id, Ms } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
+import { useResumeWhileShown } from '@/shell/update/refreshWhileShown'
+import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
+import type { CachedMessage } from '../data/CachedMessage'
+import { messageLoading } from '../data/messageLoading'
+import { messageMarker } from '../data/messageMarker'
+import { firstAfter, newestOf } from '../data/messageRules'
+import { messageStore } from '../data/messageStore'
+
+interface Chat {
+  list: Readonly<ShallowRef<readonly CachedMessage[]>>
+  /** The messages that can be read to their end now. */
+  inSight: () => readonly CachedMessage[]
+  isUnwatched: () => boolean
+}
+
+/** Follows how far somebody reads in a chat, which opens there the next time. */
+export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched }: Chat) {
+  let readUntil: Ms | undefined
+  /** What is in sight lies behind messages that were passed over: it counts once the reader has been at the first of them. */
+  let isAhead = true
+
+  function look() {
+    const newest = newestOf(list.value)
+    if (!newest || messageStore.activeId() !== groupId || messageLoading.isLoading(groupId)) return
+    readUntil ??= (messageMarker.firstNewOf(groupId)?.creationDate ?? newest.creationDate + 1) - 1
+    if (isUnwatched()) return void (isAhead = true)
+    const next = firstAfter(list.value, readUntil, UserService.getUserId())
+    const dates = inSight().map(({ creationDate }) => creationDate)
+    if (next && isAhead && Math.min(...dates) > next.creationDate) return keep()
+    isAhead = false
+    readUntil = Math.max(readUntil, ...dates)
+    keep()
+  }
+
+  const keep = () => messageMarker.stopAt(groupId, firstAfter(list.value, readUntil!, UserService.getUserId()))
+
+  watch(ModalPresenterService.isModalDialogOpen, look, { flush: 'post' })
+  useResumeWhileShown(`reading/${groupId}`, look)
+
+  return {
+    look,
+    /** The chat goes to another place by itself. */
+    jump: () => void (isAhead = true),
+    /** Messages are new that stand before what was read. */
+    goBack(message: CachedMessage | undefined) {
+      if (!message || readUntil === undefined || message.creationDate > readUntil) return
+      readUntil = message.creationDate - 1
+      isAhead = true
+    },
+    /** The reader doesn't want what lies in between. */
+    finish() {
+      const newest = newestOf(list.value)
+      if (newest) readUntil = newest.creationDate
+      isAhead = false
+    },
+  }
+}
