@@ -331,6 +331,31 @@ test('a chat opens where its reader has stopped, until all of it was read', asyn
   expect(await line.count()).toBe(0)
 })
 
+test('what was read in one tab is new in no other, neither in its numbers nor in its chat', async () => {
+  clearAllBadges(app.tenant(), 'u4')
+  const behind = await openChat('tom')
+  await behind.locator('.connected').waitFor({ state: 'attached' })
+  const tell = (name: string) => behind.evaluate((event) => window.dispatchEvent(new Event(event)), name)
+  await tell('blur')
+  for (let n = 1; n <= 9; n++) await say('u1', `Told ${n}.${'<br>And on.'.repeat(9)}`)
+  await expect.poll(() => behind.title()).toContain('(9)')
+
+  const page = await behind.context().newPage()
+  await page.goto(behind.url())
+  await message(page, 'Told 1.').locator('#first-new-message').waitFor()
+  await page.getByRole('button', { name: 'Newest messages' }).click()
+  await expect.poll(() => fromBottom(page)).toBeLessThan(4)
+  await expect.poll(() => behind.title()).not.toContain('(')
+  await page.close()
+
+  await tell('focus')
+  await expect.poll(() => behind.locator('#first-new-message').count()).toBe(0)
+  await behind.reload()
+  await message(behind, 'Told 9.').waitFor()
+  await expect.poll(() => fromBottom(behind)).toBeLessThan(4)
+  expect(await behind.locator('#first-new-message').count()).toBe(0)
+})
+
 test('after a long holiday a chat opens where its new messages begin, and goes on from there or to the newest', async () => {
   for (let n = 0; n < 900; n++)
     writeMessage(app.tenant(), 'g6', { userId: 'u1', content: `Holiday ${n}.`, messageType: 'TEXT' })

@@ -1,4 +1,6 @@
 import { watch, type ShallowRef } from 'vue'
+import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
+import { appEvents } from '@/shell/events'
 import type { Id, Ms } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { useResumeWhileShown } from '@/shell/update/refreshWhileShown'
@@ -21,10 +23,11 @@ export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched }: Cha
   let readUntil: Ms | undefined
   /** What is in sight lies behind messages that were passed over: it counts once the reader has been at the first of them. */
   let isAhead = true
+  let isReturning = false
 
   function look() {
     const newest = newestOf(list.value)
-    if (!newest || messageStore.activeId() !== groupId || messageLoading.isLoading(groupId)) return
+    if (!newest || isReturning || messageStore.activeId() !== groupId || messageLoading.isLoading(groupId)) return
     readUntil ??= (messageMarker.firstNewOf(groupId)?.creationDate ?? newest.creationDate + 1) - 1
     if (isUnwatched()) return void (isAhead = true)
     const next = firstAfter(list.value, readUntil, UserService.getUserId())
@@ -38,7 +41,14 @@ export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched }: Cha
   const keep = () => messageMarker.stopAt(groupId, firstAfter(list.value, readUntil!, UserService.getUserId()))
 
   watch(ModalPresenterService.isModalDialogOpen, look, { flush: 'post' })
-  useResumeWhileShown(`reading/${groupId}`, look)
+  useResumeWhileShown(`reading/${groupId}`, async () => {
+    isReturning = isAhead = true
+    appEvents.send('refresh-badges') // what came meanwhile can have been read elsewhere
+    await BadgeCacheService.getLoadingBadgePromise().catch(() => undefined)
+    isReturning = false
+    readUntil = undefined
+    look()
+  })
 
   return {
     look,

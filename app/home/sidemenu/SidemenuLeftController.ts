@@ -1,6 +1,7 @@
 import { onMounted, onScopeDispose, reactive, ref, type Ref } from 'vue'
 import { BASE_CONFIG, Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
+import { serverNews } from '@/shell/update/serverNews'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
@@ -14,8 +15,11 @@ const sectionsFollow = () => (Config.IsBuildTargetBrowser ? 500 : 6000)
  * place.
  */
 const REFRESH_INTERVAL = 900_000
-/** In milliseconds. Who is back after longer can have changed something on another device, and timers rest in a pocket. */
-const OLD_AT_RETURN = 300_000
+/**
+ * In milliseconds. Who is back after longer can have changed something on another device, such as a star, and timers rest in a
+ * pocket.
+ */
+const OLD_AT_RETURN = 10_000
 
 let refreshedAt = Date.now()
 function refresh() {
@@ -24,7 +28,8 @@ function refresh() {
 }
 
 function refreshWhatIsOld() {
-  if (Date.now() - refreshedAt > OLD_AT_RETURN) refresh()
+  const age = Date.now() - refreshedAt
+  if (age > OLD_AT_RETURN && serverNews.canBeSince(performance.now() - age)) refresh()
 }
 
 /** The sections have been drawn once: a menu that is built later needn't wait for them again. */

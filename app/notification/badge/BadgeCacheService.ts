@@ -5,6 +5,8 @@ import { sameSession } from '@/shell/session/sameSession'
 import { appBadge } from '@/device/appBadge'
 import { appEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
+import { NEWS_SEEN } from '@/shell/storage/keys'
+import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { ChangedGroup, GroupWrapper } from '@/group/GroupWrapper'
@@ -22,6 +24,8 @@ const INTERVAL = 70_000
 /** In milliseconds: the load waits for the other tasks that the same moment starts. */
 const INTERVAL_DELAY = 4000
 const RESUME_DELAY = 100
+/** In milliseconds: a chat that opens in another tab clears several lists. */
+const SEEN_ELSEWHERE_DELAY = 1000
 
 const { load } = badgeLoading
 
@@ -89,6 +93,11 @@ function start() {
     () => void ZvUpdateService.callWithDelayAndLowPrio('badges_interval', INTERVAL_DELAY, load),
     INTERVAL,
   )
+  let seenElsewhere: ReturnType<typeof setTimeout> | undefined
+  zvStorage.onWrittenElsewhere(NEWS_SEEN, () => {
+    clearTimeout(seenElsewhere)
+    seenElsewhere = setTimeout(badgeLoading.loadAnew, SEEN_ELSEWHERE_DELAY)
+  })
   ZvUpdateService.onPushNotification('badges', ({ type }) =>
     type === 'GROUP_TRASHED' ? Promise.resolve() : badgeLoading.loadAnew(),
   )

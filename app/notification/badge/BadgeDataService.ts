@@ -1,6 +1,8 @@
 import type { Id } from '@/shell/records'
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
+import { NEWS_SEEN } from '@/shell/storage/keys'
+import { zvStorage } from '@/shell/storage/zvStorage'
 import { otherNews, type NotificationHistory, type OtherTop, type UserBadges } from '@/shell/Badge'
 
 const SIGNED_OUT = 'user_already_signed_out'
@@ -17,7 +19,14 @@ function own(userId: UserId, ...path: string[]) {
 
 const get = async <T>(address: string) => (await http.get<T>(address)).data
 const put = async <T>(address: string, body: unknown) => (await http.put<T>(address, body)).data
-const remove = async (...target: Parameters<typeof own>) => http.delete(own(...target))
+
+/** The other tabs of the browser count anew then. */
+const noteSeen = () => zvStorage.set(NEWS_SEEN, Date.now())
+
+async function remove(...target: Parameters<typeof own>) {
+  await http.delete(own(...target))
+  noteSeen()
+}
 
 /** The badge service's calls. The resets empty a list or take one thing out of all lists. */
 export const BadgeDataService = {
@@ -44,6 +53,8 @@ export const BadgeDataService = {
   /** Gives what is left. */
   async resetAllBadges(userId: UserId) {
     if (!userId) throw SIGNED_OUT
-    return put<UserBadges>(url(['user', 'reset']), { userId })
+    const left = await put<UserBadges>(url(['user', 'reset']), { userId })
+    noteSeen()
+    return left
   },
 }

@@ -61,6 +61,9 @@ export const UNSENT_MARKS = 'unsentMarks/'
 /** How the keys begin of where somebody has stopped reading in a chat. */
 export const READING_PLACES = 'readingPlaces/'
 
+/** When the user has last seen something new, in any tab. */
+export const NEWS_SEEN = 'newsSeen'
+
 /** How the keys begin of what nobody could bring back, with what it is. */
 export const LOSSES = {
   [UNSENT_MESSAGES]: 'messages',
@@ -87,6 +90,7 @@ const WRITTEN = [
   PHOTO_UNDER_WAY,
   UNSENT_MARKS,
   READING_PLACES,
+  NEWS_SEEN,
   ...Object.keys(LOSSES),
 ]
 export const isWritten = (key: string) => WRITTEN.some((beginning) => key.startsWith(beginning))
