@@ -1,6 +1,7 @@
 import { readBytes, KeptBytes, type Bytes } from '../frame/store/keptBytes'
 import { drawHarbour, drawLandscape } from './pictures'
 import { drawPortrait } from './portrait'
+import { smallerOf } from './smaller'
 
 /** A picture of the demo, which is drawn in the width that is asked for. */
 export interface Drawing {
@@ -16,9 +17,11 @@ export interface Drawing {
 export type Content = Bytes | KeptBytes | Drawing
 
 const WIDTH = 1200
+/** People and groups are never shown larger. */
+export const PORTRAIT = 480
 
 function draw({ shows, seed, hasLongHair = false, proportion = 1 }: Drawing, width: number) {
-  if (shows === 'portrait') return drawPortrait(seed, hasLongHair, width)
+  if (shows === 'portrait') return drawPortrait(seed, hasLongHair, Math.min(width, PORTRAIT))
   const drawScene = shows === 'harbour' ? drawHarbour : drawLandscape
   return drawScene(seed, width, Math.round(width * proportion))
 }
@@ -32,7 +35,7 @@ const isUpload = (content: Content): content is Bytes | KeptBytes =>
 export const sizeOf = (file: { content: Content }) =>
   isUpload(file.content) ? file.content.length : bytesOf(file).length
 
-/** The bytes of a file or picture. Uploads have only the size that they have. */
+/** The bytes of a file or picture, an upload's as they came. */
 export function bytesOf({ content }: { content: Content }, width = WIDTH): Bytes {
   if (isUpload(content)) return readBytes(content)
   const sizes = drawn.get(content) ?? new Map<number, Bytes>()
@@ -41,9 +44,13 @@ export function bytesOf({ content }: { content: Content }, width = WIDTH): Bytes
   return sizes.get(width)!
 }
 
-/** The same for an answer, or a part of it: an upload is in memory only as far as its reader has come. */
-export function answerOf(file: { content: Content }, width?: number) {
-  const content = file.content instanceof KeptBytes ? file.content : bytesOf(file, width)
+/**
+ * The same for an answer, or a part of it: an upload is in memory only as far as its reader has come. With a width, pictures
+ * are no wider than that.
+ */
+export async function answerOf(file: { content: Content; mimeType: string }, width?: number) {
+  const smaller = width && isUpload(file.content) && (await smallerOf(file.content, file.mimeType, width))
+  const content = smaller || (file.content instanceof KeptBytes ? file.content : bytesOf(file, width))
   const partOf = (start = 0, end = content.length) =>
     content instanceof KeptBytes ? content.stream(start, end) : content.slice(start, end)
   return { size: content.length, partOf }

@@ -21,8 +21,8 @@ function rangeIn(header: string | undefined, size: number) {
 }
 
 /** The bytes of a file, or the part that a player asks for. */
-export function answerWithFile(call: Call, file: StoredFile, isPreview: boolean) {
-  const { size, partOf } = answerOf(file, isPreview ? PREVIEW : undefined)
+export async function answerWithFile(call: Call, file: StoredFile, isPreview: boolean) {
+  const { size, partOf } = await answerOf(file, isPreview ? PREVIEW : undefined)
   const isShown = SHOWN.test(file.mimeType)
   const headers: Record<string, string> = {
     'Content-Type': isShown ? file.mimeType : 'application/octet-stream',

@@ -4,24 +4,22 @@ import { refuse, signedIn, signedInAdmin, signedInAs, type Call, type CallEnv } 
 import { chatOfCall, groupOfCall, managedGroupOfCall, ownGroupOfCall } from '../frame/membership'
 import { full, originOf } from '../frame/ownAddress'
 import { newId, touch, type Tenant } from '../frame/tenant'
-import { answerOf } from './content'
+import { answerOf, PORTRAIT } from './content'
 import { mayRead } from './documents'
 import { addOnce, filesOfGroup, findFile, readUpload, type StoredFile } from './files'
 import { findPicture, setPicture, uploadedPicture, type OwnPicture } from './ownPictures'
 
 export const imageService = new Hono<CallEnv>()
 
-/** Widths of drawn pictures, by the last word of the address. */
+/** By the last word of the address. */
 export const WIDTHS: Record<string, number> = { avatar: 120, small: 160, medium: 410, preview: 1200 }
-/** Portraits are square and never shown larger. */
-const PORTRAIT = 480
 
-export function answerWith(call: Call, picture: OwnPicture | StoredFile | undefined, width: number) {
+export async function answerWith(call: Call, picture: OwnPicture | StoredFile | undefined, width: number) {
   if (!picture) return refuse(404, 'no picture')
   // the address changes with the picture, except while the client doesn't know its date
   const hasDate = /^\d+$/.test(call.req.query('last_modified') ?? '') || 'galleryId' in picture
   const cacheControl = hasDate ? 'private, max-age=604800' : 'no-cache'
-  const { size, partOf } = answerOf(picture, width)
+  const { size, partOf } = await answerOf(picture, width)
   return call.body(partOf(), 200, {
     'Content-Type': picture.mimeType,
     'Content-Length': `${size}`,
@@ -117,7 +115,7 @@ async function addOwnPicture(call: Call) {
 }
 
 imageService.get('/app/picture/:pictureId', (call) =>
-  answerWith(call, findPicture(call.get('tenant'), `app ${call.req.param('pictureId')}`), PORTRAIT),
+  answerWith(call, findPicture(call.get('tenant'), `app ${call.req.param('pictureId')}`), WIDTHS.preview!),
 )
 
 imageService.post('/app/icon', async (call) => {
