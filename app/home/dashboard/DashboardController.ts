@@ -1,4 +1,4 @@
-import { computed, nextTick, onScopeDispose, ref, shallowRef, useTemplateRef, watch } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, useTemplateRef, watch } from 'vue'
 import type { Appearance } from '@/account/appearance/appearance'
 import { channelStore } from '@/channel/data/channelStore'
 import { StartService } from '@/shell/session/StartService'
@@ -9,6 +9,7 @@ import { appEvents } from '@/shell/events'
 import { useViewEvents } from '@/shell/useViewEvents'
 import { groupParts, isInUse, isSwitchedOff } from '@/tenant/inUse'
 import { listState } from '@/ui/blocks/listState'
+import { PHONE_WIDTH } from '@/ui/screen/widths'
 import { LOOK_FOR_DELETED } from '@/group/data/findDeleted'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { BESIDE_CHATS } from './besideChats'
@@ -23,12 +24,12 @@ const LONGEST_WAIT = 2000
 /** One that comes a moment later. */
 interface Part {
   refresh(): void
-  /** It shows what it has to show, and not that it loads. */
-  isKnown: boolean
 }
 
 /** In pixels: above the chats the posts are a low strip. */
 const postRoom = () => (innerWidth < BESIDE_CHATS ? 88 : 440)
+/** One line of tasks. */
+const taskRoom = () => (innerWidth > PHONE_WIDTH ? 58 : 50)
 
 /** The parts of the page that show tasks and news, once their services are there. */
 function useLaterParts(appearance: () => Appearance | undefined) {
@@ -36,18 +37,22 @@ function useLaterParts(appearance: () => Appearance | undefined) {
   /** Without the user's choice the posts would hide for a moment. */
   const parts = computed(() => (appearance() ? loadedParts.value : undefined))
   const { heights, isKnown, measure } = useKeptRoom({
-    todoBox: 0,
+    todoBox: taskRoom(),
     postBox: (appearance()?.showArticles ?? isInUse('channels')) ? postRoom() : 0,
   })
   async function load() {
     const [loaded] = await Promise.all([import('./later'), userServices.started])
     loadedParts.value = loaded
-    await nextTick()
-    measure()
   }
   void load()
-  const roomOf = (name: 'todoBox' | 'postBox') =>
-    parts.value || !heights[name] ? undefined : { height: `${heights[name]}px` }
+  watch(parts, measure, { once: true, flush: 'post' })
+  /** Whoever has no tasks keeps their room at the very first look: the chats below can be pressed already. */
+  const isFirstLook = ref(!isKnown)
+  useViewEvents({ left: () => void (isFirstLook.value = false) })
+  function roomOf(name: 'todoBox' | 'postBox') {
+    if (parts.value) return name === 'todoBox' && isFirstLook.value ? { minHeight: `${taskRoom()}px` } : undefined
+    return heights[name] ? { height: `${heights[name]}px` } : undefined
+  }
   return { parts, roomOf, isKnown }
 }
 
@@ -72,25 +77,23 @@ export function useDashboardController() {
 
   const posts = useTemplateRef<Part>('posts')
   const todos = useTemplateRef<Part>('todos')
-  /** At the very first time nobody knows how much room tasks and news take: all parts show together then. */
-  const isSettled = ref(isKnown)
-  if (!isKnown) {
-    const isKnownNow = () =>
-      todos.value?.isKnown && posts.value?.isKnown && entries.value.every(({ newestBadgeDate }) => newestBadgeDate)
+  const isLoaded = computed(() =>
+    Boolean(appearance.value && states.value.every(({ loading, refreshing }) => !loading || refreshing)),
+  )
+  /** At the very first time the chats would change places while their newest messages come. */
+  const isOrderKnown = () => isLoaded.value && entries.value.every(({ newestBadgeDate }) => newestBadgeDate)
+  const isSettled = ref(isKnown || isOrderKnown())
+  if (!isSettled.value) {
     function settle() {
       arrange()
       isSettled.value = true
     }
-    watch(() => Boolean(isKnownNow()), settle, { once: true })
+    watch(isOrderKnown, settle, { once: true })
     const timer = setTimeout(settle, LONGEST_WAIT)
     onScopeDispose(() => clearTimeout(timer))
   }
   /** The list is whole, so that nothing moves away under a finger. */
-  const isReady = computed(() =>
-    Boolean(
-      isSettled.value && appearance.value && states.value.every(({ loading, refreshing }) => !loading || refreshing),
-    ),
-  )
+  const isReady = computed(() => isSettled.value && isLoaded.value)
   /** Loads everything that the page shows. */
   function doRefresh() {
     appEvents.send('menu:refresh')

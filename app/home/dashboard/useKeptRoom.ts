@@ -1,4 +1,4 @@
-import { onScopeDispose, reactive, useTemplateRef } from 'vue'
+import { onScopeDispose, useTemplateRef } from 'vue'
 import { zvStorage } from '@/shell/storage/zvStorage'
 
 const KEY = 'dashboardRoom'
@@ -10,22 +10,20 @@ const KEY = 'dashboardRoom'
 export function useKeptRoom<Name extends string>(expected: Record<Name, number>) {
   const boxes = (Object.keys(expected) as Name[]).map((name) => [name, useTemplateRef<HTMLElement>(name)] as const)
   const stored = zvStorage.p[KEY] as { width: number; heights: Record<Name, number> } | undefined
-  const heights = reactive<Partial<Record<string, number>>>({
-    ...(stored?.width === innerWidth ? stored.heights : expected),
-  })
+  const isKnown = stored?.width === innerWidth
 
   /** A hidden screen has no heights. */
   const observer = new ResizeObserver(() => {
     if (!boxes[0]?.[1].value?.isConnected) return
-    for (const [name, box] of boxes) heights[name] = box.value?.offsetHeight
-    zvStorage.set(KEY, { width: innerWidth, heights: { ...heights } })
+    const heights = boxes.map(([name, box]) => [name, box.value?.firstElementChild ? box.value.offsetHeight : 0])
+    zvStorage.set(KEY, { width: innerWidth, heights: Object.fromEntries(heights) })
   })
   onScopeDispose(() => observer.disconnect())
 
   return {
-    heights,
+    heights: isKnown ? stored.heights : expected,
     /** They were seen here before, in a window as wide. */
-    isKnown: stored?.width === innerWidth,
+    isKnown,
     /** They are there: from now on they take what they need. */
     measure: () => boxes.forEach(([, box]) => box.value && observer.observe(box.value)),
   }

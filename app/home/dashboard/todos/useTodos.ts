@@ -1,6 +1,6 @@
 import type { TextKey } from '@/shell/languages/texts'
 import { mdiCalendarQuestionOutline, mdiFileAlertOutline } from '@quasar/extras/mdi-v7'
-import { computed, onMounted, ref, shallowRef } from 'vue'
+import { computed, onMounted, shallowRef } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import type { EventWrapper } from '@/event/data/Event'
@@ -24,12 +24,10 @@ export type Todo = { titleKey: TextKey; icon: string } & (
 
 /** What waits for the user, the most important first. Each list is live. */
 export function useTodos() {
-  const hasDocuments = ref(false)
   const unread = shallowRef(ZvDocumentCacheService.getImportantUnreadDocuments())
   const documentLoads = singleFlight(async (isOver) => {
     const documents = await ZvDocumentCacheService.loadImportantUnreadDocuments().catch(() => undefined) // logged there
     if (documents && !isOver()) unread.value = documents
-    hasDocuments.value = true
   })
   const refreshDocuments = () => void documentLoads.joinNext()
 
@@ -90,12 +88,5 @@ export function useTodos() {
     ]
     return all.filter(({ items }) => items.length)
   })
-  /** Each kind has been asked for once: what comes from now on is new. */
-  const isKnown = computed(
-    () =>
-      hasDocuments.value &&
-      FormCacheService.getFormAssignmentsLoadingState() !== 'form_assignments_loading' &&
-      EventCacheService.getEventsMetaData().eventsLoadingState !== 'first_loading',
-  )
-  return { todos, isKnown, refresh: refreshAll }
+  return { todos, refresh: refreshAll }
 }
