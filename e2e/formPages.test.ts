@@ -127,7 +127,7 @@ test('a survey is previewed, sent and answered, and its sender sees who has done
 
   await lea.reload()
   await entries(lea).filter({ hasText: 'More coffee?' }).filter({ hasText: '100 %' }).click()
-  await lea.getByText('1 out of 1').waitFor()
+  await lea.getByText('1 of 1').waitFor()
   await question(lea, 'How often do you eat there?').getByRole('radio', { name: 'Never', checked: true }).waitFor()
   await lea.getByRole('button', { name: 'Filled in 1' }).click()
   await lea.getByRole('dialog', { name: 'Filled in' }).getByText('Keller, Tom').waitFor()

@@ -1,6 +1,6 @@
 import { mdiAccountGroupOutline } from '@quasar/extras/mdi-v7'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
-import { placeOf } from '@/group/news'
+import { inPlace, placeOf } from '@/group/news'
 import type { KeyIn } from '@/shell/Badge'
 import { createNews, type News } from '@/shell/News'
 import { showHeldEvent } from './data/eventDetails'
@@ -8,27 +8,33 @@ import { EventCacheService } from './data/EventCacheService'
 import { namedEvents } from './data/namedEvents'
 
 const texts: News<KeyIn<'eventSum'>>['texts'] = {
-  eventNew: ({ topId, id }) =>
-    EventCacheService.getEventWrapper(topId, id)?.event.state === 'VOTE' ? 'new_event_poll' : 'new_event',
-  eventCanceled: 'new_canceled_event',
-  eventUpdatedVote: 'new_updated_event_poll',
-  eventUpdatedFinalized: 'new_updated_finalized_event',
-  eventFinalized: 'new_finalized_event',
-  eventUpdatedVotePoll: 'new_vote_in_event_poll',
-  eventUpdatedFinalizedParticipationStateYes: 'new_participation_state_yes_in_finalized_event',
-  eventUpdatedFinalizedParticipationStateYesAdditionalPeople:
+  eventNew(entry) {
+    const isPoll = EventCacheService.getEventWrapper(entry.topId, entry.id)?.event.state === 'VOTE'
+    return inPlace(isPoll ? 'new_event_poll' : 'new_event')(entry)
+  },
+  eventCanceled: inPlace('new_canceled_event'),
+  eventUpdatedVote: inPlace('new_updated_event_poll'),
+  eventUpdatedFinalized: inPlace('new_updated_finalized_event'),
+  eventFinalized: inPlace('new_finalized_event'),
+  eventUpdatedVotePoll: inPlace('new_vote_in_event_poll'),
+  eventUpdatedFinalizedParticipationStateYes: inPlace('new_participation_state_yes_in_finalized_event'),
+  eventUpdatedFinalizedParticipationStateYesAdditionalPeople: inPlace(
     'new_participation_state_yes_and_additional_people_in_finalized_event',
-  eventUpdatedFinalizedParticipationStateYesAdditionalSinglePerson:
+  ),
+  eventUpdatedFinalizedParticipationStateYesAdditionalSinglePerson: inPlace(
     'new_participation_state_yes_and_one_additional_person_in_finalized_event',
-  eventUpdatedFinalizedParticipationStateMaybe: 'new_participation_state_maybe_in_finalized_event',
-  eventUpdatedFinalizedParticipationStateMaybeAdditionalPeople:
+  ),
+  eventUpdatedFinalizedParticipationStateMaybe: inPlace('new_participation_state_maybe_in_finalized_event'),
+  eventUpdatedFinalizedParticipationStateMaybeAdditionalPeople: inPlace(
     'new_participation_state_maybe_and_additional_people_in_finalized_event',
-  eventUpdatedFinalizedParticipationStateMaybeAdditionalSinglePerson:
+  ),
+  eventUpdatedFinalizedParticipationStateMaybeAdditionalSinglePerson: inPlace(
     'new_participation_state_maybe_and_one_additional_person_in_finalized_event',
-  eventUpdatedFinalizedParticipationStateNo: 'new_participation_state_no_in_finalized_event',
-  eventVoteReminder: 'event_vote_reminder',
-  eventParticipationReminder: 'event_participation_reminder',
-  eventDateReminder: 'event_date_reminder',
+  ),
+  eventUpdatedFinalizedParticipationStateNo: inPlace('new_participation_state_no_in_finalized_event'),
+  eventVoteReminder: inPlace('event_vote_reminder'),
+  eventParticipationReminder: inPlace('event_participation_reminder'),
+  eventDateReminder: inPlace('event_date_reminder'),
 }
 
 /** What is new about the events of groups. */

@@ -1,21 +1,25 @@
 import { mdiAccountGroupOutline } from '@quasar/extras/mdi-v7'
 import { NavigationService } from '@/navigation/NavigationService'
 import type { KeyIn, newsSums } from '@/shell/Badge'
-import { createNews } from '@/shell/News'
-import { t } from '@/shell/languages/texts'
+import { createNews, type NewsText } from '@/shell/News'
 import type { Id } from '@/shell/records'
 import { SideMenuService } from '@/ui/menu/SideMenuService'
 import { GroupCacheService } from './data/GroupCacheService'
 import { titleOf } from './groupTitle'
 
-/** Where something has happened, for the texts: "in group Harbour", "in chat Lea & Tom". */
+/** Where something has happened, for the texts. */
 export function placeOf(groupId: Id) {
   const wrapper = GroupCacheService.getGroupWrapper(groupId)
-  return {
-    inGroup: t(`mynotifications.label.${wrapper?.group.rapid ? 'in_chat' : 'in_group'}`),
-    groupName: wrapper ? titleOf(wrapper) : '',
-  }
+  return { groupName: wrapper ? titleOf(wrapper) : '' }
 }
+
+type InPlace<Text = NewsText> = Text extends `${infer Name}_in_chat` ? Name : never
+
+/** A text that is another one for groups than for chats: "in group Harbour", "in chat Lea & Tom". */
+export const inPlace =
+  (name: InPlace) =>
+  ({ topId }: { topId: Id }): NewsText =>
+    `${name}_in_${GroupCacheService.getGroupWrapper(topId)?.group.rapid ? 'chat' : 'group'}`
 
 function textOfMessage(groupId: Id) {
   const wrapper = GroupCacheService.getGroupWrapper(groupId)
@@ -33,8 +37,8 @@ export const groupNews = createNews<KeyIn<Exclude<keyof typeof newsSums.group, '
     // Somebody who was invited comes with the own registration.
     memberNew: ({ id, originatorUserId }) => (id === originatorUserId ? 'new_member_joined' : 'new_member'),
     memberAdminNew: (_, isSigned) => (isSigned ? 'new_group_admin' : 'new_group_admin_unsigned'),
-    galleryDocumentNew: 'new_document',
-    galleryDocumentUnread: 'new_document_reminder',
+    galleryDocumentNew: inPlace('new_document'),
+    galleryDocumentUnread: inPlace('new_document_reminder'),
   },
   names: ({ topId }) => placeOf(topId),
   icon: () => mdiAccountGroupOutline,

@@ -16,7 +16,7 @@ import { RegistrationDataService } from '../registration/RegistrationDataService
 /** Hands a code to another app of the device, with the organisation's name where the invited person is asked for that first. */
 function shareCode(code: string) {
   const { appName, serverTenantName } = BASE_CONFIG.settings
-  const text = `${t('addmembers.share_code.messages_email')} ${appName}: ${code}`
+  const text = t('addmembers.share_code.messages_email', { appName, code })
   const place = BASE_CONFIG.features.tenantKeyRequired ? `, ${t('common.label.tenant_key')}: ${serverTenantName}` : ''
   return ZvSocialShareService.share(text + place)
 }

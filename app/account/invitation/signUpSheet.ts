@@ -46,7 +46,7 @@ function wayIn(code = '') {
     return text('step_three.company_account', { button: quoted(wayInLabel(tenant, 'outboundLoginLabel')) })
   const button = t(`common.button.${tenant.registrationWithEmailAllowed ? 'create_account' : 'signup_using_code'}`)
   const pressed = hasCompanyAccounts(tenant) ? [wayInLabel(tenant, 'defaultLoginLabel'), button] : [button]
-  return `${text('step_three', { buttons: pressed.map(quoted).join(', ') })} ${code}`
+  return text('step_three', { buttons: pressed.map(quoted).join(', '), code })
 }
 
 /** Three pictures and what to do at each. */
@@ -121,7 +121,7 @@ export function signUpSheet(invitee: Invitee, images: PdfImages): PdfElement {
     stack: [
       images.logo ? { image: 'logo', fit: [75, 75], alignment: 'center', margin: [0, 0, 0, 30] } : '',
       { text: text('header'), style: 'header' },
-      { text: `${text('salutation')} ${greetedAs(invitee.userWrapper)},`, style: 'field', bold: true },
+      { text: text('salutation', { name: greetedAs(invitee.userWrapper) }), style: 'field', bold: true },
       {
         text: text('content_paragraph_one', { tenantType: t(`common.label.tenant_type_your_${tenantType}`) }),
         style: 'field',

@@ -11,8 +11,8 @@ export function timeOn({ entry, start, end, isSingleDay }: CalendarEntryWrapper,
   const isOn = (date: Date) => date.toDateString() === day.toDateString()
   if (entry.isAllDay) return allDay()
   if (isSingleDay) return between(formatTime(start), formatTime(end))
-  if (isOn(start)) return `${t('events.calendarpanel.text.starts_at')} ${formatTime(start)}`
-  return isOn(end) ? `${t('events.calendarpanel.text.ends_at')} ${formatTime(end)}` : allDay()
+  if (isOn(start)) return t('events.calendarpanel.text.starts_at', { time: formatTime(start) })
+  return isOn(end) ? t('events.calendarpanel.text.ends_at', { time: formatTime(end) }) : allDay()
 }
 
 export const daysOf = ({ start, end, isSingleDay }: CalendarEntryWrapper) =>

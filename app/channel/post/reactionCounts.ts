@@ -1,13 +1,12 @@
-import { t, type TextKey } from '@/shell/languages/texts'
+import { counted } from '@/shell/languages/counted'
 import type { Article } from '../data/Channel'
 
-const counted = (count: number, one: TextKey, several: TextKey) =>
-  count ? [`${count} ${t(count === 1 ? one : several)}`] : []
+export function likesText({ userReactionTypesDetails }: Article) {
+  const count = userReactionTypesDetails?.LIKE?.length
+  return count ? [counted('common.label.count_likes', count)] : []
+}
+export const commentsText = ({ countComments: count }: Article) =>
+  count ? [counted('channel.label.count_comments', count)] : []
 
-export const likesText = ({ userReactionTypesDetails }: Article) =>
-  counted(userReactionTypesDetails?.LIKE?.length ?? 0, 'common.label.like', 'common.label.likes')
-export const commentsText = ({ countComments }: Article) =>
-  counted(countComments, 'channel.label.comment', 'channel.label.comments')
-
-/** "3 Likes" and "1 Comment"; nothing for what nobody has done. */
+/** "3 likes" and "1 comment"; nothing for what nobody has done. */
 export const reactionCounts = (article: Article) => [...likesText(article), ...commentsText(article)]

@@ -38,7 +38,7 @@ function writeAddresses(body: HTMLElement) {
 
 /** What stands in a message, without its markup; its lines stay lines, and a comment is named as such. */
 export function copiedText(html: string) {
-  const comment = ` ${t('common.label.with')} ${t('common.label.comment')}: `
+  const comment = ` ${t('messages.label.with_comment')} `
   const marked = (html ?? '')
     .replace(/<blockquote\b[^<>]*>/gi, `$&${comment}`)
     .replace(/<\/t[dh]>(?=\s*<t[dh]\b)/gi, '$&\t')

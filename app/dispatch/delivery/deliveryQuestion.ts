@@ -1,17 +1,11 @@
 import { countText } from '@/shell/languages/countText'
-import { t, type KeyUnder } from '@/shell/languages/texts'
+import { counted } from '@/shell/languages/counted'
+import { t } from '@/shell/languages/texts'
 import type { EntryRow } from './entryRows'
 
-type Counted<Key> = Key extends `${infer Name}_singular` ? Name : never
-
-/** A sentence with a number in it; nothing when there are none. */
-const sentence = (name: Counted<KeyUnder<'document-dispatch-delivery.question'>>, count: number, more?: object) =>
-  count
-    ? t(`document-dispatch-delivery.question.${name}_${count === 1 ? 'singular' : 'plural'}`, {
-        count: countText(count),
-        ...more,
-      })
-    : ''
+/** Nothing when there are none. */
+const sentence = (name: 'documents_for_one' | 'several' | 'out_of_reach' | 'nobody', count: number) =>
+  count ? counted(`document-dispatch-delivery.question.${name}`, count) : ''
 
 /** What a delivery does, and whom it leaves without a document. */
 export function effectOf(rows: readonly EntryRow[]) {

@@ -252,7 +252,7 @@ it.each<[string, () => Promise<unknown>]>([
 function fakeWindow() {
   const text: string[] = []
   const shown = {
-    document: { body: { append: (part: string) => text.push(part) } },
+    document: { body: { replaceChildren: (part: string) => text.push(part) } },
     location: { replace: vi.fn<(url: string) => void>() },
     close: vi.fn<() => void>(),
   }

@@ -21,13 +21,13 @@ export async function openFileInBrowser(refId: DocumentRefId, document: Document
   if (!shown) return saveFileInBrowser(refId, document, forPublicArea)
   // Phones show a page that doesn't name its width as small as a whole desktop.
   shown.document?.head?.insertAdjacentHTML('beforeend', '<meta name="viewport" content="width=device-width" />')
-  const say = (text: string) => shown.document?.body?.append(text)
-  say(t('documents.label.browser_downloading_document.start', { filename: document.filename }))
-  const outcome = await load(refId, document, forPublicArea, (blob) => {
-    say(t('documents.label.browser_downloading_document.done'))
-    shown.location.replace(passingAddress(blob))
-  })
-  if (outcome === 'failed') say(t('documents.label.browser_downloading_document.error'))
+  const say = (how: 'start' | 'error') =>
+    shown.document?.body?.replaceChildren(
+      t(`documents.label.browser_downloading_document.${how}`, { filename: document.filename }),
+    )
+  say('start')
+  const outcome = await load(refId, document, forPublicArea, (blob) => shown.location.replace(passingAddress(blob)))
+  if (outcome === 'failed') say('error')
   else if (outcome === 'left') shown.close()
 }
 

@@ -1,4 +1,5 @@
 import { dayjs } from '@/shell/languages/dates'
+import { counted } from '@/shell/languages/counted'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
@@ -19,7 +20,7 @@ export const UPLOADED = 99
 
 /** How far a file has come on its way to the server. */
 export const progressText = (percent = 0) =>
-  percent < UPLOADED ? `${t('messages.hintlabel.uploading')} ${percent} %` : t('common.label.process')
+  percent < UPLOADED ? t('messages.hintlabel.uploading', { percent }) : t('common.label.process')
 
 /** How far several have come together. */
 export function percentOfAll(files: DocumentMetadata[] = []) {
@@ -45,7 +46,7 @@ export const uploadDayText = (date: Iso) => dayjs(date).locale(ZvLanguageService
 
 /** "Opened by 3/12", or "3 people" where nobody knows of how many. */
 export function readsText({ reads = [] }: DocumentMetadata, totalUsersCount = -1) {
-  const people = t(reads.length === 1 ? 'common.text.one_person' : 'common.text.multiple_people')
-  const count = totalUsersCount === -1 ? `${reads.length} ${people}` : `${reads.length}/${totalUsersCount}`
-  return `${t('documents.label.opened_by')} ${count}`
+  const { length } = reads
+  if (totalUsersCount === -1) return counted('documents.label.opened_by', length)
+  return t('documents.label.opened_by', { count: `${length}/${totalUsersCount}` })
 }

@@ -42,7 +42,7 @@ test('what the user is to do has its deadline, if there is one', () => {
     taskOf(wrapperOf({ reminder })),
   ]
   expect(texts.map((text) => text?.replace(/\s/g, ' '))).toEqual([
-    'Vote until Wed, Jan 6, 2027 12:00 PM',
+    'Vote by Wed, Jan 6, 2027 12:00 PM',
     'Reply by Thu, Dec 31 12:00 PM',
     'Please reply',
     undefined,

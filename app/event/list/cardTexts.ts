@@ -16,7 +16,7 @@ function taskOf({ event, needsUsersVote, needsUsersParticipationDecision }: Even
         ]
   if (!key) return undefined
   return limit
-    ? `${t(`events.label.${key}_until`)} ${ZvDateFormatService.formatDateAndTime(limit)}`
+    ? t(`events.label.${key}_until`, { date: ZvDateFormatService.formatDateAndTime(limit) })
     : t(`events.label.${key}`)
 }
 

@@ -14,7 +14,7 @@ import { withGridAnswers } from '../data/answers'
 import type { FormInstance, FormItem, FormWrapper } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import { doneHeadings, stateNames } from '../editorStages'
-import { answerText, countText } from './answerTexts'
+import { answerText, filesText } from './answerTexts'
 
 const label = (name: KeyUnder<'form-view-answers.label'>) => t(`form-view-answers.label.${name}`)
 
@@ -59,7 +59,7 @@ function stateOf({ type, flowState }: FormInstance): PdfElement[] {
 
 function questionOf(item: FormItem, images: string[] = []): PdfElement[] {
   const files = (item.values?.length ?? 0) - images.length
-  const counts = [files && countText(files, 'file'), images.length && countText(images.length, 'image')]
+  const counts = [files && filesText(files, 'files'), images.length && filesText(images.length, 'images')]
   const text = images.length ? counts.filter(Boolean).join(', ') : answerText(item)
   return [
     { text: nameOf(item.title), bold: true, fontSize: 12, margin: [0, 0, 0, 5] },

@@ -1,3 +1,4 @@
+import { counted } from '@/shell/languages/counted'
 import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import type { Id } from '@/shell/records'
@@ -14,10 +15,9 @@ export const titleOf = (options: FormOption[] | undefined, id: unknown) => {
   return option && nameOf(option.title)
 }
 
-/** "1 file", "3 Images". */
-export function countText(count: number, kind: 'file' | 'image') {
-  return `${count} ${t(`common.label.${kind}${count === 1 ? '' : 's'}`)}`
-}
+/** "1 file", "3 images". */
+export const filesText = (count: number, kind: 'files' | 'images') =>
+  counted(`form-view-answers.label.count_${kind}`, count)
 
 /** One choice, one row of a grid, or what was typed. */
 function valueText({ type, choices, rows, columns }: FormItem, value: Value) {
@@ -34,7 +34,7 @@ function givenText(item: FormItem) {
   if (type === 'DATE') return ZvDateFormatService.formatDate(chosenDay(item)!, true)
   if (type === 'TIME') return `${hour}:${String(minute ?? 0).padStart(2, '0')}`
   if (type === 'UPLOAD_DOCUMENT' || type === 'UPLOAD_IMAGE')
-    return countText(values?.length ?? 0, type === 'UPLOAD_IMAGE' ? 'image' : 'file')
+    return filesText(values?.length ?? 0, type === 'UPLOAD_IMAGE' ? 'images' : 'files')
   const all = value === null || value === undefined || value === '' ? (values ?? []) : [value]
   return [...all.map((entry) => valueText(item, entry)), otherText(item.otherValue)].filter(Boolean).join(', ')
 }

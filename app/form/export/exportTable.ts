@@ -6,7 +6,7 @@ import type { ExportCell, ExportColumnType, FormExportData, FormItem, FormOption
 import { stateNames } from '../editorStages'
 import { otherText } from '../question/answering'
 import { hasChoices } from '../template/questions'
-import { countText, titleOf } from './answerTexts'
+import { filesText, titleOf } from './answerTexts'
 
 export interface Column {
   type: ExportColumnType
@@ -73,7 +73,7 @@ function textOf(column: Column, { value, values, otherValue }: ExportCell, isAno
   }
   if (type === 'SCALE') return hasValue ? scaleText(value) : ''
   if (type === 'UPLOAD_DOCUMENT' || type === 'UPLOAD_IMAGE')
-    return hasValue ? countText(Number(value), type === 'UPLOAD_IMAGE' ? 'image' : 'file') : ''
+    return hasValue ? filesText(Number(value), type === 'UPLOAD_IMAGE' ? 'images' : 'files') : ''
   const answers = hasValue ? [value] : (values ?? [])
   const other = hasChoices(type) ? otherText(otherValue) : otherValue
   return [...answers.map((entry) => answerOf(column, entry)), other].filter(Boolean).join(', ')

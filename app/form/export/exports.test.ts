@@ -157,7 +157,7 @@ const item = (type: FormItem['type'], answer: FormAnswer) =>
   ({ id: 'q', type, ...answer, choices: [{ id: 'a', index: 0, title: { en: 'A' } }] }) as Partial<FormItem> as FormItem
 test.each([
   [item('UPLOAD_DOCUMENT', { values: ['1', '2', '3'] }), '3 files'],
-  [item('UPLOAD_IMAGE', { values: ['1'] }), '1 Image'],
+  [item('UPLOAD_IMAGE', { values: ['1'] }), '1 image'],
   [item('CHECKBOXES', { values: ['a', null, 'gone'], otherValue: 'B' }), 'A, unknown choice gone, B'],
   [item('CHECKBOXES', { values: ['a'], otherValue: '' }), 'A, Other'],
   [item('DROP_DOWN', { otherValue: ' ' }), 'Other'],
@@ -202,7 +202,7 @@ test.each<[ExportColumnType, Omit<ExportCell, 'column'>, string, string | number
   ['DROP_DOWN', { otherValue: null }, 'unknown item', ''],
   ['SCALE', { value: '7' }, 'unknown item', 7],
   ['SCALE', { value: 'x' }, 'unknown item', 'error no int'],
-  ['UPLOAD_IMAGE', { value: '4' }, 'unknown item', '4 Images'],
+  ['UPLOAD_IMAGE', { value: '4' }, 'unknown item', '4 images'],
 ])('a column %s with %o', (type, cell, header, text) => {
   const table = tableOf({ definitions: [{ column: 0, type }], records: [{ data: [{ column: 0, ...cell }] }] }, [])
   expect([table.header[0], table.rows[0]![0]]).toEqual([header, text])

@@ -25,7 +25,7 @@ export function chatFieldsOf(members: Member[], myId: Id | null): Partial<GroupW
     return {
       ...common,
       displayName: joined(names),
-      displayNameWithSuffixYourself: `${joined(names)} ${t('common.label.and_yourself')}`,
+      displayNameWithSuffixYourself: t('common.label.names_and_you', { names: joined(names) }),
       rapidGroupAvatarImageUrls: avatars,
     }
   }

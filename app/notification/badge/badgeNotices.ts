@@ -38,9 +38,9 @@ function groupNewsOf(
     }
   if (newMember) return { key: 'new_member_in_group', open: NavigationService.navigateToGroupMembersTab }
   if (newAdmin) return { key: 'new_admin_in_group', open: NavigationService.navigateToGroupMembersTab }
-  if (newEventReminder) return { key: 'event_reminder_in_group', open: NavigationService.navigateToGroupEventTab }
-  if (newEventChanges) return { key: 'new_event_changes_in_group', open: NavigationService.navigateToGroupEventTab }
-  return undefined
+  if (!newEventReminder && !newEventChanges) return undefined
+  const what = newEventReminder ? 'event_reminder' : 'new_event_changes'
+  return { key: `${what}_in_${isChat ? 'chat' : 'group'}`, open: NavigationService.navigateToGroupEventTab }
 }
 
 function groupChanged(change: GroupBadgeChange) {

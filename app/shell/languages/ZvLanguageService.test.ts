@@ -118,7 +118,7 @@ test('a name that turns the direction of its letters turns nothing behind it', (
 })
 
 test('an empty text counts, an unknown key shows itself', () => {
-  expect(t('messages.intro.textstring.created')).toBe('')
+  expect(t('events.popup.body.publish_event_poll')).toBe('')
   expect(t('nobody.wrote.this' as never)).toBe('nobody.wrote.this')
 })
 

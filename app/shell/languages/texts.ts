@@ -95,3 +95,7 @@ export function textOfWord(beginning: 'common.language' | 'users.import_error', 
 
 /** As `t`, for a text that is shown as markup: what users wrote stays text in it. */
 export const tHtml = (key: TextKey, values: Record<string, unknown> = {}) => textOf(key, values, escaped)
+
+/** As `tHtml`, with the values in bold. */
+export const tBold = (key: TextKey, values: Record<string, unknown> = {}) =>
+  textOf(key, values, (value) => `<b>${escaped(value)}</b>`)
