@@ -284,6 +284,16 @@ test('a chat opens where its new messages begin, and they are not new any more, 
   }
 })
 
+async function readToEnd(page: Page) {
+  await scroller(page).evaluate(async (box) => {
+    while (box.scrollTop < box.scrollHeight - box.clientHeight - 3) {
+      box.scrollTop += 200
+      await new Promise((resolve) => requestAnimationFrame(resolve))
+    }
+  })
+  await expect.poll(() => fromBottom(page)).toBeLessThan(4)
+}
+
 test('a chat opens where its reader has stopped, until all of it was read', async () => {
   clearAllBadges(app.tenant(), 'u3')
   for (let n = 1; n <= 60; n++)
@@ -317,13 +327,7 @@ test('a chat opens where its reader has stopped, until all of it was read', asyn
   const third = await openAgain()
   expect([third > second, third < 45]).toEqual([true, true])
 
-  await scroller(page).evaluate(async (box) => {
-    while (box.scrollTop < box.scrollHeight - box.clientHeight - 3) {
-      box.scrollTop += 200
-      await new Promise((resolve) => requestAnimationFrame(resolve))
-    }
-  })
-  await expect.poll(() => fromBottom(page)).toBeLessThan(4)
+  await readToEnd(page)
   await leave()
   await entry.click()
   await message(page, 'Line 61.').waitFor()
@@ -337,21 +341,22 @@ test('what was read in one tab is new in no other, neither in its numbers nor in
   await behind.locator('.connected').waitFor({ state: 'attached' })
   const tell = (name: string) => behind.evaluate((event) => window.dispatchEvent(new Event(event)), name)
   await tell('blur')
-  for (let n = 1; n <= 9; n++) await say('u1', `Told ${n}.${'<br>And on.'.repeat(9)}`)
-  await expect.poll(() => behind.title()).toContain('(9)')
+  for (let n = 1; n <= 45; n++) await say('u1', `Told ${n}.`)
+  await expect.poll(() => behind.title()).toContain('(45)')
 
   const page = await behind.context().newPage()
   await page.goto(behind.url())
   await message(page, 'Told 1.').locator('#first-new-message').waitFor()
-  await page.getByRole('button', { name: 'Newest messages' }).click()
-  await expect.poll(() => fromBottom(page)).toBeLessThan(4)
+  await page.locator('.connected').waitFor({ state: 'attached' })
+  await message(page, 'Told 1.').scrollIntoViewIfNeeded()
+  await readToEnd(page)
   await expect.poll(() => behind.title()).not.toContain('(')
   await page.close()
 
   await tell('focus')
   await expect.poll(() => behind.locator('#first-new-message').count()).toBe(0)
   await behind.reload()
-  await message(behind, 'Told 9.').waitFor()
+  await message(behind, 'Told 45.').waitFor()
   await expect.poll(() => fromBottom(behind)).toBeLessThan(4)
   expect(await behind.locator('#first-new-message').count()).toBe(0)
 })
