@@ -1,5 +1,5 @@
 // @vitest-environment node
-import type { Page, Route } from 'playwright-core'
+import type { Locator, Page, Route } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { postsOfChannel } from '../backend/channel/posts'
 import { later } from '@/testing/later'
@@ -93,6 +93,21 @@ test('a post in two languages with pictures and a PDF is published once, and eac
   const [english, german] = await Promise.all([openChannel('tom'), openChannel('jonas')])
   await english.getByRole('heading', { name: 'Three shifts' }).waitFor()
   await german.getByRole('heading', { name: 'Drei Schichten' }).waitFor()
+})
+
+test('on a phone the editor names the channel, and a picture stands right under the words', async () => {
+  const page = await openChannel('mara', 'c1', PHONE)
+  await newPost(page)
+  await dialog(page).getByRole('heading', { name: 'News', exact: true }).waitFor()
+  await write(page, 'New bikes', 'Twelve of them.')
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Add documents/photos/videos')])
+  await chooser.setFiles('backend/document/demo/files/quay.jpg')
+  const picture = dialog(page).locator('.post-files img')
+  const top = (of: Locator) => of.boundingBox().then((box) => box!.y)
+  await picture.waitFor()
+  expect((await top(picture)) - (await top(text(page).getByText('Twelve of them.')))).toBeLessThan(100)
+  await press(page, 'Publish')
+  await popup(page, 'Publish post?').getByText('It will appear in “News”.').waitFor()
 })
 
 test('on a phone a finger pushes the tools to the side and back, and picks an emoji', async () => {

@@ -21,6 +21,7 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvActionSheetService } from '@/ui/modal/ZvActionSheetService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { shortName } from '@/ui/utilities/shortened'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { PermissionService } from '@/user/roles/PermissionService'
 import type { ArticleWrapper, ChannelWrapper } from './ChannelWrapper'
@@ -73,17 +74,18 @@ const planLine = (start: Date) =>
   `${t('channel.label.schedule_publication.publish.selected_date')}: ${ZvDateFormatService.formatDateAndTime(start, true)}`
 
 /** Asks before a post comes out. One whose date has passed comes out at once, like one without a date. */
-function askToPublish(article: Article) {
+function askToPublish({ name }: ChannelWrapper, article: Article) {
   const start = planned(article)
+  const place = name ? [t('channel.popup.body.publish_post.in_channel', { channelName: shortName(name) })] : []
   if (!start || !articleDates.isAhead(article))
     return ZvPopupService.confirm(
       t('channel.popup.title.publish_post'),
-      paragraphs(notificationLine(article), ...visitorsLine(article)),
+      paragraphs(...place, notificationLine(article), ...visitorsLine(article)),
       t('channel.button.publish_post'),
     )
   return ZvPopupService.confirm(
     t('channel.popup.title.publish_post_scheduled'),
-    paragraphs(planLine(start), notificationLine(article), ...visitorsLine(article)),
+    paragraphs(...place, planLine(start), notificationLine(article), ...visitorsLine(article)),
     t('channel.button.publish_post_scheduled'),
   )
 }
@@ -136,7 +138,7 @@ const publishNow = (channelWrapper: ChannelWrapper, { article }: ArticleWrapper)
 async function publish(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
   const { article } = findUnsent(articleWrapper.article) ?? articleWrapper
   if (tellIfOverAtOnce(article)) return undefined
-  if (!(await askToPublish(article))) return undefined
+  if (!(await askToPublish(channelWrapper, article))) return undefined
   const answer = await publishNow(channelWrapper, articleWrapper).catch(() => undefined) // the user has been told
   return answer?.done ? answer.articleWrapper : undefined
 }
@@ -188,7 +190,7 @@ async function save({ publish = false, article, merging, ...rest }: ArticleToSav
         return Boolean(isWithdrawn)
       })
     if (isOutMeanwhile) return PermissionService.showReallySaveDialog()
-    return publishes && !merged.simplePost ? askToPublish(merged) : undefined
+    return publishes && !merged.simplePost ? askToPublish(rest.channelWrapper, merged) : undefined
   }
   let newest: Article | false | undefined
   const load = merging && (async () => (newest = await merging.load()))
