@@ -51,7 +51,7 @@ test('a link opens its post in a fresh tab; closing cleans the address, and link
   await expect.poll(() => address(page)).toBe('/content/c1')
 
   const card = page.locator('.zv-post').filter({ hasText: 'Margarethe' })
-  await card.getByText(/\d Comments/).click()
+  await card.getByText(/\d comments/).click()
   await heading(page, /Margarethe/)
   await page.keyboard.press('Escape')
   await gone(page)
