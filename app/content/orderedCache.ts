@@ -1,4 +1,5 @@
 import type { Dated, Id } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
 import { recordCache } from './recordCache'
 
 interface Ordered extends Dated {
@@ -23,7 +24,7 @@ export function orderedCache<Entity extends Ordered, Wrapper extends object>({
   /** Gives the records the order of the list. */
   function reorder(records: Entity[]) {
     records.forEach((record, index) => (record.position = index + 1))
-    return cache.write(sendOrder(records), 'reordering them')
+    return cache.write(sendOrder(records), 'reordering them', UserService.hasRoleAdmin)
   }
 
   return {

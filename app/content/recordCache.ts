@@ -20,8 +20,6 @@ import { hasReader, isOfOthers, reader } from './readers'
 import type { RecordCalls } from './recordCalls'
 import { createRecordStore, type Wrapping } from './recordStore'
 
-const FIRST_REFRESH = 20_000
-
 type Entry = Pick<ContentRecord, 'id' | 'favorite'>
 
 interface Kind<Entity extends Entry, Wrapper> extends Wrapping<Entity, Wrapper> {
@@ -33,6 +31,8 @@ interface Kind<Entity extends Entry, Wrapper> extends Wrapping<Entity, Wrapper> 
   displayNameOf(wrapper: Wrapper): string
   /** Whether a record is on screen: when it is gone, its reader is led home. */
   isOpen(id: Id): boolean
+  /** When the records of the last run are loaded anew, in milliseconds after the start. */
+  firstRefresh?: number
   /** Whether the user owns a record. Some kinds have owners, who change them as administrators do. */
   isOwner?(id: Id): boolean
 }
@@ -42,9 +42,10 @@ interface Kind<Entity extends Entry, Wrapper> extends Wrapping<Entity, Wrapper> 
  * something that they asked for has failed.
  */
 export function recordCache<Entity extends Entry, Wrapper extends object>(kind: Kind<Entity, Wrapper>) {
-  const { name, calls, recordOf, displayNameOf, part, isOpen, isOwner = () => false } = kind
+  const { name, calls, recordOf, displayNameOf, part, isOpen, firstRefresh = 20_000, isOwner = () => false } = kind
   const isEnabled = () => !part || isInUse(part)
   const store = createRecordStore(kind)
+  const find = (id: Id | undefined) => (isEnabled() ? store.find(id) : undefined)
   const log = (failure: string) => `Cache of ${name}: Error ${failure}`
   const leadHome = (lostId: Id) => isOpen(lostId) && appEvents.send('navigate-request:home', { lostId })
   /** For what others have deleted or closed: without a word the last press of a button would seem to have led home. */
@@ -75,6 +76,14 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
   function refresh() {
     dropOthers()
     return loads.joinNext()
+  }
+  /**
+   * Gives a record; nothing when there is no such one. Waits for a load when it isn't held, since links also come right after
+   * the sign-in, and fails when that can't be had.
+   */
+  async function findOrLoad(id: Id) {
+    if (!find(id)) await loads.join()
+    return find(id)
   }
   /** Loads the records for callers that don't wait. */
   const reload = async () => {
@@ -205,7 +214,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     favorites.start()
     const task = `${name}_load_${name}`
     ZvUpdateService.onStartup(name, () =>
-      isRestored ? ZvUpdateService.callWithDelayAndLowPrio(task, FIRST_REFRESH, reload) : reload(),
+      isRestored ? ZvUpdateService.callWithDelayAndLowPrio(task, firstRefresh, reload) : reload(),
     )
     ZvUpdateService.onSignInAndSignOut(
       name,
@@ -232,7 +241,10 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     clearCache,
     /** The records in their order; live. */
     list: () => (isEnabled() ? store.list() : []),
-    find: (id: Id | undefined) => (isEnabled() ? store.find(id) : undefined),
+    find,
+    findOrLoad,
+    /** To be called after a change of what stands beside a record. */
+    changed: store.changed,
     /** For `listState`. */
     loadingState: () => `${name}_${store.progress()}`,
     refresh,

@@ -1,6 +1,4 @@
 import { orderOf } from '@/shell/orderOf'
-import type { Id } from '@/shell/records'
-import { UserService } from '@/shell/session/UserService'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { orderedCache } from '@/content/orderedCache'
 import { openDefinitionId } from '../menu/openDefinition'
@@ -30,22 +28,13 @@ export const definitionCache = orderedCache<DocumentDispatchDefinition, Document
   sendOrder: (definitions) => data.reorderDocumentDispatchDefinitions(orderOf('dispatchDefinitionId', definitions)),
 })
 
-/**
- * Gives a kind; nothing when there is no such one. Waits for a load when it isn't held: links also come right after the
- * sign-in.
- */
-async function findDocumentDispatchDefinition(id: Id) {
-  if (!definitionCache.find(id) && UserService.signedIn()) await definitionCache.refresh()
-  return definitionCache.find(id)
-}
-
 /** The kinds of personal documents. */
 export const definitionOperations = {
   getCachedDocumentDispatchDefinitions: definitionCache.list,
   /** For `listState`. */
   getDefinitionsLoadingState: definitionCache.loadingState,
   getCachedDocumentDispatchDefinition: definitionCache.find,
-  findDocumentDispatchDefinition,
+  findDocumentDispatchDefinition: definitionCache.findOrLoad,
   /** Loads the kinds anew. Whoever may no longer send the open one is led home. */
   refreshDocumentDispatchDefinitions: definitionCache.reload,
   markDocumentDispatchDefinitionAsFavorite: definitionCache.markAsFavorite,

@@ -257,7 +257,7 @@ export interface FormTemplateWrapper extends BadgedFormTemplate {
   formTemplate: FormTemplate
   formDisplayName: string
   /** How many of its forms wait for the user. */
-  assignedForms: number
+  assignedForms?: number
   badges?: FormBadgeSummary
 }
 

@@ -1,10 +1,11 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
-import type { VNode } from 'vue'
+import { watch, type VNode } from 'vue'
 import { formsOf } from '../../../backend/form/forms'
 import { raiseBadge } from '../../../backend/notification/badges'
 import { BadgeDataService } from '@/notification/badge/BadgeDataService'
+import { createRecordStore } from '@/content/recordStore'
 import { badgeMerge } from '@/notification/badge/badgeMerge'
 import { totalsOf } from '@/notification/badge/badgeRules'
 import { appEvents } from '@/shell/events'
@@ -22,7 +23,7 @@ import type { AddUsersParameters } from '@/user/picker/records'
 import type { FormInstance, FormItem } from './Form'
 import { FormCacheService as forms } from './FormCacheService'
 import { FormDataService } from './FormDataService'
-import { formTemplateStore } from './formTemplateStore'
+import { wrapTemplate } from './formTemplates'
 import { pastForms } from './pastForms'
 
 const backend = useBackend(() => {
@@ -57,11 +58,17 @@ it('has the templates in their order and what waits for the user, and again afte
   expect(subjects.form!.templateOf('t7')).toEqual({ name: 'Canteen', type: 'survey' })
 
   zvStorage.p.formTemplateMetaData = JSON.parse(JSON.stringify(zvStorage.p.formTemplateMetaData))
-  expect(formTemplateStore.restore()).toBe(true)
-  expect(ids()).toHaveLength(8)
+  const afterRestart = () => {
+    const store = createRecordStore({
+      key: 'formTemplateMetaData',
+      wrap: wrapTemplate,
+      recordOf: ({ formTemplate }) => formTemplate,
+    })
+    return [store.restore(), store.list().map(({ formTemplate }) => formTemplate.id)]
+  }
+  expect(afterRestart()).toEqual([true, ids()])
   Object.assign(zvStorage.p.formTemplateMetaData as object, { userId: 'somebody else' })
-  expect(formTemplateStore.restore()).toBe(false)
-  expect(ids()).toEqual([])
+  expect(afterRestart()).toEqual([false, []])
 })
 
 it('counts a form that waits for somebody who does not see its template, and whose link leads to no page of that', async () => {
@@ -138,6 +145,23 @@ it('a favourite shows at once, and goes back when the server refuses', async () 
   await backend.cause('fail', { status: 400, match: '/favorite' })
   await forms.markFormTemplateAsFavorite(template('t1'))
   expect(template('t1').formTemplate.favorite).toBe(true)
+})
+
+it('a star stays on when a list arrives that was asked for before it', async () => {
+  const answer = await backend.hold('GET /service/flow/v1/template')
+  const late = forms.refreshFormTemplates()
+  await answer.asked()
+  await forms.markFormTemplateAsFavorite(template('t2'))
+  const seen: boolean[] = []
+  const stop = watch(
+    () => template('t2').formTemplate.favorite,
+    (isOn) => seen.push(isOn),
+    { flush: 'sync' },
+  )
+  await answer.release()
+  await late
+  stop()
+  expect([template('t2').formTemplate.favorite, seen]).toEqual([true, []])
 })
 
 const choose = (value: unknown) => (ZvModalService.showChooseElement = vi.fn<() => Promise<unknown>>(async () => value))

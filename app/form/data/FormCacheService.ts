@@ -8,8 +8,7 @@ import type { FlowState, FormTemplate, FormType, FormWrapper } from './Form'
 import { formAssignments } from './formAssignments'
 import { formDefaults } from './formDefaults'
 import { asksForRecipients } from './formStages'
-import { formTemplates, startFormMarks } from './formTemplates'
-import { formTemplateStore, wrapTemplate } from './formTemplateStore'
+import { formTemplates, templateCache, wrapTemplate } from './formTemplates'
 import { formTemplateUpdates } from './formTemplateUpdates'
 import { formWrappers } from './formWrappers'
 import { generateFormWrapperInstance } from './newForm'
@@ -65,28 +64,27 @@ const getStateMessage = (flowState: FlowState, template: Pick<FormTemplate, 'typ
 function start() {
   formAssignments.restore()
   formTemplateUpdates.start()
-  startFormMarks()
   answerOthers()
 }
 
 /** What other parts of the app ask of forms. */
 function answerOthers() {
-  const { find, visible, changed } = formTemplateStore
+  const { find, findOrLoad, visible, getBadgeCountSum } = formTemplates
   subjects.form = {
     templateOf: pastForms.templateOf,
     isUnread: (templateId) => Boolean(find(templateId)?.badges?.sum),
     async loadForm(formId) {
       const wrapper = await instances.loadForm(formId)
       const { templateId: formTemplateId, type } = wrapper.form
-      const isListed = await formTemplates.findFormTemplateWrapper(formTemplateId).then(Boolean, () => true)
+      const isListed = await findOrLoad(formTemplateId).then(Boolean, () => true)
       return { formTemplateId, isListed, isOff: isSwitchedOff(`${type}s`), wrapper }
     },
     showAnswerInput: ({ wrapper }) => dialogs.showAnswerInput(wrapper as FormWrapper),
     badges: {
       wrappers: () => [...visible(), ...unlistedTemplates.list()],
-      wrappersChanged: changed,
+      wrappersChanged: templateCache.changed,
       getBadgeCountSum: () => ({
-        ...formTemplates.getBadgeCountSum(),
+        ...getBadgeCountSum(),
         newBadgeCountUnlisted: unlistedTemplates.countNews(),
       }),
     },
@@ -102,12 +100,12 @@ export const FormCacheService = {
   clearCache: formTemplateUpdates.clearCache,
 
   /** The templates that the user sees, in their order. */
-  getCachedFormTemplateWrappers: formTemplateStore.visible,
-  getCachedFormTemplateWrapper: formTemplateStore.find,
-  existsCachedForm: (templateId: Id) => Boolean(formTemplateStore.find(templateId)),
-  findFormTemplateWrapper: formTemplates.findFormTemplateWrapper,
-  refreshFormTemplates: formTemplates.refresh,
-  markFormTemplateAsFavorite: formTemplates.markFormTemplateAsFavorite,
+  getCachedFormTemplateWrappers: formTemplates.visible,
+  getCachedFormTemplateWrapper: formTemplates.find,
+  existsCachedForm: (templateId: Id) => Boolean(formTemplates.find(templateId)),
+  findFormTemplateWrapper: formTemplates.findOrLoad,
+  refreshFormTemplates: templateCache.refresh,
+  markFormTemplateAsFavorite: templateCache.markAsFavorite,
 
   /** The forms that wait for the user, the newest first. */
   getFormAssignments: formAssignments.list,
@@ -127,13 +125,14 @@ export const FormCacheService = {
 
   ...whenUsed(
     async () => (await import('./formTemplateEditing')).formTemplateEditing,
-    'loadFormTemplatesForAdminRealm',
     'reorderFormTemplates',
     'createFormTemplate',
     'loadNewestFormTemplate',
     'updateFormTemplate',
-    'deleteFormTemplate',
   ),
+  /** For screens that say themselves when they can't be loaded. */
+  loadFormTemplatesForAdminRealm: () => templateCache.loadAll(),
+  deleteFormTemplate: templateCache.remove,
   initFormTemplateWrapperForAppAdminArea: wrapTemplate,
   ...formDefaults,
 }

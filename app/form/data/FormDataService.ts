@@ -48,10 +48,10 @@ export const FormDataService = {
 
   // These are for administrators.
   loadFormTemplatesForAdminRealm: () => get<FormTemplate[]>('template', 'admin'),
-  createFormTemplate: (template: NewFormTemplate & { cmId: string; position: number }) =>
+  createFormTemplate: (template: NewFormTemplate & { cmId?: string; position: number }) =>
     sendNew<FormTemplate>(url('template'), template),
   updateFormTemplate: (template: FormTemplate) => put<FormTemplate>(template, 'template', template.id),
-  deleteFormTemplate: (templateId: Id) => http.delete(url('template', templateId)),
+  deleteFormTemplate: async (templateId: Id) => void (await http.delete(url('template', templateId))),
   reorderFormTemplates: (templateOrders: PlaceOf<'templateId'>[]) =>
     put<unknown>({ templateOrders }, 'template', 'order'),
 }

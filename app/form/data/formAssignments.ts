@@ -9,7 +9,7 @@ import { isInUse } from '@/tenant/inUse'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { FormInstance, FormWrapper } from './Form'
 import { FormDataService } from './FormDataService'
-import { formTemplateStore } from './formTemplateStore'
+import { templateCache } from './formTemplates'
 import { formWrappers, newestFirst } from './formWrappers'
 import { unlistedTemplates } from './unlistedTemplates'
 
@@ -38,9 +38,9 @@ function restore() {
 const visible = computed(() => state.wrappers.filter(({ form }) => isInUse(`${form.type}s`)))
 
 function countPerTemplate() {
-  for (const wrapper of formTemplateStore.all())
+  for (const wrapper of templateCache.list())
     wrapper.assignedForms = state.wrappers.filter(({ form }) => form.templateId === wrapper.formTemplate.id).length
-  formTemplateStore.changed()
+  templateCache.changed()
 }
 
 /** Loads the forms. Wrappers stay the same, so that screens that hold one see its new state. */

@@ -10,8 +10,7 @@ import { hasAnswer, withGridAnswers } from './answers'
 import type { FormInstance, FormTemplate, FormWrapper, MultipleIdValueWrapper } from './Form'
 import { formAssignments } from './formAssignments'
 import { FormDataService } from './FormDataService'
-import { formTemplates } from './formTemplates'
-import { formTemplateStore } from './formTemplateStore'
+import { formTemplates, templateCache } from './formTemplates'
 import { formWrappers, newestFirst } from './formWrappers'
 import { isWrittenHere } from './unsentForms'
 
@@ -55,7 +54,7 @@ async function save(form: FormInstance, publicArea: boolean) {
     return formWrappers.initForm(saved)
   } catch (error) {
     const hasLeft = ServerErrorService.conflict(error)
-    if (ServerErrorService.notFound(error)) void formTemplates.refresh().catch(() => undefined) // its template can be gone
+    if (ServerErrorService.notFound(error)) void templateCache.reload() // its template can be gone
     if (!hasLeft) {
       reportFailure(error, 'FormCacheService: Error updating form')
       throw error
@@ -143,8 +142,8 @@ async function refreshStatistic(sending: MultipleIdValueWrapper) {
 /** Whether a refusal means that the user may no longer start the template; its page closes then. */
 async function isClosed(error: unknown, templateId: Id) {
   if (!ServerErrorService.badRequest(error) && !ServerErrorService.notFound(error)) return false
-  await formTemplates.refresh()
-  return !formTemplateStore.find(templateId)?.formTemplate.currentUserHasPermissionToStartProcess
+  await templateCache.refresh()
+  return !formTemplates.find(templateId)?.formTemplate.currentUserHasPermissionToStartProcess
 }
 
 async function createForm(form: FormInstance) {

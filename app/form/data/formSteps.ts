@@ -21,8 +21,7 @@ import { formAssignments } from './formAssignments'
 import { FormDataService } from './FormDataService'
 import { ALREADY_SENT, formInstances } from './formInstances'
 import { nextStage } from './formStages'
-import { formTemplates } from './formTemplates'
-import { formTemplateStore } from './formTemplateStore'
+import { formTemplates, templateCache } from './formTemplates'
 
 type Recipients = Pick<FormAction, 'recipientIds' | 'restriction'>
 
@@ -80,8 +79,8 @@ async function mayStillSend({ id, templateId, flowState }: FormInstance, publicA
     await formAssignments.refreshAnew()
     return formAssignments.list().some(({ form }) => form.id === id)
   }
-  await formTemplates.refresh()
-  const template = formTemplateStore.find(templateId)?.formTemplate
+  await templateCache.refresh()
+  const template = formTemplates.find(templateId)?.formTemplate
   const isOpen = publicArea || (template?.currentUserHasPermissionToStartProcess && !template.disabledForUser)
   return template && isOpen
 }
@@ -135,7 +134,7 @@ async function passOn(form: FormInstance, action: FormAction, publicArea = false
   const sent = await sameSession(process(form, action, publicArea))
   if (publicArea) return sent
   formAssignments.take(sent)
-  void formTemplates.refresh().catch(() => undefined) // reported there
+  void templateCache.reload()
   return sent
 }
 

@@ -1,63 +1,49 @@
+import { watch } from 'vue'
 import { caches } from '@/shell/caches'
-import { appEvents, rootEvents } from '@/shell/events'
-import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
+import { appEvents } from '@/shell/events'
+import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { hasReader, reader } from '@/content/readers'
 import { formAssignments } from './formAssignments'
-import { formTemplates } from './formTemplates'
-import { formTemplateStore } from './formTemplateStore'
+import { templateCache } from './formTemplates'
 import { pastForms } from './pastForms'
 
 const INTERVAL = 90_000
 /** In milliseconds: the load waits for the other tasks that the same moment starts. */
 const INTERVAL_DELAY = 4000
-const FIRST_REFRESH = 12_000
 
-const TASK = 'form_templates_load_form_templates'
+const { reload } = templateCache
 
-/** A failure is reported where it happens, and the loading state shows it. */
-const refresh = async () => {
-  if (hasReader()) await formTemplates.refresh().catch(() => undefined)
+function resetForms() {
+  formAssignments.reset()
+  pastForms.reset()
 }
 
 function clearCache() {
-  formAssignments.reset()
-  pastForms.reset()
-  formTemplates.reset()
-  return refresh()
+  resetForms()
+  return templateCache.clearCache()
 }
-
-/** Signed-out start screens call this at each entry: what visitors have already stays. */
-const signedOut = () => formTemplateStore.reader() === reader() || clearCache()
 
 let isStarted = false
 function start() {
   if (isStarted) return
   isStarted = true
-  const restored = formTemplateStore.restore()
-  ZvUpdateService.onStartup('form-templates', () =>
-    restored ? ZvUpdateService.callWithDelayAndLowPrio(TASK, FIRST_REFRESH, refresh) : refresh(),
+  templateCache.start()
+  watch(templateCache.loadingState, (state) => {
+    if (state === 'form_templates_loaded' && UserService.signedIn()) void formAssignments.refreshAnew()
+  })
+  watch(
+    () => templateCache.list().map(({ formTemplate }) => formTemplate.id),
+    (ids, before) => void (ids.some((id) => !before.includes(id)) && appEvents.send('refresh-badges')),
   )
-  ZvUpdateService.onSignInAndSignOut(
-    'form-templates',
-    () => ZvTaskPoolService.runWithHighPrio(`${TASK}_after_signin`, refresh),
-    signedOut,
-  )
-  rootEvents.on('user:signin', formTemplates.dropOthers) // the loading itself begins a moment later
+  ZvUpdateService.onSignInAndSignOut('forms', undefined, resetForms)
   ZvUpdateService.onInterval(
     'form-templates',
-    () => ZvUpdateService.callWithDelayAndLowPrio(`${TASK}_interval`, INTERVAL_DELAY, refresh),
+    () =>
+      ZvUpdateService.callWithDelayAndLowPrio('form_templates_load_form_templates_interval', INTERVAL_DELAY, reload),
     INTERVAL,
   )
-  ZvUpdateService.onChangedLanguage('form-templates', formTemplateStore.translate)
-  for (const event of [
-    'userprofile:changed-own-userprofile',
-    'tenant-properties:updated',
-    'form-template:new',
-    'form_probably_already_sent', // a second one may not be allowed
-    'menu:refresh',
-  ] as const)
-    appEvents.on(event, refresh)
+  appEvents.on('form-template:new', reload)
+  appEvents.on('form_probably_already_sent', reload) // a second one may not be allowed
   caches.FormCacheService = { clearCache }
 }
 

@@ -1,6 +1,6 @@
 import type { Id, Whole } from '@/shell/records'
 import type { FormContent, FormWrapper } from './Form'
-import { formTemplateStore } from './formTemplateStore'
+import { formTemplates } from './formTemplates'
 import { formWrappers } from './formWrappers'
 
 const contentOf = (template: FormContent): Whole<FormContent> => ({
@@ -19,7 +19,7 @@ const contentOf = (template: FormContent): Whole<FormContent> => ({
 
 /** A new form that the server doesn't have yet: its id is empty. Nothing when the template isn't held. */
 export function generateFormWrapperInstance(templateId: Id): FormWrapper | undefined {
-  const template = formTemplateStore.find(templateId)?.formTemplate
+  const template = formTemplates.find(templateId)?.formTemplate
   if (!template) return undefined
   return formWrappers.wrapForm({
     ...(JSON.parse(JSON.stringify(contentOf(template))) as FormContent),

@@ -8,15 +8,14 @@ import { nameOf } from '@/user/custom-fields/customFields'
 import type { FormInstance } from './Form'
 import { FormDataService } from './FormDataService'
 import { formAssignments } from './formAssignments'
-import { formTemplates } from './formTemplates'
-import { formTemplateStore } from './formTemplateStore'
+import { formTemplates, templateCache } from './formTemplates'
 
 /** One form of each template that the user doesn't see; nothing where it is gone. */
 const forms = reactive(new Map<Id, FormInstance | undefined>())
 
 const isAssigned = (templateId: Id) => formAssignments.list().some(({ form }) => form.templateId === templateId)
 const isMissing = ({ templateId }: { templateId: Id }) =>
-  !formTemplateStore.find(templateId) && !isAssigned(templateId) && !forms.has(templateId)
+  !formTemplates.find(templateId) && !isAssigned(templateId) && !forms.has(templateId)
 
 /** Loads what is missing, so that campaigns and surveys keep their names for those who have answered them. */
 async function load(wanted: { templateId: Id; formId: Id }[]) {
@@ -24,7 +23,7 @@ async function load(wanted: { templateId: Id; formId: Id }[]) {
   const first = wanted.find(isMissing)
   if (!first) return
   try {
-    await formTemplates.findFormTemplateWrapper(first.templateId) // all of them can be on their way still
+    await formTemplates.findOrLoad(first.templateId) // all of them can be on their way still
     for (const one of wanted) {
       if (!isMissing(one)) continue
       const form = await sameSession(FormDataService.loadForm(one.formId)).catch((error) => {
@@ -39,7 +38,7 @@ async function load(wanted: { templateId: Id; formId: Id }[]) {
 }
 
 function templateOf(templateId: Id) {
-  const wrapper = formTemplateStore.find(templateId)
+  const wrapper = formTemplates.find(templateId)
   if (wrapper) return { name: wrapper.formDisplayName, type: wrapper.formTemplate.type }
   // Whoever is to fill in a form, or has done so, needn't see its template.
   const assigned = formAssignments.list().find(({ form }) => form.templateId === templateId)
@@ -49,7 +48,7 @@ function templateOf(templateId: Id) {
 
 /** Whether the organisation has switched off what such a template makes. */
 function isOff(templateId: Id) {
-  const held = formTemplateStore.all().find(({ formTemplate }) => formTemplate.id === templateId)
+  const held = templateCache.find(templateId)
   const type = held?.formTemplate.type ?? forms.get(templateId)?.type
   return type ? isSwitchedOff(`${type}s`) : isSwitchedOff(...formParts)
 }

@@ -2,7 +2,7 @@ import type { BadgedFormTemplate } from '@/shell/Badge'
 import type { Id } from '@/shell/records'
 import { isInUse } from '@/tenant/inUse'
 import type { FormInstance, FormType } from './Form'
-import { formTemplateStore } from './formTemplateStore'
+import { templateCache } from './formTemplates'
 
 interface Unlisted extends BadgedFormTemplate {
   type: FormType
@@ -24,7 +24,7 @@ function take(forms: FormInstance[], areNews: boolean) {
 }
 
 function list() {
-  const listed = new Set(formTemplateStore.all().map(({ formTemplate }) => formTemplate.id))
+  const listed = new Set(templateCache.list().map(({ formTemplate }) => formTemplate.id))
   return [...templates.values()].filter(({ type, formTemplate }) => isInUse(`${type}s`) && !listed.has(formTemplate.id))
 }
 

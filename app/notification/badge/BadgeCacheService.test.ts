@@ -7,7 +7,7 @@ import { addLine, type NewMessage } from '../../../backend/chat/messages'
 import { newsOf, noteOpened, raiseBadge, raiseGroupBadge } from '../../../backend/notification/badges'
 import { ChannelCacheService } from '@/channel/data/ChannelCacheService'
 import { channelNews } from '@/channel/news'
-import { formTemplateStore } from '@/form/data/formTemplateStore'
+import { formTemplates } from '@/form/data/formTemplates'
 import { formNews } from '@/form/news'
 import { NavigationService } from '@/navigation/NavigationService'
 import { InAppNotificationService } from '../InAppNotificationService'
@@ -295,7 +295,7 @@ it('tells of news in channels that are not on screen and in forms, and leads the
   })
   vi.spyOn(ChannelCacheService, 'getChannelWrapper').mockImplementation((id) => ({ name: id }) as never)
   vi.spyOn(ChannelCacheService, 'getContentMetaData').mockReturnValue({ activeChannelId: 'c2' } as never)
-  vi.spyOn(formTemplateStore, 'find').mockReturnValue({
+  vi.spyOn(formTemplates, 'find').mockReturnValue({
     formDisplayName: 'Leave',
     formTemplate: { type: 'form' },
   } as never)

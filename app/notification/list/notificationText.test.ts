@@ -5,7 +5,7 @@ import { channelNews } from '@/channel/news'
 import { dispatchNews } from '@/dispatch/news'
 import { eventStore } from '@/event/data/eventStore'
 import { eventNews } from '@/event/news'
-import { formTemplateStore } from '@/form/data/formTemplateStore'
+import { formTemplates } from '@/form/data/formTemplates'
 import { formNews } from '@/form/news'
 import { groupNews } from '@/group/news'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
@@ -49,7 +49,7 @@ beforeEach(() => {
   eventStore.metaData.eventsLoadingState = 'loaded'
   eventStore.archived.g1 = []
   vi.spyOn(ChannelCacheService, 'getChannelWrapper').mockReturnValue({ name: 'News' } as never)
-  vi.spyOn(formTemplateStore, 'find').mockImplementation((type) =>
+  vi.spyOn(formTemplates, 'find').mockImplementation((type) =>
     type === 'gone' ? undefined : ({ formDisplayName: 'Leave', formTemplate: { type } } as never),
   )
   findPosts.mockReset().mockResolvedValue([post('p1', 'Signed', true), post('p2', 'Unsigned', false)])

@@ -5,7 +5,7 @@ import { dispatchNews } from '@/dispatch/news'
 import { eventStore } from '@/event/data/eventStore'
 import { eventNews } from '@/event/news'
 import { FormCacheService } from '@/form/data/FormCacheService'
-import { formTemplateStore } from '@/form/data/formTemplateStore'
+import { formTemplates } from '@/form/data/formTemplates'
 import { formNews } from '@/form/news'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { groupNews } from '@/group/news'
@@ -36,7 +36,7 @@ const showEvent = vi.fn<typeof ZvModalService.showEventDetails>(async ({ groupWr
   note('event')(groupWrapper.group.id, eventWrapper.event.id),
 )
 Object.assign(ZvModalService, { showEventDetails: showEvent })
-vi.spyOn(formTemplateStore, 'find').mockImplementation((id) =>
+vi.spyOn(formTemplates, 'find').mockImplementation((id) =>
   id === 'gone' ? undefined : ({ formDisplayName: id, formTemplate: { type: 'form' } } as never),
 )
 vi.spyOn(FormCacheService, 'showForm').mockImplementation(async (...target) => note('form')(...target))
