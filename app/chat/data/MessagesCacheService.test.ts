@@ -1096,6 +1096,21 @@ it.each(['tells of it at once', 'tells nobody'])(
   },
 )
 
+it('a picture leaves the gallery with its message, also with one from before what this reader has loaded', async () => {
+  const { data } = await open('mara', 'g1')
+  const tom = await openBrowser('tom')
+  browsers.push(tom)
+  const { GalleryCacheService: gallery } = await import('@/group/gallery/GalleryCacheService')
+  gallery.start()
+  await tom.open('g1')
+  await gallery.refreshGallery(true)
+  const { id, content } = onServer('g1').find(({ messageType }) => messageType === 'IMAGE')!
+  const isThere = () => gallery.getImagesForActiveGroup()!.some(({ galleryId }) => galleryId === content)
+  expect([isThere(), tom.list('g1').some((message) => message.id === id)]).toEqual([true, false])
+  await data.deleteMessage('g1', id)
+  await until(() => !isThere())
+})
+
 it('finds what was written before many hidden messages, such as the answers to an event', async () => {
   const written = onServer('g2').at(-1)!
   const value = { userId: 'u2', eventId: 'e1', eventName: 'Tour' }

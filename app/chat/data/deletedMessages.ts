@@ -40,9 +40,12 @@ function emptyQuoteOf(message: CachedMessage) {
 
 /** Messages were deleted, here or elsewhere: nothing of them stays, on the screen or stored. */
 function letGo({ groupId, messageIds }: AppEvents['update:deleted-message-entry']) {
-  for (const id of messageIds) if (isConfirmed({ id })) deleted.add(id) // else it has got another id since
-  if (!messageStore.entry(groupId)) return
-  const list = messageStore.listOf(groupId)
+  const news = messageIds.filter((id) => isConfirmed({ id }) && !isDeleted(id)) // others have got another id since
+  for (const id of news) deleted.add(id)
+  const list = messageStore.entry(groupId) ? messageStore.listOf(groupId) : []
+  // Which pictures went with an older message, only the server knows.
+  if (!news.every((id) => list.some((message) => message.id === id))) void GalleryCacheService.imagesChanged(groupId)
+  if (!list.length) return
   for (const message of list) {
     if (isDeleted(message.id)) dropFiles(groupId, message)
     else emptyQuoteOf(message)

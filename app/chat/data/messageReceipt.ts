@@ -50,7 +50,8 @@ function receive(frame: ChatMessage, groupId: Id) {
   if (groupWrapper?.group.id !== groupId) return
   const newest = { ...frame } // system messages get another content for the chat
   const message = frame as CachedMessage
-  if (message.messageType === 'IMAGE' || message.imageEmbeddedGalleryIds?.length) void GalleryCacheService.imagePosted()
+  if (message.messageType === 'IMAGE' || message.imageEmbeddedGalleryIds?.length)
+    void GalleryCacheService.imagesChanged(groupId)
   const isOwn = message.systemMessage ? hearSystemMessage(groupId, message) : message.userId === UserService.getUserId() // written on another device of the user
   if (!isShown(message)) return
   if (!take(groupId, messageStore.listOf(groupId), [message]).length) return

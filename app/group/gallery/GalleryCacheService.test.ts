@@ -111,7 +111,7 @@ it('a picture that was deleted or posted during a load is gone or there afterwar
   await asked[0]![1](['i1', 'i2'])
   void gallery.refreshGallery(true)
   gallery.removeImage('g', 'i1')
-  void gallery.imagePosted()
+  void gallery.imagesChanged('g')
   await asked[1]![1](['i1', 'i2'])
   expect(shown()).toEqual(['i2'])
   await asked[2]![1](['i2', 'i3'])

@@ -107,10 +107,10 @@ function refreshGallery(force = false): Promise<void> {
 /** For callers who only look at the loading state. */
 const loadInBackground = () => void refreshGallery(true).catch(() => undefined)
 
-/** A message has brought a picture. The answer to a load that is running may not name it. */
-async function imagePosted() {
-  await loads.settled(currentGroupId.value)
-  loadInBackground()
+/** A message has brought pictures of a group, or taken them along. The answer to a load that is running may not know it. */
+async function imagesChanged(groupId: Id) {
+  await loads.settled(groupId)
+  if (isCurrent(groupId)) loadInBackground()
 }
 
 function changeGroup(groupId: Id | undefined, delay: number) {
@@ -158,7 +158,7 @@ export const GalleryCacheService = {
   getGalleryMetaData: () => metaData,
   getGroupId: () => currentGroupId.value,
   refreshGallery,
-  imagePosted,
+  imagesChanged,
   removeImage,
   clearCacheForAllGroups: reset,
   clearCacheForGroup,
