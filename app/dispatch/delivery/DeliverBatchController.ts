@@ -4,6 +4,7 @@ import { pickFiles } from '@/document/upload/pickFiles'
 import { NavigationService } from '@/navigation/NavigationService'
 import { Config } from '@/shell/config'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { quoted } from '@/shell/languages/quoted'
 import { t, type KeyUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { singleFlight } from '@/shell/singleFlight'
@@ -21,7 +22,7 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { DocumentDispatchMapping, DocumentDispatchMappingEntry } from '../data/Dispatch'
 import { DocumentDispatchCacheService } from '../data/DocumentDispatchCacheService'
-import { aboveNames, addFiles } from './addFiles'
+import { aboveNames, addFiles, uploadInto } from './addFiles'
 import { effectOf } from './deliveryQuestion'
 import { rowsOf, type EntryRow } from './entryRows'
 import { renamedAmong } from './renamedFiles'
@@ -103,6 +104,8 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
     entered: () => ZvUpdateService.afterStartup('document-dispatch-controller', enter, true),
   })
 
+  const upload = computed(() => uploadInto(batchId))
+
   async function edit() {
     const result = await openDialog(
       ZvModalService.showAddOrEditDocumentDispatchMapping({
@@ -148,7 +151,8 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
     await loadEntries()
     const row = rows.value.find((each) => each.id === id)
     if (!row) return
-    const loss = isDelivered(row) ? t(`${name}.body.delete_delivered`, { name: row.userName }) : undefined
+    const values = { document: quoted(row.documentName), name: row.userName }
+    const loss = isDelivered(row) ? t(`${name}.body.delete_delivered`, values) : undefined
     if (await ZvPopupService.showReallyDeleteQuestion(loss)) await removeAll([row])
   }
 
@@ -196,6 +200,7 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
     wrapper,
     batch,
     rows,
+    upload,
     loadingState,
     loadEntries,
     edit,

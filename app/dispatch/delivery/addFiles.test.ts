@@ -7,7 +7,7 @@ import { notice } from '@/ui/modal/notice'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { DocumentDispatchMapping, DocumentDispatchMappingEntry } from '../data/Dispatch'
 import { DocumentDispatchCacheService } from '../data/DocumentDispatchCacheService'
-import { addFiles, namesToTell } from './addFiles'
+import { addFiles, namesToTell, uploadInto } from './addFiles'
 
 test('a file that fails leaves the others alone, and the one that it should have replaced', async () => {
   const batch = { id: 'dm1' } as DocumentDispatchMapping
@@ -68,6 +68,21 @@ test('who is signed out meanwhile finds no spinner over the way in', async () =>
   const picked = [{ fileInfo: { filename: 'a' } }] as DocumentForUploadResult[]
   expect(await addFiles({ id: 'dm1' } as DocumentDispatchMapping, [], picked)).toBe(false)
   expect(notice.value).toBeUndefined()
+})
+
+test('a batch says how many files are still on their way into it, also to a sender who has not waited for them', async () => {
+  const arrive: (() => void)[] = []
+  vi.spyOn(UploadDocumentService, 'addPickedDispatchMappingDocument').mockImplementation(() => ({
+    record: { galleryId: '' },
+    done: new Promise((resolve) => arrive.push(() => resolve({ galleryId: '' }))),
+  }))
+  const picked = ['a', 'b'].map((filename) => ({ fileInfo: { filename } }) as DocumentForUploadResult)
+  const isAdded = addFiles({ id: 'dm1' } as DocumentDispatchMapping, [], picked)
+  arrive[1]!()
+  await vi.waitFor(() => expect(uploadInto('dm1')).toEqual({ done: 1, all: 2 }))
+  arrive[0]!()
+  await isAdded
+  expect(uploadInto('dm1')).toBeUndefined()
 })
 
 test('of many names the first and the last are told', () => {

@@ -1,8 +1,9 @@
-import { h, ref } from 'vue'
+import { h, reactive } from 'vue'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { unlessDone } from '@/shell/http/unlessDone'
 import { t } from '@/shell/languages/texts'
+import type { Id } from '@/shell/records'
 import { watchSession } from '@/shell/session/sameSession'
 import { paragraphs, type PopupText } from '@/ui/modal/markupText'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -10,6 +11,11 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { DocumentDispatchMapping, DocumentDispatchMappingEntry } from '../data/Dispatch'
 import { DocumentDispatchCacheService } from '../data/DocumentDispatchCacheService'
+
+/** How far the uploads into each batch are. */
+const uploads = reactive(new Map<Id, { done: number; all: number }>())
+/** The upload that runs into a batch, also for a sender who hasn't waited for it: the same files mustn't be added again. */
+export const uploadInto = (batchId: Id) => uploads.get(batchId)
 
 type Choice = 'REPLACE' | 'KEEP_BOTH' | 'SKIP' | 'CANCEL'
 /** So many names of files that failed are told; the last one stands behind them. */
@@ -68,7 +74,6 @@ export async function addFiles(
   if (choice === 'CANCEL') return false
 
   const failed: string[] = []
-  const left = ref(picked.length)
   /** What can't be the document of a lost answer. */
   const others = new Set(entries.map(({ documentGalleryId }) => documentGalleryId))
 
@@ -94,16 +99,17 @@ export async function addFiles(
       await DocumentDispatchCacheService.deleteDocumentDispatchMappingEntry(batch, known).catch(() => undefined) // told there
   }
   const hasLeft = watchSession()
+  const progress = reactive({ done: 0, all: picked.length })
+  uploads.set(batch.id, progress)
   const addAll = () =>
     Promise.all(
       picked.map(async (file) => {
         await add(file).catch(() => failed.push(file.fileInfo.filename))
-        left.value--
+        progress.done++
       }),
     )
-  await withSpinner(addAll, () =>
-    t('common.label.progress_of', { done: picked.length - left.value, all: picked.length }),
-  )
+  await withSpinner(addAll, () => t('common.label.progress_of', progress))
+  uploads.delete(batch.id)
   if (hasLeft()) return false
   if (failed.length) tellFailed(failed)
   else NotificationFactory.success()
