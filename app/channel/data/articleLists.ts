@@ -31,10 +31,6 @@ const without = (list: ArticleWrapper[] | undefined, id: Id) =>
 export const sortArticles = (list: ArticleWrapper[], compare: (a: Article, b: Article) => number) =>
   list.map(toRaw).sort((a, b) => compare(a.article, b.article))
 
-/** What decides about a post's place. */
-const placeOf = ({ pinEnabled, publishedAt, position }: Article, channelType: ChannelType) =>
-  channelType === 'static_content' ? String(position) : `${pinEnabled} ${publishedAt}`
-
 /**
  * Puts the answer to a change into the lists of its channel. The published list always is the beginning of what the server
  * has, without gaps: a post that belongs behind its end comes with a later page.
@@ -42,21 +38,21 @@ const placeOf = ({ pinEnabled, publishedAt, position }: Article, channelType: Ch
 export function fileArticle({ articlesMetaData: lists, channelType }: ChannelWrapper, article: Article) {
   const { id } = article
   const held = lists.articleWrappers?.find((wrapper) => wrapper.article.id === id)
-  const placeBefore = held && placeOf(held.article, channelType)
+  const isMoved = !held || Boolean(comparePublished(channelType)(held.article, article))
   const wrapper = articleStore.take(article)
 
   lists.articleWrappersDraft = without(lists.articleWrappersDraft, id)
   lists.articleWrappers = without(lists.articleWrappers, id)
-  if (article.published) insertPublished(lists, wrapper, channelType, placeBefore === placeOf(article, channelType))
+  if (article.published) insertPublished(lists, wrapper, channelType, isMoved)
   else lists.articleWrappersDraft = sortArticles([...(lists.articleWrappersDraft ?? []), wrapper], compareDrafts)
   channelStore.changed()
   return wrapper
 }
 
-function insertPublished(lists: ArticlesMetaData, wrapper: ArticleWrapper, channelType: ChannelType, stays: boolean) {
+function insertPublished(lists: ArticlesMetaData, wrapper: ArticleWrapper, channelType: ChannelType, isMoved: boolean) {
   if (!lists.articleWrappers) return // the first page brings it
   const list = sortArticles([...lists.articleWrappers, wrapper], comparePublished(channelType))
-  const isBehind = lists.moreArticlesAvailable && !stays && list.at(-1) === toRaw(wrapper)
+  const isBehind = lists.moreArticlesAvailable && isMoved && list.at(-1) === toRaw(wrapper)
   lists.articleWrappers = isBehind ? list.slice(0, -1) : list
 }
 

@@ -40,6 +40,8 @@ it('takes nothing that the app derives for a change, and sends neither an end be
     ...event,
     imageUrl: 'x',
     documentGalleryIds: undefined, // servers may leave out what is empty
+    description: '',
+    selectedLocation: '',
     possibleEventDates: initPossibleEventDates(before.possibleEventDates),
     reminder: { voteReminders: [{ hours: 2 }, { hours: -1 }] },
   }

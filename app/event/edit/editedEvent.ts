@@ -1,3 +1,4 @@
+import { is } from 'quasar'
 import type { Id, ServerDate, Whole } from '@/shell/records'
 import { BASE_CONFIG } from '@/shell/config'
 import { chosenReminders } from '@/ui/date-choice/chosenReminders'
@@ -42,13 +43,15 @@ export const completed = (event: EditedEvent): EditedEvent => ({
   reminder: event.reminder ?? {},
 })
 
-const dateOf = ({ year, month, day, hour, minute }: ServerDate): ServerDate => ({
-  year,
-  month,
-  day,
-  hour: hour ?? undefined,
-  minute: minute ?? undefined,
-})
+/** A record without its empty fields: servers leave them out, or send them as `null`. */
+function filled<T>(value: T): T {
+  if (Array.isArray(value)) return value.map(filled) as T
+  if (!is.object(value)) return value
+  const fields = Object.entries(value).filter(([, field]) => (field ?? '') !== '')
+  return Object.fromEntries(fields.map(([name, field]) => [name, filled(field)])) as T
+}
+
+const dateOf = ({ year, month, day, hour, minute }: ServerDate): ServerDate => ({ year, month, day, hour, minute })
 const setReminders = (reminder: EventReminder = {}): Whole<EventReminder> => ({
   voteTimeLimit: reminder.voteTimeLimit,
   participationTimeLimit: reminder.participationTimeLimit,
@@ -60,11 +63,9 @@ const setReminders = (reminder: EventReminder = {}): Whole<EventReminder> => ({
 /** What somebody can change of an event, without what the app derives from it. */
 export function editedFields<T extends EditedEvent>(event: T) {
   const { selectedDate, selectedEnd, selectedLocation } = event
-  return {
+  return filled({
     ...detailsOf(event),
     documentGalleryIds: event.documentGalleryIds ?? [],
-    name: event.name ?? '',
-    description: event.description ?? '',
     reminder: setReminders(event.reminder),
     possibleEventDates: event.possibleEventDates?.map(({ id, date, end }) => ({
       id,
@@ -75,7 +76,7 @@ export function editedFields<T extends EditedEvent>(event: T) {
     selectedDate: selectedDate && dateOf(selectedDate),
     selectedEnd: selectedEnd && dateOf(selectedEnd),
     selectedLocation,
-  }
+  })
 }
 
 /** What a save overwrites, without what the server adds: ids, votes and answers. */
