@@ -32,9 +32,9 @@ function isMoved({ id }: GroupRecord, event: EditedEvent) {
 /** A draft can have waited until its date has passed, or the deadline of a poll: nobody could vote then. */
 async function askPublish(event: EditedEvent, notice: MemberNotice) {
   if (!(await confirmPast(event))) return undefined
-  if (!isPoll(event)) return ask('publish_event_scheduled', 'events.button.confirm_publishing_event', notice)
-  if (!EventService.isVoteOver(event))
-    return ask('publish_event_poll', 'events.button.confirm_publishing_event', notice)
+  const kind = isPoll(event) ? 'poll' : 'scheduled'
+  if (kind === 'scheduled' || !EventService.isVoteOver(event))
+    return ask(`publish_event_${kind}`, 'events.button.confirm_publishing_event', notice)
   await ZvPopupService.alert(t('events.vote.popup.title.time_is_over'), t('events.popup.body.vote_over'))
   return undefined
 }

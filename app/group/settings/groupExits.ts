@@ -11,7 +11,7 @@ import { unlessLeft } from '@/ui/modal/unlessLeft'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { GroupCacheService } from '../data/GroupCacheService'
-import { endsAsAdmin, mayChangeGroup } from '../data/mayChangeGroup'
+import { endsAsAdmin, isAdministrated, mayChangeGroup } from '../data/mayChangeGroup'
 import { mustFindOwner } from '../data/groupRules'
 import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
@@ -37,7 +37,7 @@ async function isDeleted(group: Group, error: unknown) {
   if (!(await isGone(group.id, error))) return false
   if (!endsAsAdmin(group)) return true
   const { loadGroupsForAdminRealm, loadOtherGroups } = GroupCacheService
-  const groups = await (group.managed ? loadGroupsForAdminRealm : loadOtherGroups)().catch(() => undefined) // logged there
+  const groups = await (isAdministrated(group) ? loadGroupsForAdminRealm : loadOtherGroups)().catch(() => undefined) // logged there
   return Boolean(groups?.every(({ id }) => id !== group.id))
 }
 
