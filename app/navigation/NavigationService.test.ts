@@ -259,11 +259,14 @@ it.each<[Partial<PushMessage>, string]>([
   expect(ZvUpdateService.getSwitchingVerySoonToAnotherEntity()).toBeUndefined()
 })
 
-it('a place that an address opens ends what the last run had on screen', () => {
+it.each([
+  ['home.main.my-documents', 'myDocuments my_documents_dummy_id'],
+  ['app-admin.main.channels', 'app-admin-realm app-admin.main.channels'],
+])('%s, opened by its address, ends what the last run had on screen', (name, entry) => {
   const arrived = vi.spyOn(router, 'afterEach')
   noteTypedPlaces()
   const [tell] = arrived.mock.lastCall!
-  void tell({ name: 'home.main.my-documents', params: {} } as never, {} as never, undefined)
+  void tell({ name, params: {} } as never, {} as never, undefined)
   expect(active).toEqual({})
-  expect(visited().at(-1)).toBe('myDocuments my_documents_dummy_id')
+  expect(visited().at(-1)).toBe(entry)
 })
