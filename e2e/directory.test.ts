@@ -19,6 +19,10 @@ test('a colleague is found by a few letters, and others by what their profiles s
   await press(page, 'Advanced')
   const desk = page.getByLabel('Desk')
   await desk.waitFor()
+  const radius = page.getByLabel('Address: km')
+  await radius.click()
+  await page.keyboard.type('30')
+  expect(await radius.inputValue()).toBe('30') // not 5030
   const choose = async (filter: string, option: string) => {
     await page.getByRole('combobox', { name: filter }).press('Enter')
     await page.getByRole('option', { name: option }).click()
