@@ -122,7 +122,7 @@ test('a sheet tells the way in that the organisation has', async () => {
   const open = textOf(wrapperOf({ userEmailAddressIsKnown: true }, anna))
   for (const text of [
     '"Hello Anna Berg,"',
-    'Tap “Sign in as external user”, “Create account” and',
+    'Tap “Sign in as external user”, “Create account”, “Do you have an invitation code?” and',
     'a@b.example',
     'APP NAME',
     BASE_CONFIG.settings.appName,

@@ -44,8 +44,12 @@ function wayIn(code = '') {
   const tenant = TenantConfigurationService.getTenantProperties()
   if (!RegistrationService.hasPasswords())
     return text('step_three.company_account', { button: quoted(wayInLabel(tenant, 'outboundLoginLabel')) })
-  const button = t(`common.button.${tenant.registrationWithEmailAllowed ? 'create_account' : 'signup_using_code'}`)
-  const pressed = hasCompanyAccounts(tenant) ? [wayInLabel(tenant, 'defaultLoginLabel'), button] : [button]
+  const pressed = [
+    ...(hasCompanyAccounts(tenant) ? [wayInLabel(tenant, 'defaultLoginLabel')] : []),
+    ...(tenant.registrationWithEmailAllowed
+      ? [t('common.button.create_account'), t('register.label.register_with_code')]
+      : [t('common.button.signup_using_code')]),
+  ]
   return text('step_three', { buttons: pressed.map(quoted).join(', '), code })
 }
 
