@@ -53,11 +53,11 @@ export function useDocumentUploadDetailsController(
   { documentMetaData: stored, title, furtherDocumentsWillBeUploadedAfterThisOne }: DocumentUploadDetailsParameters,
   closeModal: CloseModal<DocumentDetailsResult>,
 ) {
-  const before = detailsOf(stored, title)
   const editor = useEditor<Details, DocumentDetailsResult | null>({
     name: 'DocumentUploadDetailsController',
-    record: before,
-    async save(copy) {
+    record: detailsOf(stored, title),
+    keep: stored && { name: `document/${stored.galleryId}` },
+    async save(copy, before) {
       const { title, comment, important, dueDate, reminders } = copy
       if (!title) return undefined
       if (stored) return (await save(stored, copy, before)) ? null : undefined

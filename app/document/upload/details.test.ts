@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest'
+import { appEvents } from '@/shell/events'
+import { writtenWords } from '@/shell/session/writtenWords'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { withFirstTime } from '@/ui/date-choice/firstTime'
 import { useDocumentUploadDetailsController } from './DocumentUploadDetailsController'
@@ -38,6 +40,14 @@ test('a stored document keeps the extension of its file; the form stays until th
   expect(close).toHaveBeenCalledOnce()
   expect(update.mock.calls[0]!.slice(0, 3)).toEqual(['g1', 'd1', 'New.v2.pdf'])
   expect(stored.filenameWithoutExtension).toBe('Old.name')
+})
+
+test('what was typed about a stored document is there again when something else has closed the dialog', () => {
+  writtenWords.belongTo('u1')
+  const open = (galleryId: string) => useDocumentUploadDetailsController({ documentMetaData: { galleryId } }, vi.fn())
+  open('d1').details.comment = 'For all'
+  appEvents.send('close-all-modals')
+  expect(['d2', 'd1'].map((id) => open(id).details.comment)).toEqual(['', 'For all'])
 })
 
 test('a chosen day gets a time that is still to come', () => {
