@@ -6,9 +6,6 @@ import type { Plugin } from 'vite'
 const QUASAR = 'node_modules/quasar'
 const IMPORT = /@import '(quasar\/dist\/quasar\.css)' layer\((\w+)\);/
 
-/** Where names are put together: "text-" and "primary", "q-", "toggle" and "__inner", "q-transition--", "fade" and "-enter-from". */
-const SEAM = /(?<=-)(?!-)|(?<=\w)(?=-)|(?<=[^_])(?=__)/g
-
 const filesIn = (folder: string) =>
   readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((name) => join(folder, name))
 const read = (file: string) => readFileSync(file, 'utf8')
@@ -39,13 +36,15 @@ export const usedRules = (): Plugin => ({
       const [line, path, layer] = IMPORT.exec(code)!
       const raw = read(`node_modules/${path}`)
       const words = wordsOf(codeInUse())
-      const isBuilt = (name: string, most: number): boolean =>
-        words.has(name) ||
-        (most > 1 &&
-          [...name.matchAll(SEAM)].some(
-            ({ index }) => words.has(name.slice(0, index)) && isBuilt(name.slice(index), most - 1),
-          ))
-      const isUsed = (name: string) => isBuilt(name, name.startsWith('q-') ? 3 : 2)
+      /** Code puts many together: what a part is like, as "q-btn--flat", and a beginning with a word, as "text-primary". */
+      const isUsed = (name: string) => {
+        const [part = ''] = name.split(/(?<=--)|__/)
+        return [name, part, part.replace(/--$/, '')].some((each) => words.has(each)) || isJoined(name)
+      }
+      const isJoined = (name: string) =>
+        [...name.matchAll(/-+/g)]
+          .map(({ index, 0: { length } }) => index + length)
+          .some((at) => words.has(name.slice(0, at)) && words.has(name.slice(at)))
       const names = [...new Set(raw.match(/(?<=\.)[a-z][\w-]*/gi))].filter(isUsed)
       const [sheet] = await new PurgeCSS().purge({
         content: [{ raw: [...words, ...names].join(' '), extension: 'js' }],
