@@ -19,7 +19,6 @@ interface NoticeOptions {
 const SHORT = 1000
 const MEDIUM = 3000
 const LONG = 4000
-const ERROR_CLOSES = 60_000
 
 const timed =
   (kind: NoticeKind, usualTime: number) =>
@@ -41,7 +40,7 @@ function warning(message: PopupText, subject?: PopupText) {
 /** Errors on screen by their text: ten requests that fail together need one popup. */
 const shownErrors = new Map<unknown, PopupPromise<void>>()
 
-/** Shows an error until the user closes it, at most for a minute; resolves when it is gone. */
+/** Shows an error until the user closes it, however long they read; resolves then. */
 function error(body: PopupText, title: PopupText = '', offerSignOut = false): Promise<void> {
   hideNotice()
   const key = typeof body === 'string' && typeof title === 'string' ? `${title}\n${body}` : Symbol('error')
@@ -56,11 +55,7 @@ function error(body: PopupText, title: PopupText = '', offerSignOut = false): Pr
     dismissed: { answer: undefined },
   })
   shownErrors.set(key, popup)
-  const timer = setTimeout(popup.close, ERROR_CLOSES)
-  void popup.then(() => {
-    clearTimeout(timer)
-    shownErrors.delete(key)
-  })
+  void popup.then(() => shownErrors.delete(key))
   return popup
 }
 

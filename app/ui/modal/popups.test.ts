@@ -186,15 +186,18 @@ test('what covers the spinner, as the screen lock does, gets its keys', async ()
   expect(isTyped).toBe(true)
 })
 
-test('the same error is shown once, and leaves after a minute', async () => {
+test('the same error is shown once, until its user closes it', async () => {
   NotificationFactory.showWithSpinner()
   const errors = [NotificationFactory.error('No connection'), NotificationFactory.error('No connection')]
   expect(notice.value).toBeUndefined()
-  expect(popups).toHaveLength(1)
-  vi.advanceTimersByTime(60_000)
+  vi.advanceTimersByTime(3_600_000)
+  expect(popups.map(({ isOpen }) => isOpen)).toEqual([true])
+  popups[0]!.answer()
   await Promise.all(errors)
   void NotificationFactory.error('No connection')
-  expect(popups.filter((popup) => popup.isOpen)).toHaveLength(1)
+  const [again, ...others] = popups.filter((popup) => popup.isOpen)
+  expect(others).toEqual([])
+  again!.answer()
 })
 
 test('what has worked only in part is told until its user closes it', () => {
