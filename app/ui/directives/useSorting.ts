@@ -1,11 +1,13 @@
 import { nextTick, onBeforeUnmount, onMounted, shallowRef, useId } from 'vue'
+import { t } from '@/shell/languages/texts'
+import { showActions } from '../modal/showActions'
 import { SortableService, type Hold } from './SortableService'
 
 /** The class of `SortHandle`. */
 const HANDLE = 'zv-handle'
 
 /**
- * Lets people order a reactive list of the caller by dragging, and with the arrow keys. The element with `listId` holds
+ * Lets people order a reactive list of the caller by dragging, with the arrow keys and by a choice. The element with `listId` holds
  * the rows and nothing else; `place` is for screen readers. Rows are dragged by their `SortHandle`, or `whole`, except for
  * those with the class "ignore-elements". While `hold` says that one is dragged, the list must not change by itself.
  */
@@ -35,20 +37,39 @@ export function useSorting(
     stop?.()
   })
 
-  /** For `keydown` on the handle of the row at `from`. */
-  async function moveByKey(event: KeyboardEvent, from: number) {
-    const step = { ArrowUp: -1, ArrowDown: 1 }[event.key]
-    if (!step) return
-    event.preventDefault()
+  /** For `move` of the handle of the row at `from`. */
+  async function move(event: Event, from: number) {
     const handle = event.currentTarget as HTMLElement
+    const to = await (event instanceof KeyboardEvent ? placeByKey(event, from) : choosePlace(event, from))
     const list = getList()
-    const to = from + step
-    if (to < 0 || to >= list.length) return
+    if (to === undefined || to < 0 || to >= list.length) return
     list.splice(to, 0, ...list.splice(from, 1))
     moved(from, to)
     await nextTick()
     handle.focus() // a moved element loses it
   }
 
-  return { listId, place, moveByKey }
+  function placeByKey(event: KeyboardEvent, from: number) {
+    const step = { ArrowUp: -1, ArrowDown: 1 }[event.key]
+    if (!step) return
+    event.preventDefault()
+    return from + step
+  }
+
+  /** For those who can't drag. */
+  function choosePlace(event: Event, from: number) {
+    const last = getList().length - 1
+    return showActions(
+      undefined,
+      [
+        from > 0 && { text: t('common.button.move_up'), run: () => from - 1 },
+        from < last && { text: t('common.button.move_down'), run: () => from + 1 },
+        from > 1 && { text: t('common.button.move_to_top'), run: () => 0 },
+        from < last - 1 && { text: t('common.button.move_to_bottom'), run: () => last },
+      ],
+      event,
+    )
+  }
+
+  return { listId, place, move }
 }
