@@ -193,7 +193,7 @@ async function startApp(folder: string, plain?: boolean) {
 export const wayOutLoaded = (page: Page) =>
   page.waitForFunction(
     () =>
-      ['MySpace', 'signIn', 'visitor'].every((part) =>
+      ['MySpace', 'visitor'].every((part) =>
         performance.getEntriesByType('resource').some(({ name }) => RegExp(`/${part}-.{8}\\.js$`).test(name)),
       ) && [...document.querySelectorAll<HTMLLinkElement>('link[rel=stylesheet]')].every(({ sheet }) => sheet),
   )

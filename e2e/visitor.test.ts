@@ -1,6 +1,7 @@
 // @vitest-environment node
+import type { Route } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { START, useApp } from './support'
+import { rendered, START, useApp } from './support'
 
 const app = useApp()
 
@@ -46,4 +47,43 @@ test('a visitor reads a post, opens a link, plays the quiz to its result and sig
   await page.waitForURL(START)
   expect(await place()).toBe(last - 1)
   expect(await page.getByText('Project Harbour').count()).toBe(0)
+})
+
+test('the way to sign in comes with its texts, and what is opened before all others are there waits for them', async () => {
+  const page = await app.open()
+  const others: Route[] = []
+  await page.route('**/assets/en-*.js', (route) => void others.push(route))
+  const keys: string[] = []
+  await page.exposeFunction('noteKey', (key: string) => void keys.push(key))
+  await page.addInitScript(() => {
+    const look = () => {
+      const key = /\b[a-z]\w*(\.[a-z]\w*){2,}/.exec(document.body?.textContent ?? '')
+      if (key) (window as never as { noteKey(key: string): void }).noteKey(key[0])
+    }
+    new MutationObserver(look).observe(document, { subtree: true, childList: true, characterData: true })
+  })
+  await page.reload()
+  await app.showWaysIn(page)
+  await page.getByRole('button', { name: 'Use your own password' }).click()
+  await page.locator('.choices').getByRole('button', { name: 'Sign in' }).click()
+  const code = page.waitForResponse(/ForgotpasswordStart-.*js/).then((answer) => answer.finished())
+  await page.getByRole('button', { name: 'Forgot password?' }).click()
+  await code
+  await rendered(page)
+  expect(others.length).toBeGreaterThan(0)
+  for (const route of others) await route.continue()
+  await page.getByRole('button', { name: 'Get me a new password' }).waitFor()
+  expect(keys).toEqual([])
+})
+
+test("at the first visit the organisation's settings are asked for once, before the app has started", async () => {
+  const page = await app.open()
+  await page.getByRole('article').first().waitFor()
+  const asked = await page.evaluate(() =>
+    performance
+      .getEntriesByType('resource')
+      .sort((a, b) => a.startTime - b.startTime)
+      .flatMap(({ name }) => /config\/app\/search|\/visitor-.*js/.exec(name) ?? []),
+  )
+  expect(asked).toEqual(['config/app/search', expect.stringContaining('visitor')])
 })

@@ -11,9 +11,24 @@
   if (kept) look = kept.split(' ')
   document.documentElement.style.background = look[0]
   document.documentElement.style.colorScheme = look[1]
-  if (!kept) askForFirstScreens(document.currentScript.dataset)
+  // At the first visit the app's own script takes a while: what it will ask for comes beside it.
+  if (!kept) {
+    askForSettings(document.currentScript.dataset)
+    askForFirstScreens(document.currentScript.dataset)
+  }
 
-  /** At the first visit the app's own script takes a while: what it will ask for comes beside it. */
+  /** Those of the organisation: app/shell/http/transport.ts takes the request over. */
+  function askForSettings(build) {
+    if (!build.settings) return
+    var request = new XMLHttpRequest()
+    var url = new URL(build.settings, location.href).href
+    request.open('GET', url)
+    var headers = JSON.parse(build.headers)
+    for (var name in headers) request.setRequestHeader(name, headers[name])
+    request.send()
+    window.askedAhead = { url: url, request: request }
+  }
+
   function askForFirstScreens(files) {
     var texts = /^de\b/i.test(navigator.language) ? files.de : files.en
     if (!texts) return // while the app is developed

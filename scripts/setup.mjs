@@ -32,6 +32,7 @@ const sources = [
   'public',
   'index.html',
   'vite.config.ts',
+  'scripts/firstTexts.ts',
   'scripts/startChunks.ts',
   'package.json', // the version
   'package-lock.json',

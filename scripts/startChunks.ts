@@ -5,16 +5,19 @@ import type { Rolldown } from 'vite'
  * hundred small pieces that the screens share would wait for each other on a phone's connection.
  */
 const STEPS = {
+  /** What visitors see first, and the way to sign in from there: one file, whatever of it the later steps need as well. */
   visitor: [
     'visitor/frame/PublicHome.vue',
     'visitor/start/PublicStart.vue',
     'visitor/start/PulledStart.vue',
+    'account/switch/Switch.vue',
+    'account/switch/SwitchDialog.vue',
+    'account/signin/SignIn.vue',
     'calendar/data/calendarCache.ts',
     'form/data/formTemplateUpdates.ts',
     'link/data/LinkCacheService.ts',
     'place/data/mapCache.ts',
   ],
-  signIn: ['account/switch/Switch.vue', 'account/switch/SwitchDialog.vue', 'account/signin/SignIn.vue'],
   home: ['home/Home.vue', 'home/dashboard/Dashboard.vue'],
   menu: [
     'home/dashboard/later.ts',
@@ -24,6 +27,7 @@ const STEPS = {
     'channel/channelAnswers.ts',
     'channel/data/ChannelCacheService.ts',
     'channel/data/commentSending.ts',
+    'channel/data/postSending.ts',
     'channel/menu/ChannelSection.vue',
     'channel/news.ts',
     'chat/composer/lostDrafts.ts',
@@ -38,6 +42,7 @@ const STEPS = {
     'event/menu/CalendarSection.vue',
     'event/news.ts',
     'form/data/FormCacheService.ts',
+    'form/fill/formPhotos.ts',
     'form/fill/formSending.ts',
     'form/menu/sections.ts',
     'form/news.ts',
@@ -64,6 +69,8 @@ const STEPS = {
   ],
 }
 
+export const screensOfFirstVisit = STEPS.visitor
+
 interface Modules {
   getModuleInfo(id: string): { importedIds: string[] } | null
 }
@@ -78,8 +85,11 @@ function withImports(id: string, modules: Modules, found = new Set<string>()) {
   return found
 }
 
-/** These come after the others, so that they find there what they share with them. */
-const LAST_STEPS = ['signIn', 'documents', 'chat', 'operations']
+/** Each of the first steps takes along what later ones need as well: they follow it on every way. */
+const FIRST_STEPS = ['visitor', 'home', 'menu']
+
+/** A language's own wording comes with its first texts. */
+const FIRST_TEXTS = /\/i18n\/(?:first\/(\w+)\.ts|json\/(\w+)_tenant\.json)$/
 
 export function startChunks(appFolder: string): Rolldown.CodeSplittingGroup[] {
   let steps: [name: string, modules: Set<string>][] | undefined
@@ -90,15 +100,21 @@ export function startChunks(appFolder: string): Rolldown.CodeSplittingGroup[] {
       return [name, found]
     })
     const using = steps.filter(([, found]) => found.has(id)).map(([name]) => name)
-    // The menu always follows the start page: what both need comes with that.
-    const early = using.filter((name) => !LAST_STEPS.includes(name) && !(name === 'menu' && using.includes('home')))
-    return early.length
-      ? { names: early, rank: early.length + LAST_STEPS.length }
-      : { names: using, rank: using.length }
+    const first = FIRST_STEPS.findIndex((name) => using.includes(name))
+    return first < 0
+      ? { names: using, rank: using.length }
+      : { names: [FIRST_STEPS[first]], rank: steps.length - first }
   }
   const ranks = Object.keys(STEPS).map((_, index) => index + 1)
   return [
     { name: 'index', tags: ['$initial'], priority: ranks.length + 1 },
+    {
+      name(id: string) {
+        const [, ofFirst, ofTenant] = FIRST_TEXTS.exec(id) ?? []
+        return (ofFirst ?? ofTenant) ? `${ofFirst ?? ofTenant}_first` : null
+      },
+      priority: ranks.length + 1,
+    },
     // Pieces of the same steps lie together, so that no step loads what it doesn't need. A chunk takes along what its pieces
     // import: what most steps share has to be taken first.
     ...ranks.map((priority) => ({
@@ -113,12 +129,10 @@ export function startChunks(appFolder: string): Rolldown.CodeSplittingGroup[] {
 
 /** What visitors need before they can sign in, as paths: the screens with their styles, and the texts of each language. */
 export function filesOfFirstVisit(bundle: Rolldown.OutputBundle) {
-  const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
-  const withStyles = (chunk: Rolldown.OutputChunk) => [chunk.fileName, ...(chunk.viteMetadata?.importedCss ?? [])]
-  const screens = chunks.filter(({ name }) => /\b(visitor|signIn)\b/.test(name)).flatMap(withStyles)
-  const textsOf = (language: string) =>
-    [language, `${language}_tenant`].flatMap((table) =>
-      chunks.filter(({ facadeModuleId }) => facadeModuleId?.endsWith(`/${table}.json`)).map(({ fileName }) => fileName),
-    )
-  return { screens, texts: { en: textsOf('en'), de: textsOf('de') } }
+  const filesOf = (name: string) =>
+    Object.values(bundle)
+      .filter((file) => file.type === 'chunk')
+      .filter((chunk) => chunk.name === name)
+      .flatMap(({ fileName, viteMetadata }) => [fileName, ...(viteMetadata?.importedCss ?? [])])
+  return { screens: filesOf('visitor'), texts: { en: filesOf('en_first'), de: filesOf('de_first') } }
 }

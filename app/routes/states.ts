@@ -1,5 +1,6 @@
 import type { RouteRecordRaw, RouteRecordSingleViewWithChildren } from 'vue-router'
 import type { FormType } from '@/form/data/Form'
+import { withTexts } from '@/shell/languages/texts'
 import { installed, type LoadScreen } from '@/shell/Subject'
 import { formParts, groupParts, type Part } from '@/tenant/inUse'
 
@@ -7,7 +8,7 @@ import { formParts, groupParts, type Part } from '@/tenant/inUse'
 function screenOf(name: string): LoadScreen {
   const screen = installed.find(({ screens }) => screens?.[name])?.screens?.[name]
   if (!screen) throw new Error(`No folder brings the screen "${name}": it belongs into the "screens" of its index.ts`)
-  return screen
+  return () => withTexts(screen)
 }
 
 /** One state: its name is what the whole app navigates to. Values of the address reach the screen as props. */

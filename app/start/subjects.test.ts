@@ -97,12 +97,15 @@ test('the dashboard is there before the services that it does not need are asked
 })
 
 test('every screen has an address that leads to it', () => {
-  installed.push(...subjects)
-  const shown = (records: RouteRecordRaw[]): unknown[] =>
-    records.flatMap(({ component, children = [] }) => [component, ...shown(children)])
-  const reached = shown(states())
-  const screens = subjects.flatMap((subject) => Object.entries(subject.screens ?? {}))
-  expect(screens.filter(([, screen]) => !reached.includes(screen)).map(([name]) => name)).toEqual([])
+  const names = subjects.flatMap(({ screens = {} }) => Object.keys(screens))
+  const reached = new Set<string>()
+  installed.push({ screens: Object.fromEntries(names.map((name) => [name, async () => reached.add(name)])) })
+  const show = ({ component, children = [] }: RouteRecordRaw) => {
+    if (typeof component === 'function') (component as () => unknown)()
+    children.forEach(show)
+  }
+  states().forEach(show)
+  expect(names.filter((name) => !reached.has(name))).toEqual([])
 })
 
 test.each([

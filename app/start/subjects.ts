@@ -18,6 +18,7 @@ import { place } from '@/place'
 import { search } from '@/search'
 import { rootEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { loadTexts } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { installed, type LoadServices, type Subject } from '@/shell/Subject'
@@ -107,7 +108,11 @@ export function startSubjects(list = subjects) {
   })
   // Visitors have their first screen before what else there is for them.
   router.afterEach(({ matched }) => {
-    if (!UserService.signedIn() && matched.some(isPublic)) setTimeout(() => list.forEach(forVisitors), FIRST_FRAME)
+    if (UserService.signedIn()) return
+    setTimeout(() => {
+      loadTexts().catch(() => undefined) // what is opened asks again
+      if (matched.some(isPublic)) list.forEach(forVisitors)
+    }, FIRST_FRAME)
   })
 }
 
@@ -142,7 +147,7 @@ function laterServices(list: Subject[]) {
   const first = list.filter(({ startsFirst }) => startsFirst)
   async function load(subject: Subject, loadServices: LoadServices) {
     try {
-      const services = await loadServices()
+      const [services] = await Promise.all([loadServices(), UserService.signedIn() && loadTexts()])
       if (services.length) await zvStorage.loadLate()
       if (services.length && !subject.startsFirst && UserService.signedIn()) await Promise.all(first.map(forUsers))
       services.forEach(startService)

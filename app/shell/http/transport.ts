@@ -34,16 +34,34 @@ function headersOf(request: XMLHttpRequest) {
 /** What no header can hold. The key of an organisation in a mistyped link can have it, and the browser would send nothing. */
 const UNFIT = /[^\t\x20-\x7e\x80-\xff]/g
 
+declare global {
+  interface Window {
+    /** What public/firstPaint.js has asked for while the app was still on its way. */
+    askedAhead?: { url: string; request: XMLHttpRequest }
+  }
+}
+
+/** The app's first request may be under way already. Whatever else that was is out of date later. */
+function takeAskedAhead(url: string) {
+  const { askedAhead } = window
+  delete window.askedAhead
+  const isLost = askedAhead?.request.readyState === XMLHttpRequest.DONE && askedAhead.request.status !== 200
+  return askedAhead?.url === url && !isLost ? askedAhead.request : undefined
+}
+
 /** The newer `fetch` can't tell how far an upload is. */
 function sendByBrowser({ method, url, headers, body, signal, ...options }: Sending): Promise<Reply> {
   if (signal?.aborted) return Promise.resolve({ status: -1, headers: {} })
   return new Promise((resolve) => {
-    const request = new XMLHttpRequest()
-    request.open(method, url)
-    request.responseType = options.responseType ?? ''
+    const askedAhead = takeAskedAhead(url)
+    const request = askedAhead ?? new XMLHttpRequest()
+    if (!askedAhead) {
+      request.open(method, url)
+      request.responseType = options.responseType ?? ''
+      for (const [name, value] of Object.entries(headers))
+        if (value !== undefined) request.setRequestHeader(name, value.replace(UNFIT, ''))
+    }
     request.timeout = options.timeout ?? 0
-    for (const [name, value] of Object.entries(headers))
-      if (value !== undefined) request.setRequestHeader(name, value.replace(UNFIT, ''))
     if (options.onUploadProgress) request.upload.onprogress = options.onUploadProgress
     if (options.onDownloadProgress) request.onprogress = options.onDownloadProgress
 
@@ -54,12 +72,14 @@ function sendByBrowser({ method, url, headers, body, signal, ...options }: Sendi
     // On iOS recordings and films that lie on the device have no status. Firefox takes a lost answer to a PUT for an empty one.
     request.onload = ({ loaded }) => void (unstated = loaded ? 200 : 0)
     // The last event of each request. A page that closes gets no other in some browsers.
-    request.onloadend = () => {
+    const finish = () => {
       signal?.removeEventListener('abort', end)
       const status = request.status || unstated
       resolve({ status, headers: headersOf(request), data: status > 0 ? request.response : undefined })
     }
-    request.send(body)
+    request.onloadend = finish
+    if (!askedAhead) request.send(body)
+    else if (request.readyState === XMLHttpRequest.DONE) finish()
   })
 }
 

@@ -4,7 +4,7 @@ import { zvRemoteLogger } from '../remoteLogger'
 import { USER_LANGUAGE } from '../storage/keys'
 import { localStore, PREFIX } from '../storage/localStore'
 import { dayjs } from './dates'
-import { loadTables, useTables, withTables } from './texts'
+import { loadFirstParts, loadTables, useTables, withTables } from './texts'
 
 /** The language whose tables are in use; none until the first ones have loaded. */
 const current = ref<string>()
@@ -22,7 +22,8 @@ const CHOSEN_NOW = 'languageChosenNow'
 const languageInRecord = () => /"language":("\w+")/.exec(localStore.read('currentUserWrapper') ?? '')?.[1]
 
 /** A signed-in user's is that of the last run: else each start would show another one until the server answers. */
-const storedLanguage = () => localStore.read(USER_LANGUAGE) ?? languageInRecord() ?? localStore.read(CHOSEN)
+const languageOfUser = () => localStore.read(USER_LANGUAGE) ?? languageInRecord()
+const storedLanguage = () => languageOfUser() ?? localStore.read(CHOSEN)
 const preferredLanguage = () => (/^"?de\b/i.test(storedLanguage() ?? navigator.language) ? 'de' : 'en')
 
 const getLanguage = () => ofReader ?? current.value ?? preferredLanguage()
@@ -34,10 +35,10 @@ const getFallbackLanguage = () => (getLanguage() === 'en' ? 'de' : 'en')
  * Switches once the texts are there. Of several switches at a time only the last one counts: the others answer with
  * false.
  */
-async function setLanguage(language = getLanguage()) {
+async function setLanguage(language = getLanguage(), load = loadTables) {
   const mine = ++newestSwitch
   const tables = tablesFor(language)
-  await loadTables(tables)
+  await load(tables)
   if (mine !== newestSwitch) return false
   for (const element of [document.documentElement, document.body]) element.lang = language
   document.body.classList.remove('zv-lang-en', 'zv-lang-de')
@@ -76,7 +77,7 @@ async function followOtherWindow({ key, newValue }: StorageEvent) {
 async function activateFormallyLanguage() {
   if (getLanguage() !== 'de') return
   const tables = tablesFor('de', true)
-  await loadTables(tables)
+  await loadFirstParts(tables)
   if (current.value === 'de') useTables(tables, ['en'])
 }
 
@@ -101,11 +102,14 @@ async function loadForReaders(formally?: boolean) {
   }
 }
 
-/** Start step: the language of the device or browser. The app also starts when its texts don't load. */
+/**
+ * Start step: the language of the device or browser, for visitors with their first texts only. The app also starts when its
+ * texts don't load.
+ */
 async function start() {
   window.addEventListener('storage', followOtherWindow)
   try {
-    await setLanguage()
+    await setLanguage(undefined, languageOfUser() ? loadTables : loadFirstParts)
   } catch (error) {
     zvRemoteLogger.error('AppConfig, translationConfig: error: ', error)
   }

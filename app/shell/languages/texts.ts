@@ -16,18 +16,31 @@ export type PopupUnder<Beginning extends string> = Extract<
 >
 
 const files = import.meta.glob<Record<string, string>>('../../../i18n/json/*.json', { import: 'default' })
+/** Of the large tables, what visitors see first. */
+const firstParts = import.meta.glob<Record<string, string>>('../../../i18n/first/*.ts', { import: 'default' })
 const loaded = new Map<string, Record<string, string>>()
 const loading = new Map<string, Promise<void>>()
+/** Those that have loaded whole. */
+const complete = new Set<string>()
 
 /** The tables in which a text is looked up, the first that has it wins. */
 const chain = shallowRef<string[]>([])
+/** Those of them that are there for every screen. */
+let needed: string[] = []
 /** Those in place of them, while something is written for somebody else. */
 let chainOfReader: string[] | undefined
+/** Some screen shows a key, for want of its text. */
+let isMissing = false
+
+const read = (file: () => Promise<Record<string, string>>) => file().catch(() => forgetLostFiles().then(file))
 
 async function load(table: string) {
   const file = files[`../../../i18n/json/${table}.json`]
   if (!file) throw new Error(`There is no table "${table}"`)
-  loaded.set(table, await file().catch(() => forgetLostFiles().then(file)))
+  loaded.set(table, await read(file))
+  complete.add(table)
+  if (isMissing) triggerRef(chain)
+  isMissing = false
 }
 
 /** Loads a table once; one that didn't arrive is asked for again at the next call. */
@@ -40,8 +53,33 @@ function loadTable(table: string) {
 
 export const loadTables = (tables: string[]) => Promise.all(tables.map(loadTable))
 
+async function loadFirstPart(table: string) {
+  const file = firstParts[`../../../i18n/first/${table}.ts`]
+  if (loaded.has(table)) return
+  if (!file) return loadTable(table)
+  const part = await read(file)
+  if (!loaded.has(table)) loaded.set(table, part)
+}
+
+/** Enough for what visitors see first. `loadTexts` brings the rest. */
+export const loadFirstParts = (tables: string[]) => Promise.all(tables.map(loadFirstPart))
+
+/** All texts of the language in use. */
+export const loadTexts = () => loadTables(needed)
+
+/**
+ * Loads what is opened, with the texts that it can show. Only the screens that visitors see first bring theirs along, and don't
+ * wait for all others.
+ */
+export async function withTexts<Code>(loadCode: () => Promise<Code>) {
+  const code = await loadCode()
+  if (!Object.hasOwn(Object(code), 'bringsTexts')) await loadTexts()
+  return code
+}
+
 /** Puts other tables in use. Those in `onDemand` only load when a text is missing in all the others. */
 export function useTables(tables: string[], onDemand: string[] = []) {
+  needed = tables
   chain.value = [...tables, ...onDemand]
 }
 
@@ -56,12 +94,11 @@ export function withTables<Written>(tables: string[], write: () => Written) {
 }
 
 function loadMissing(tables: string[]) {
-  const table = tables.find((name) => !loading.has(name))
+  const table = tables.find((name) => !complete.has(name))
   if (!table) return
-  loadTable(table).then(
-    () => triggerRef(chain),
-    (error) => zvRemoteLogger.error(`texts: Error loading table '${table}'`, error),
-  )
+  isMissing = true
+  if (loading.has(table)) return
+  loadTable(table).catch((error) => zvRemoteLogger.error(`texts: Error loading table '${table}'`, error))
 }
 
 function textOf(key: string, values: Record<string, unknown>, show = (value: string) => value): string {

@@ -1,6 +1,7 @@
 import { markRaw, shallowReactive, type Component } from 'vue'
 import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { withTexts } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
 import { pushThemeColorPrimaryColor, removeThemeColorFromStack } from '@/tenant/themeColor'
 import { closeTop, dismissQuestions, watchBrowserBack, watchEscape } from './layers'
@@ -72,7 +73,7 @@ const LONGEST_WAIT = 2000
 
 async function loadWithParameters(load: LoadDialog, { renewed, ...parameters }: ModalParameters) {
   renewed?.catch(() => undefined) // the code can fail first
-  const { default: component } = (await load()) as { default: Component }
+  const { default: component } = (await withTexts(load)) as { default: Component }
   const tooLate = () => new Promise<undefined>((resolve) => setTimeout(resolve, LONGEST_WAIT))
   const newest =
     renewed &&
