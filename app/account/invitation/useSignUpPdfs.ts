@@ -6,6 +6,7 @@ import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { withSpinner } from '@/ui/modal/withSpinner'
 import { storeAddresses, storeBadges } from '../installation/stores'
 import { codeList, signUpSheet, type Invitee } from './signUpSheet'
 
@@ -50,7 +51,8 @@ export function useSignUpPdfs() {
   return {
     state,
     open: (invitees: Invitee[]) => PdfMakeService.generateAndOpenPdf(sheets(invitees), images, title()),
-    download: (invitee: Invitee) => PdfMakeService.generateAndDownloadPdf(sheets([invitee]), images, title()),
+    download: (invitee: Invitee) =>
+      withSpinner(() => PdfMakeService.generateAndDownloadPdf(sheets([invitee]), images, title())),
     openCodes: (invitees: Invitee[]) =>
       PdfMakeService.generateAndOpenPdf(
         codeList(invitees.map(({ userWrapper, code }) => ({ name: userWrapper.smallProfile.userDisplayName, code }))),

@@ -117,26 +117,28 @@ async function openOnDevice(pdf: Blob, name: string) {
 /** Letters of all languages stay, as in the names of other exports. */
 const downloadName = (name: string) => `${name.replace(/[^\p{L}\p{M}\d._-]/gu, '_')}.pdf`
 
+/** Tells whether the user has got the file. */
 async function deliver(
   shown: Window | null,
   ...[content, images, name, landscape = false]: Parameters<typeof generatePdf>
 ) {
   try {
-    await withSpinner(async () => {
-      const pdf = await write(content, images, name, landscape)
-      if (!Config.IsBuildTargetBrowser) await openOnDevice(pdf, name)
-      else if (shown) shown.location.replace(passingAddress(pdf))
-      else saveInBrowser(pdf, downloadName(name))
-    })
+    const pdf = await write(content, images, name, landscape)
+    if (!Config.IsBuildTargetBrowser) await openOnDevice(pdf, name)
+    else if (shown) shown.location.replace(passingAddress(pdf))
+    else saveInBrowser(pdf, downloadName(name))
+    return true
   } catch {
     shown?.close() // the user has been told
+    return false
   }
 }
 
 async function generateAndOpenPdf(...pdf: Parameters<typeof generatePdf>) {
   if (ZvDocumentCacheService.warnAboutAdBlockerIfActive()) return
   // Browsers only open a window right after the click, so it can't wait for the PDF.
-  await deliver(Config.IsBuildTargetBrowser ? window.open('', '_blank') : null, ...pdf)
+  const shown = Config.IsBuildTargetBrowser ? window.open('', '_blank') : null
+  await withSpinner(() => deliver(shown, ...pdf))
 }
 
 /** Names who has written something, and when. The lines take no room: what follows keeps its own distance. */
@@ -161,6 +163,7 @@ export const PdfMakeService = {
   init,
   generatePdf,
   generateAndOpenPdf,
+  /** Tells whether it was saved. Callers show the wait: it can be one among many. */
   generateAndDownloadPdf: (...pdf: Parameters<typeof generatePdf>) => deliver(null, ...pdf),
   addUser,
   loadTenantLogo,

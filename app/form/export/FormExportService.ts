@@ -63,7 +63,7 @@ async function writePdf(table: Table, title: string) {
     margin: [0, 0, 0, 20],
   }
   const content = [heading, ...partsOf(table.columns).map((numbers) => pdfTable(table, numbers))]
-  await PdfMakeService.generateAndDownloadPdf(content, logo ? { logo } : {}, title, true)
+  return PdfMakeService.generateAndDownloadPdf(content, logo ? { logo } : {}, title, true)
 }
 
 /** A spreadsheet of all forms, which name the questions that the template has lost. Fails when there is none; the user knows. */
@@ -80,7 +80,10 @@ async function generateExportFileAllForms({ formTemplate }: FormTemplateWrapper,
   }
 }
 
-/** A spreadsheet of what was answered to a campaign or survey, or a PDF file with a title. Users are told of failures. */
+/**
+ * A spreadsheet of what was answered to a campaign or survey, or a PDF file with a title. Tells whether it was saved; users are
+ * told of failures.
+ */
 async function generateExportFileCampaignOrSurvey(
   { formTemplate }: FormTemplateWrapper,
   { multipleIdValue }: MultipleIdValueWrapper,
@@ -89,12 +92,14 @@ async function generateExportFileCampaignOrSurvey(
 ) {
   const { refId, items, title: ownTitle, anonymous } = multipleIdValue
   try {
-    const table = await withSpinner(async () =>
-      tableOf(await FormCacheService.loadMultipleExport(formTemplate.id, refId.id), items, () => anonymous.L1),
-    )
-    await (pdf ? writePdf(table, title) : writeSpreadsheet(table, ownTitle))
+    const answers = await FormCacheService.loadMultipleExport(formTemplate.id, refId.id)
+    const table = tableOf(answers, items, () => anonymous.L1)
+    if (pdf) return await writePdf(table, title)
+    await writeSpreadsheet(table, ownTitle)
+    return true
   } catch (error) {
     reportFailure(error, 'FormExportService: Error exporting a campaign or survey', { tell: true })
+    return false
   }
 }
 

@@ -7,7 +7,6 @@ import { dayjs } from '@/shell/languages/dates'
 import { t, type KeyUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import { withSpinner } from '@/ui/modal/withSpinner'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { withGridAnswers } from '../data/answers'
@@ -104,13 +103,14 @@ function fileNameOf(wrapper: FormWrapper) {
   return [nameOf(title), user?.smallProfile.userDisplayName.replaceAll(',', ''), day].filter(Boolean).join(' ')
 }
 
-/** Saves a filled-in form as a PDF file. Users are told of failures. */
+/** Saves a filled-in form as a PDF file, and tells whether it has. Users are told of failures. */
 async function generateFormPdf(wrapper: FormWrapper) {
   try {
-    const { content, pictures } = await withSpinner(() => describe(wrapper))
-    await PdfMakeService.generateAndDownloadPdf(content, pictures, fileNameOf(wrapper))
+    const { content, pictures } = await describe(wrapper)
+    return await PdfMakeService.generateAndDownloadPdf(content, pictures, fileNameOf(wrapper))
   } catch (error) {
     reportFailure(error, 'FormPdfExportService: Error loading images for pdf form export', { tell: true })
+    return false
   }
 }
 

@@ -5,6 +5,8 @@ import { PdfMakeService, type PdfElement } from '@/document/pdf/PdfMakeService'
 import { XlsxService, type SheetRow } from '@/document/spreadsheet/XlsxService'
 import { dayjs } from '@/shell/languages/dates'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { formsOf } from '../../../backend/form/forms'
 import type { ExportCell, ExportColumnType, FormAnswer, FormItem, FormWrapper } from '../data/Form'
@@ -31,7 +33,10 @@ beforeEach(async () => {
   await ZvLanguageService.setLanguage('en')
   vi.spyOn(PdfMakeService, 'loadTenantLogo').mockResolvedValue(undefined)
   vi.spyOn(UserCacheService, 'getUserBase64Image').mockResolvedValue(undefined)
-  vi.spyOn(PdfMakeService, 'generateAndDownloadPdf').mockImplementation(async (content) => void (pdf = content))
+  vi.spyOn(PdfMakeService, 'generateAndDownloadPdf').mockImplementation(async (content) => {
+    pdf = content
+    return true
+  })
   vi.spyOn(XlsxService, 'writeExcelFile').mockImplementation(async (_columns, table) => void (rows = table))
 })
 
@@ -101,11 +106,23 @@ it('a PDF file names the state of a form, also before it is sent', async () => {
   expect(textsIn(pdf)).toContain('In process')
 })
 
+it('files that could not be saved among many are tried again, and no others', async () => {
+  const held = [await sendFilled(), await sendFilled(), await sendFilled()]
+  const written = vi.mocked(PdfMakeService.generateAndDownloadPdf).mockClear().mockResolvedValueOnce(false)
+  const asked = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(true)
+  await exportFormsAsPdf(held)
+  expect([asked.mock.calls.map(([title]) => title), written.mock.calls.length]).toEqual([['Files missing: 1'], 4])
+})
+
 it('the files of all forms say how each stands now, and none is of a deleted one', async () => {
   const [sent, deleted] = [await sendFilled(), await sendFilled()]
   await forms.deleteForm(deleted.form.id)
   const written = vi.mocked(PdfMakeService.generateAndDownloadPdf).mockClear()
-  await exportFormsAsPdf([deleted, { ...sent, form: { ...sent.form, flowState: 'INIT' } }])
+  const blocked = vi.spyOn(NotificationFactory, 'showWithSpinner')
+  const steps: number[] = []
+  const held = [deleted, { ...sent, form: { ...sent.form, flowState: 'INIT' as const } }]
+  await exportFormsAsPdf(held, ({ done }) => steps.push(done))
+  expect([steps, blocked.mock.calls]).toEqual([[0, 1], []]) // with many it takes minutes, in which people go on writing
   expect(written).toHaveBeenCalledOnce()
   expect(textsIn(pdf)).not.toContain('In process')
   expect(written.mock.calls[0]![2]).toBe(`Contact Keller Tom ${dayjs().format('YYYY-MM-DD')}`)
