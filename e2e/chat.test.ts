@@ -294,6 +294,12 @@ async function readToEnd(page: Page) {
   await expect.poll(() => fromBottom(page)).toBeLessThan(4)
 }
 
+/** The number of the message below the line over the new ones, and how far that is from the top of the window. */
+const firstNew = async (page: Page) =>
+  Number(/ (\d+)\./.exec((await page.locator('.zv-message:has(#first-new-message)').textContent())!)![1])
+const topOfLine = (page: Page) =>
+  page.locator('#first-new-message').evaluate((line) => line.getBoundingClientRect().top)
+
 test('a chat opens where its reader has stopped, until all of it was read', async () => {
   clearAllBadges(app.tenant(), 'u3')
   for (let n = 1; n <= 60; n++)
@@ -301,7 +307,6 @@ test('a chat opens where its reader has stopped, until all of it was read', asyn
   const page = await app.openHome({ as: 'lea', ...PHONE })
   const entry = page.locator('[data-ready=home] li', { hasText: GROUP })
   const line = page.locator('.zv-message:has(#first-new-message)')
-  const lineNumber = async () => Number(/Line (\d+)/.exec((await line.textContent())!)![1])
   const leave = async () => {
     await page.goBack()
     await entry.waitFor()
@@ -309,9 +314,8 @@ test('a chat opens where its reader has stopped, until all of it was read', asyn
   }
   const openAgain = async () => {
     await entry.click()
-    await line.waitFor()
-    await expect.poll(() => line.evaluate((each) => each.getBoundingClientRect().top)).toBeLessThan(200)
-    return lineNumber()
+    await expect.poll(() => topOfLine(page)).toBeLessThan(200)
+    return firstNew(page)
   }
   expect(await openAgain()).toBe(1)
   await leave()
@@ -321,11 +325,15 @@ test('a chat opens where its reader has stopped, until all of it was read', asyn
   await write(page, 'On my way')
   await page.locator('.composer__send').click() // which leads to the end of the chat
   await message(page, 'On my way').waitFor()
+  await page.getByRole('button', { name: 'Neue Nachrichten', exact: true }).click()
+  await expect.poll(() => firstNew(page)).toBeGreaterThan(second)
+  await expect.poll(() => topOfLine(page)).toBeGreaterThan(0)
+  const third = await firstNew(page)
   await leave()
   await say('u1', 'Line 61.')
   await page.reload()
-  const third = await openAgain()
-  expect([third > second, third < 45]).toEqual([true, true])
+  const fourth = await openAgain()
+  expect([fourth > third, fourth < 60]).toEqual([true, true])
 
   await readToEnd(page)
   await leave()
@@ -348,7 +356,7 @@ test('what was read in one tab is new in no other, neither in its numbers nor in
   await page.goto(behind.url())
   await message(page, 'Told 1.').locator('#first-new-message').waitFor()
   await page.locator('.connected').waitFor({ state: 'attached' })
-  await message(page, 'Told 1.').scrollIntoViewIfNeeded()
+  await expect.poll(() => topOfLine(page)).toBeGreaterThan(0)
   await readToEnd(page)
   await expect.poll(() => behind.title()).not.toContain('(')
   await page.close()
@@ -368,6 +376,12 @@ test('after a long holiday a chat opens where its new messages begin, and goes o
   await message(page, 'Holiday 0.').locator('#first-new-message').waitFor()
   await message(page, 'Holiday 0.').hover() // in sight, and at rest
   for (const n of [25, 80]) await message(page, `Holiday ${n}.`).scrollIntoViewIfNeeded()
+  await write(page, 'Back again') // which leads to the end of the chat
+  await message(page, 'Holiday 899.').waitFor()
+  await page.getByRole('button', { name: 'New messages', exact: true }).click()
+  await expect.poll(() => topOfLine(page)).toBeGreaterThan(0)
+  const place = await firstNew(page)
+  expect([place > 20, place < 100]).toEqual([true, true])
   const composer = page.locator('.composer .ProseMirror')
   await composer.click()
   await page.keyboard.type('Here I am')

@@ -31,9 +31,10 @@ const { markFirstNewMessage } = messageMarker
 /** Makes a group's chat the open one. */
 function loadAndInitMessages(groupWrapper?: GroupWrapper) {
   const left = messageStore.active()
-  if (left && left.group.id !== groupWrapper?.group.id) leave(left)
+  const staysOpen = left && left.group.id === groupWrapper?.group.id // as at a start, where its news can be counted already
+  if (left && !staysOpen) leave(left)
   messageMarker.setOpen(groupWrapper)
-  messageMarker.forgetNews()
+  if (!staysOpen) messageMarker.forgetNews()
   if (!groupWrapper) return
   const { id } = groupWrapper.group
   messageGaps.open(id)

@@ -12,6 +12,7 @@ import { deletedMessages } from '../data/deletedMessages'
 import { useCutOff } from '../data/messageGaps'
 import { messageLoading } from '../data/messageLoading'
 import { messageMarker } from '../data/messageMarker'
+import { readingPlaces } from '../data/readingPlaces'
 import { MessagesWebsocketService } from '../data/MessagesWebsocketService'
 import { live } from '../data/messageStore'
 import { skippedMessages } from '../data/skippedMessages'
@@ -81,8 +82,8 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   const isCutOff = useCutOff(groupId, isOpening)
   /** The first new message, when it has come with the last change of the list. */
   let cameNew: Id | undefined
-  /** The first new message, when that change was a deletion: it can have got the mark of another, and the view stays. */
-  let stayedNew: Id | undefined
+  /** That change only took messages away. */
+  let isShortened = false
 
   /** Some networks let calls through, but no line for the chats. */
   function followByAsking() {
@@ -116,7 +117,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     else if (hold.value === 'new' && !isOpening()) scroll.release()
     list.value = now
     cameNew = before.some(({ id }) => id === newId()) ? undefined : newId()
-    stayedNew = isPartOf(now, before) ? newId() : undefined
+    isShortened = isPartOf(now, before)
     // So much was missed that the reader's place has gone.
     const isLost = !before.slice(range.value.from, range.value.to).some(({ id }) => placeOf(id) >= 0)
     if (isLost) hold.value ??= hasNewer() ? 'new' : 'bottom'
@@ -128,7 +129,9 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     range.value = areOlderDue ? withOlder(followed) : followed
   })
   watch(newId, (id, before) => {
-    if (id && id !== stayedNew) reading.goBack(list.value[placeOf(id)])
+    // The mark of a deleted message has gone to the next one: the view stays.
+    const isPassedOn = isShortened && before && placeOf(before) < 0
+    if (id && !isPassedOn) reading.goBack(list.value[placeOf(id)])
     // The mark goes, or moves on, when the user comes back to the app. What is still to be read below it isn't skipped
     // then.
     const isPassed = placeOf(before) >= 0 && (!id || placeOf(id) > placeOf(before))
@@ -138,7 +141,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     const hasJustCome = id === cameNew && !messageLoading.isLoading(groupId)
     const isFurtherUp = !hasJustCome && placeOf(id) < list.value.length - 1
     const isMissed = Date.now() - openedAt < OPENS || isUnwatched() || isCutOff() || isFurtherUp
-    if (!id || id === stayedNew || !hold.value || !isMissed) return
+    if (!id || isPassedOn || !hold.value || !isMissed) return
     hold.value = 'new'
     range.value = openingRange()
   })
@@ -186,8 +189,24 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   }
   onMounted(() => box.value && loadForPaper(box.value, loadWhole))
 
-  /** Goes to the newest message for good: nobody wants what is passed over. */
+  /** Goes back to where the reader has stopped, as whoever opens the chat does. */
+  async function goToNew() {
+    const place = readingPlaces.of(groupId)
+    const isHeld = place && Date.parse(place.createdAt) >= (list.value[0]?.creationDate ?? 0)
+    if (place && !isHeld) await messageLoading.loadAround(groupId, place.id)
+    else skippedMessages.giveUp(groupId)
+    messageMarker.forget(groupId)
+    await nextTick() // the view is let go when the mark moves on
+    range.value = openingRange()
+    await nextTick()
+    scroll.settle()
+    hold.value = 'new'
+    scroll.settle()
+  }
+
+  /** Goes to the newest message for good: nobody wants what is passed over. On the way lies where the reader has stopped. */
   function goToNewest() {
+    if (reading.isBelow(messagesOf(scroll.inSight()))) return goToNew()
     reading.finish()
     return scrollToBottom()
   }
@@ -239,6 +258,8 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     scrolled: scroll.scrolled,
     loadMoreMessages,
     scrollToBottom,
+    hasPassedNew: reading.hasPassed,
+    goToNew,
     goToNewest,
     show,
     reach,

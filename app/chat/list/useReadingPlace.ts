@@ -1,4 +1,4 @@
-import { watch, type ShallowRef } from 'vue'
+import { shallowRef, watch, type ShallowRef } from 'vue'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
 import type { Id, Ms } from '@/shell/records'
@@ -10,6 +10,7 @@ import { messageLoading } from '../data/messageLoading'
 import { messageMarker } from '../data/messageMarker'
 import { firstAfter, newestOf } from '../data/messageRules'
 import { messageStore } from '../data/messageStore'
+import { readingPlaces } from '../data/readingPlaces'
 
 interface Chat {
   list: Readonly<ShallowRef<readonly CachedMessage[]>>
@@ -23,22 +24,31 @@ export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched }: Cha
   let readUntil: Ms | undefined
   /** What is in sight lies behind messages that were passed over: it counts once the reader has been at the first of them. */
   let isAhead = true
+  const hasPassed = shallowRef(false)
   let isReturning = false
+
+  const next = () => firstAfter(list.value, readUntil!, UserService.getUserId())
+  /** Of very many new messages only the newest are here: those that follow on what was read have gone. */
+  const isCut = () =>
+    readUntil! < (list.value[0]?.creationDate ?? 0) && Boolean(messageStore.entry(groupId)?.moreOldMessagesAvailable)
 
   function look() {
     const newest = newestOf(list.value)
     if (!newest || isReturning || messageStore.activeId() !== groupId || messageLoading.isLoading(groupId)) return
-    readUntil ??= (messageMarker.firstNewOf(groupId)?.creationDate ?? newest.creationDate + 1) - 1
+    const place = readingPlaces.of(groupId)
+    const firstNew = place ? Date.parse(place.createdAt) : messageMarker.firstNewOf(groupId)?.creationDate
+    readUntil ??= (firstNew ?? newest.creationDate + 1) - 1
     if (isUnwatched()) return void (isAhead = true)
-    const next = firstAfter(list.value, readUntil, UserService.getUserId())
     const dates = inSight().map(({ creationDate }) => creationDate)
-    if (next && isAhead && Math.min(...dates) > next.creationDate) return keep()
+    const isPassed = isAhead && (isCut() || Math.min(...dates) > (next()?.creationDate ?? Infinity))
+    hasPassed.value = isPassed && dates.length > 0 // else a long message fills the screen, which can be the next one
+    if (isPassed) return isCut() ? undefined : keep()
     isAhead = false
     readUntil = Math.max(readUntil, ...dates)
     keep()
   }
 
-  const keep = () => messageMarker.stopAt(groupId, firstAfter(list.value, readUntil!, UserService.getUserId()))
+  const keep = () => messageMarker.stopAt(groupId, next())
 
   watch(ModalPresenterService.isModalDialogOpen, look, { flush: 'post' })
   useResumeWhileShown(`reading/${groupId}`, async () => {
@@ -52,6 +62,11 @@ export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched }: Cha
 
   return {
     look,
+    /** The place where the reader has stopped lies above what is in sight. */
+    hasPassed,
+    /** It lies further down, behind messages that were read. */
+    isBelow: (seen: readonly CachedMessage[]) =>
+      readUntil !== undefined && Boolean(next()) && seen.every(({ creationDate }) => creationDate < readUntil!),
     /** The chat goes to another place by itself. */
     jump: () => void (isAhead = true),
     /** Messages are new that stand before what was read. */
