@@ -56,6 +56,7 @@ const STEPS = {
   chat: ['group/Group.vue', 'chat/Messages.vue'],
   /** What people do with records, `whenUsed`. */
   operations: [
+    'calendar/data/entryChanges.ts',
     'channel/data/channelOperations.ts',
     'dispatch/data/dispatchBatches.ts',
     'document/data/documentChanges.ts',
@@ -65,6 +66,7 @@ const STEPS = {
     'group/data/groupChanges.ts',
     'group/data/groupOperations.ts',
     'group/members/memberChoice.ts',
+    'place/data/locationChanges.ts',
     'user/data/userAdministration.ts',
   ],
 }

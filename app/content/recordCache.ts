@@ -12,13 +12,15 @@ import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { isInUse, isSwitchedOff, type Part } from '@/tenant/inUse'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import { saveMerged } from '@/ui/modal/saveMerged'
 import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
+import { whenUsed } from '@/ui/modal/whenUsed'
 import { showToast } from '@/ui/notices/toasts'
 import type { ContentRecord } from './ContentRecord'
 import { hasReader, isOfOthers, reader } from './readers'
 import type { RecordCalls } from './recordCalls'
 import { createRecordStore, type Wrapping } from './recordStore'
+
+const { saveMerged } = whenUsed(() => import('@/ui/modal/saveMerged'), 'saveMerged')
 
 type Entry = Pick<ContentRecord, 'id' | 'favorite'>
 

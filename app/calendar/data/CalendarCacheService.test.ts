@@ -15,7 +15,6 @@ import { calendarsOf } from '../../../backend/calendar/calendarService'
 import { mapsOf } from '../../../backend/place/mapService'
 import type { CalendarEntry, EditedCalendarEntry } from './Calendar'
 import { CalendarCacheService as calendars } from './CalendarCacheService'
-import { deleteCalendarEntry } from './calendarEntries'
 
 const backend = useBackend(() => {
   calendars.start()
@@ -96,7 +95,7 @@ it('what two people delete at the same time is deleted for both', async () => {
   const failed = vi.spyOn(NotificationFactory, 'unexpectedError')
   const { entryId } = company().calendar.entries[0]!
   calendarsOf(backend.tenant()).get('k1')!.entries.shift()
-  const { entries } = await deleteCalendarEntry('k1', entryId)
+  const { entries } = await calendars.deleteCalendarEntry('k1', entryId)
   expect(entries.some((entry) => entry.entryId === entryId)).toBe(false)
   await backend.signOutHere()
   await enter('mara')

@@ -2,8 +2,8 @@ import { caches } from '@/shell/caches'
 import { byName } from '@/content/byName'
 import type { Calendar, CalendarWrapper } from './Calendar'
 import { calendarCache, wrapCalendar } from './calendarCache'
-import { addCalendarEntry, initCalendarEntryWrapper, mayEditEntries, saveCalendarEntry } from './calendarEntries'
-import { entryActions } from './entryActions'
+import { initCalendarEntryWrapper, mayEditEntries } from './calendarEntries'
+import { entryActions, entryChanges } from './entryActions'
 
 const { list, find, refresh, clearCache, loadingState } = calendarCache
 
@@ -29,8 +29,7 @@ export const CalendarCacheService = {
   mayEdit: ({ calendar }: CalendarWrapper) => calendarCache.mayEdit(calendar),
 
   initCalendarEntryWrapper,
-  addCalendarEntry,
-  saveCalendarEntry,
+  ...entryChanges,
   ...entryActions,
 
   markCalendarAsFavorite: calendarCache.markAsFavorite,

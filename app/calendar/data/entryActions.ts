@@ -4,6 +4,7 @@ import { saveToDeviceCalendar } from '@/ui/date-choice/saveToDeviceCalendar'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { showActions } from '@/ui/modal/showActions'
+import { whenUsed } from '@/ui/modal/whenUsed'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -11,7 +12,14 @@ import { ZvOpenUrlService } from '@/ui/open-url/ZvOpenUrlService'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { EditCalendarEntryParameters } from '../dialogs'
 import type { CalendarEntryWrapper, CalendarWrapper } from './Calendar'
-import { deleteCalendarEntry, momentsOf } from './calendarEntries'
+import { momentsOf } from './calendarEntries'
+
+export const entryChanges = whenUsed(
+  async () => (await import('./entryChanges')).entryChanges,
+  'addCalendarEntry',
+  'saveCalendarEntry',
+  'deleteCalendarEntry',
+)
 
 const edit = (parameters: EditCalendarEntryParameters) =>
   openDialog(
@@ -28,7 +36,7 @@ async function remove({ calendar }: CalendarWrapper, { entry }: CalendarEntryWra
   if (!isWanted) return
   const progress = t('common.notification.delete_progress')
   try {
-    await withSpinner(() => deleteCalendarEntry(calendar.id, entry.entryId), progress)
+    await withSpinner(() => entryChanges.deleteCalendarEntry(calendar.id, entry.entryId), progress)
     NotificationFactory.success(t('common.notification.delete_success'))
   } catch {
     // The user has been told that the entry couldn't be deleted.

@@ -32,3 +32,5 @@ export const mapCache = recordCache<MapView, MapWrapper>({
   isOpen: (id) => openMapId() === id,
   isOwner: UserService.isMapOwner,
 })
+
+export const mayEditEntries = (map: Pick<MapView, 'id'>) => mapCache.mayEdit(map) || UserService.isMapAuthor(map.id)
