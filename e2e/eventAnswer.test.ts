@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { findEvent } from '../backend/event/events'
-import { useApp } from './support'
+import { PHONE, useApp } from './support'
 
 const app = useApp()
 
@@ -43,6 +43,26 @@ test('who changes an answer loses the ticket, gets it back with two guests, and 
   await ticket(tom).waitFor()
   await mara.getByRole('button', { name: /^8 / }).click()
   await mara.getByText('We come by bike').waitFor()
+})
+
+test('on phones an answer takes two presses: the rest of the question is a sheet below the event', async () => {
+  const page = await app.openLink('/group/events?groupId=g1', PHONE)
+  await page.getByRole('button', { name: 'Site visit at quay 4' }).click()
+  const question = page.getByRole('group', { name: 'Are you going?' })
+  const sheet = page.getByRole('dialog', { name: 'Participation' })
+  await question.getByRole('button', { name: 'No' }).click()
+  expect(await sheet.getByRole('radio', { name: 'No' }).isChecked()).toBe(true)
+  await page.goBack() // what was chosen by opening it is nothing to ask about
+  await sheet.waitFor({ state: 'detached' })
+
+  await question.getByRole('button', { name: 'Yes' }).click()
+  const { height } = PHONE.viewport
+  const edges = () => sheet.locator('.zv-dialog').evaluate((box) => box.getBoundingClientRect().toJSON())
+  await expect.poll(async () => (await edges()).bottom).toBe(height)
+  expect((await edges()).top).toBeGreaterThan(height / 3)
+  await sheet.getByRole('button', { name: 'Save' }).click()
+  await page.getByText('You are going').first().waitFor()
+  expect(findEvent(app.tenant(), 'e3')!.answers.get('u4')!.participationState).toBe('JOIN')
 })
 
 test('nobody has a ticket for a canceled event, or reads a message that was not to be sent', async () => {

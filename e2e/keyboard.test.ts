@@ -129,11 +129,9 @@ test('Back returns to where the keyboard was, Enter on an answer chooses it, and
 
   const events = await app.openLink('/my-events')
   await events.getByRole('button', { name: 'Site visit at quay 4' }).click()
-  await events.getByRole('button', { name: 'Are you going?' }).click()
+  await events.getByRole('group', { name: 'Are you going?' }).getByRole('button', { name: 'No' }).press('Enter')
   await events.getByRole('radio', { name: 'Yes' }).press('Enter')
   expect(await events.getByRole('radio', { name: 'Yes' }).isChecked()).toBe(true)
-  await events.keyboard.press('Enter')
-  await events.getByRole('alertdialog', { name: 'Confirm binding registration?' }).waitFor()
   await events.keyboard.press('Enter')
   await expect.poll(() => focused(events)).toBe('Change') // beside the answer, not "Close"
 

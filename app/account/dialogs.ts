@@ -7,31 +7,31 @@ import type { RegisterFinishPasswordParameters } from './register/RegisterFinish
 import type { RegisterFinishProfileParameters } from './register/RegisterFinishProfileController'
 import type { RegisterParameters } from './register/RegisterstartController'
 import type { RequestCodeParameters } from './register/RequestCode.vue'
-import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+import { asSheet, fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 
 /** Small on tablets and desktops. */
 const narrow = { narrow: 'always' } as const
 
 export const dialogs = {
-  showSwitchDialog: fromBottom(() => import('./switch/SwitchDialog.vue'), narrow),
-  showSignin: fromBottom<object, 'cancel'>(() => import('./signin/SignIn.vue'), {
+  showSwitchDialog: asSheet(() => import('./switch/SwitchDialog.vue'), narrow),
+  showSignin: asSheet<object, 'cancel'>(() => import('./signin/SignIn.vue'), {
     ...narrow,
     dontCloseOnAutomaticSignOut: true,
   }),
-  showRequestCode: fromBottom<RequestCodeParameters, 'cancel'>(() => import('./register/RequestCode.vue'), narrow),
-  showRegister: fromBottom<RegisterParameters, 'cancel'>(() => import('./register/Registerstart.vue'), narrow),
+  showRequestCode: asSheet<RequestCodeParameters, 'cancel'>(() => import('./register/RequestCode.vue'), narrow),
+  showRegister: asSheet<RegisterParameters, 'cancel'>(() => import('./register/Registerstart.vue'), narrow),
   showRegisterFinishProfile: fromBottom<RegisterFinishProfileParameters>(
     () => import('./register/RegisterFinishProfile.vue'),
   ),
-  showRegisterFinishPassword: fromBottom<RegisterFinishPasswordParameters>(
+  showRegisterFinishPassword: asSheet<RegisterFinishPasswordParameters>(
     () => import('./register/RegisterFinishPassword.vue'),
     narrow,
   ),
-  showForgotpassword: fromBottom<ForgotpasswordParameters, 'cancel'>(
-    () => import('./password/ForgotpasswordStart.vue'),
-    { ...narrow, dontCloseOnAutomaticSignOut: true },
-  ),
-  showForgotpasswordFinish: fromBottom<ForgotpasswordFinishParameters>(
+  showForgotpassword: asSheet<ForgotpasswordParameters, 'cancel'>(() => import('./password/ForgotpasswordStart.vue'), {
+    ...narrow,
+    dontCloseOnAutomaticSignOut: true,
+  }),
+  showForgotpasswordFinish: asSheet<ForgotpasswordFinishParameters>(
     () => import('./password/ForgotpasswordFinish.vue'),
     narrow,
   ),
@@ -40,8 +40,8 @@ export const dialogs = {
   showMySpace: fromBottom(() => import('./settings/MySpace.vue'), narrow),
   showMySettings: fromBottom<object, 'settings_not_loaded'>(() => import('./settings/MySettings.vue'), narrow),
   showAppearanceSettings: fromBottom<object, true>(() => import('./appearance/AppearanceSettings.vue'), narrow),
-  showChooseLanguage: fromRight<ChooseLanguageParameters>(() => import('./language/ChooseLanguage.vue'), narrow),
-  showScreenLock: fromBottom(() => import('./lock/ScreenLockSettings.vue'), narrow),
+  showChooseLanguage: asSheet<ChooseLanguageParameters>(() => import('./language/ChooseLanguage.vue'), narrow),
+  showScreenLock: asSheet(() => import('./lock/ScreenLockSettings.vue'), narrow),
   /** Creates the account of somebody new. */
   showInviteeEditDetails: fromBottom<object, Invited>(() => import('./invitation/InviteeEditDetails.vue')),
   /** The code of somebody who hasn't registered yet, and the ways to pass it on. */
@@ -53,7 +53,7 @@ export const dialogs = {
     () => import('./invitation/InviteesSignUpInstructions.vue'),
   ),
   /** For staff, who work in several organisations. */
-  showSwitchTenantDialog: fromRight(() => import('./tenant-switch/SwitchTenant.vue'), narrow),
+  showSwitchTenantDialog: asSheet(() => import('./tenant-switch/SwitchTenant.vue'), narrow),
   showInfoAndHelp: fromBottom(() => import('./info/InfoAndHelp.vue'), narrow),
-  showAppInstallation: fromRight(() => import('./installation/AppInstallation.vue'), narrow),
+  showAppInstallation: asSheet(() => import('./installation/AppInstallation.vue'), narrow),
 }

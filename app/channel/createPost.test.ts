@@ -25,6 +25,23 @@ test.each([
   expect(opened.mock.calls.flat()).toEqual(editor ? [editor] : [])
 })
 
+test('whoever can write in one channel only is not asked which', async () => {
+  const wrapper = { channel: { id: 'c1' }, isCurrentUserChannelOwner: true } as ChannelWrapper
+  const closed = { channel: { id: 'c2' } } as ChannelWrapper
+  vi.spyOn(ChannelCacheService, 'getContentMetaData').mockReturnValue({
+    cachedChannelWrappers: [closed, wrapper],
+  } as never)
+  const showChooseChannel = vi.fn<() => Promise<null>>().mockResolvedValue(null)
+  const showEditChannelArticle = vi.fn<(parameters: object) => Promise<null>>().mockResolvedValue(null)
+  Object.assign(ZvModalService, { showChooseChannel, showEditChannelArticle })
+  await createPost()
+  expect(showEditChannelArticle).toHaveBeenCalledWith({ channelWrapper: wrapper })
+  wrapper.isCurrentUserChannelOwner = false
+  await createPost()
+  expect(showChooseChannel).toHaveBeenCalledTimes(1)
+  vi.restoreAllMocks()
+})
+
 test('whoever can write in no channel any more gets the words of an unsent post back', async () => {
   const shown = vi.spyOn(ZvPopupService, 'show').mockResolvedValue(undefined as never)
   const texts = { heading: 'Quay 4', subHeading: '', teaserText: '', contentText: '<p>Renewed</p>' }

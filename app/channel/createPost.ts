@@ -18,8 +18,18 @@ export async function createPostIn(channelWrapper: ChannelWrapper) {
   await openDialog(dialog, 'createPost: Error opening the editor')
 }
 
-const chooseChannel = () =>
-  openDialog(ZvModalService.showChooseChannel(), 'createPost: Error opening the choice of a channel')
+/** The channels in which the user may write. */
+export const findWritable = () =>
+  ChannelCacheService.getContentMetaData().cachedChannelWrappers.filter(
+    ChannelCacheService.currentUserMayCreatePostOrArticle,
+  )
+
+/** Asks nobody who has only one to choose from. */
+async function chooseChannel() {
+  const [first, ...others] = findWritable()
+  if (first && !others.length) return first
+  return openDialog(ZvModalService.showChooseChannel(), 'createPost: Error opening the choice of a channel')
+}
 
 /** Asks for a channel before a new post, in places that belong to none. */
 export async function createPost() {
@@ -52,7 +62,4 @@ export async function editUnsentPost(post: UnsentPost) {
   await openDialog(show({ channelWrapper, articleWrapper }), 'createPost: Error opening the editor')
 }
 
-export const mayCreatePosts = () =>
-  ChannelCacheService.getContentMetaData().cachedChannelWrappers.some(
-    ChannelCacheService.currentUserMayCreatePostOrArticle,
-  )
+export const mayCreatePosts = () => findWritable().length > 0

@@ -1,4 +1,4 @@
-import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+import { asSheet, fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from './ChannelWrapper'
 
 export interface ShowArticleParameters {
@@ -48,7 +48,7 @@ export const dialogs = {
   showReorderChannelArticles: fromRight<{ channelWrapper: ChannelWrapper }>(() => import('./reorder/ReorderPosts.vue')),
   showEditChannel: fromBottom<EditChannelParameters, EditChannelResult>(() => import('./edit/EditChannel.vue')),
   /** Gives one of the channels in which the user may write. */
-  showChooseChannel: fromBottom<object, ChannelWrapper>(() => import('./choose/ChooseChannel.vue'), {
+  showChooseChannel: asSheet<object, ChannelWrapper>(() => import('./choose/ChooseChannel.vue'), {
     narrow: 'always',
   }),
 }

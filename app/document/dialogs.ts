@@ -3,7 +3,7 @@ import type { DocumentDetailsResult } from './upload/askDetails'
 import type { BrowserUploadParameters } from './upload/BrowserUpload.vue'
 import type { DocumentForUploadResult } from './upload/DocumentForUploadResult'
 import type { EditRichTextParameters, EditRichTextResult } from './editor/EditRichText.vue'
-import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+import { asSheet, fromRight } from '@/ui/modal/ZvModalService'
 
 export const dialogs = {
   /** One text in several languages. */
@@ -12,7 +12,7 @@ export const dialogs = {
     () => import('./upload/BrowserUpload.vue'),
     { narrow: 'byDefault' },
   ),
-  showDocumentUploadDetails: fromBottom<DocumentUploadDetailsParameters, DocumentDetailsResult>(
+  showDocumentUploadDetails: asSheet<DocumentUploadDetailsParameters, DocumentDetailsResult>(
     () => import('./upload/DocumentUploadDetails.vue'),
     { narrow: 'byDefault' },
   ),

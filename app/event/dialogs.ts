@@ -1,9 +1,9 @@
 import type { Group } from '@/group/Group'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+import { asSheet, fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 import type { VisibleUser } from '@/user/data/userDirectory'
 import type { EventShowParameters } from './show/EventShowController'
-import type { EditedEvent, Event, EventOptions, EventWrapper, Price } from './data/Event'
+import type { EditedEvent, Event, EventOptions, EventWrapper, ParticipationState, Price } from './data/Event'
 import type { VoteParameters } from './vote/EventVoteAndFinalizeController'
 
 /** Without a wrapper the event is new. */
@@ -18,6 +18,11 @@ export interface ParticipationParameters {
   group: Group
   eventWrapper: EventWrapper
   members: VisibleUser[]
+}
+
+export interface SetParticipationParameters extends ParticipationParameters {
+  /** What the user has just chosen in the event itself. */
+  answer?: ParticipationState
 }
 
 export interface EventOptionsParameters {
@@ -41,8 +46,8 @@ export const dialogs = {
     () => import('./participation/Participants.vue'),
   ),
   /** Gives the event when an answer was saved. */
-  showEventSetParticipation: fromRight<ParticipationParameters, EventWrapper>(
+  showEventSetParticipation: asSheet<SetParticipationParameters, EventWrapper>(
     () => import('./participation/SetParticipation.vue'),
   ),
-  showEventOptions: fromRight<EventOptionsParameters, ChosenOptions>(() => import('./options/EventOptions.vue')),
+  showEventOptions: asSheet<EventOptionsParameters, ChosenOptions>(() => import('./options/EventOptions.vue')),
 }

@@ -2,7 +2,7 @@ import type { CreateGroupParameters } from './create/CreateGroup.vue'
 import type { Group } from './Group'
 import type { GroupWrapper } from './GroupWrapper'
 import type { GroupSettingsParameters } from './settings/GroupSettingsController'
-import { fromBottom, fromRight } from '@/ui/modal/ZvModalService'
+import { asSheet, fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 
 export const dialogs = {
   /** Gives a managed group; any other is open by then. */
@@ -10,11 +10,11 @@ export const dialogs = {
     () => import('./create/CreateGroup.vue'),
   ),
   /** Gives the group that the chat has become. */
-  showConvertChatIntoGroup: fromBottom<{ groupWrapper: GroupWrapper }, GroupWrapper>(
+  showConvertChatIntoGroup: asSheet<{ groupWrapper: GroupWrapper }, GroupWrapper>(
     () => import('./create/ConvertChat.vue'),
   ),
   showGroupSettings: fromBottom<GroupSettingsParameters>(() => import('./settings/GroupSettings.vue')),
-  showGroupNotificationSettings: fromRight<{ group: Group }>(() => import('./settings/GroupNotificationSettings.vue'), {
+  showGroupNotificationSettings: asSheet<{ group: Group }>(() => import('./settings/GroupNotificationSettings.vue'), {
     narrow: 'always',
   }),
   showMySettingsNotificationSettings: fromRight(() => import('./settings/NotificationSettings.vue')),

@@ -6,18 +6,16 @@ import type { EventDescriptionParameters } from './description/EventDescription.
 import type { AddLocationParameters } from './place/AddLocation.vue'
 import type { ImageCropParameters } from './image-crop/ImageCrop.vue'
 import type { MultiSelectOption, MultiSelectParameters } from './multiselect/MultiSelectOption'
-import { fromBottom, fromRight } from './modal/ZvModalService'
+import { asSheet, fromBottom, fromRight } from './modal/ZvModalService'
 
 export const dialogs = {
-  showMultiSelect: fromRight<MultiSelectParameters, MultiSelectOption[]>(() => import('./multiselect/MultiSelect.vue')),
-  showChooseElement: fromBottom<ChooseElementParameters, unknown>(() => import('./choose-element/ChooseElement.vue')),
-  showChooseCustomTimeRange: fromRight<Partial<CustomTimeRange>, CustomTimeRange>(
+  showMultiSelect: asSheet<MultiSelectParameters, MultiSelectOption[]>(() => import('./multiselect/MultiSelect.vue')),
+  showChooseElement: asSheet<ChooseElementParameters, unknown>(() => import('./choose-element/ChooseElement.vue')),
+  showChooseCustomTimeRange: asSheet<Partial<CustomTimeRange>, CustomTimeRange>(
     () => import('./date-choice/ChooseCustomTimeRange.vue'),
   ),
-  showEventAddDate: fromRight<EventAddDateParameters, EventAddDateResult>(
-    () => import('./date-choice/EventAddDate.vue'),
-  ),
-  showColorSchemeChooser: fromBottom<ColorSchemeParameters, string>(
+  showEventAddDate: asSheet<EventAddDateParameters, EventAddDateResult>(() => import('./date-choice/EventAddDate.vue')),
+  showColorSchemeChooser: asSheet<ColorSchemeParameters, string>(
     () => import('./color-scheme/ColorSchemeChooser.vue'),
     { narrow: 'always' },
   ),

@@ -1,9 +1,8 @@
-import { h, reactive } from 'vue'
+import { computed, h, ref } from 'vue'
 import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
-import type { Editor } from '@/ui/modal/useEditor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -14,13 +13,12 @@ import { priceOf, showAmount } from '../data/currencies'
 import { answerSending, EventChanged, termsOf } from '../data/answerSending'
 import type { EventRecord, EventWrapper, UserParticipation } from '../data/Event'
 import { unsentAnswers } from '../data/unsentAnswers'
-import type { ParticipationParameters } from '../dialogs'
+import type { SetParticipationParameters } from '../dialogs'
 import EventDate from '../EventDate.vue'
 import { saveEventToCalendar } from '../saveToCalendar'
 import { findRefusal } from './findRefusal'
 
-const priceText = ({ options, price }: EventWrapper['event']) => {
-  if (!options.payable) return ''
+const priceText = ({ price }: EventRecord) => {
   if (price?.amount === undefined) return t('events.popup.template.payable_event_without_amount')
   return t('events.popup.template.payable_event_with_amount', {
     amount: showAmount(price.amount),
@@ -28,30 +26,14 @@ const priceText = ({ options, price }: EventWrapper['event']) => {
   })
 }
 
-/** Coming is binding: asks for it, and on devices whether the event shall stand in the calendar. Nothing after a "no". */
-async function confirmJoining({ event, calendarEntryId }: EventWrapper) {
-  const choice = reactive({ saveToCalendar: Boolean(deviceCalendar.service) && !Config.IsBuildTargetBrowser })
-  const body = () => [
-    h('p', priceText(event)),
-    deviceCalendar.service &&
-      !calendarEntryId &&
-      h('label', { class: 'zv-popup__tick' }, [
-        h('input', {
-          type: 'checkbox',
-          checked: choice.saveToCalendar,
-          onChange: ({ target }: Event) => void (choice.saveToCalendar = (target as HTMLInputElement).checked),
-        }),
-        t('events.popup.template.save_to_calendar'),
-      ]),
-  ]
-  const isSure = await ZvPopupService.confirm(
+/** Whoever is to pay is asked before. */
+const confirmPrice = (event: EventRecord) =>
+  ZvPopupService.confirm(
     t('events.popup.title.confirm_binding_registration'),
-    body,
+    priceText(event),
     t('events.button.confirm_binding_registration'),
     { cssClass: 'book-event-confirm-popup' },
   )
-  return isSure ? choice : undefined
-}
 
 /** Shows when and where the event takes place now, and for how much. */
 function tellChange(event: EventRecord) {
@@ -67,7 +49,7 @@ function tellChange(event: EventRecord) {
 
 /** The user's own answer as it is edited. */
 export function useSetParticipationController(
-  { group, eventWrapper }: ParticipationParameters,
+  { group, eventWrapper, answer }: SetParticipationParameters,
   closeModal: CloseModal<EventWrapper>,
 ) {
   const { event } = eventWrapper
@@ -75,22 +57,21 @@ export function useSetParticipationController(
   let seen = event
   const record: UserParticipation = {
     userId: UserService.getUserId() ?? '',
-    participationState: before?.participationState,
+    participationState: answer ?? before?.participationState,
     personalNote: before?.personalNote ?? '',
     additionalParticipants: before?.additionalParticipants ?? 0,
   }
 
   async function save({ participationState, personalNote = '', additionalParticipants }: UserParticipation) {
-    const isNew = participationState === 'JOIN' && participationState !== before?.participationState
-    const choice = isNew ? await confirmJoining(eventWrapper) : { saveToCalendar: false }
-    if (!choice) return undefined
+    const isNew = joinsAnew.value
+    if (isNew && seen.options.payable && !(await confirmPrice(seen))) return undefined
     const participation = { participationState, personalNote, additionalParticipants }
     const send = () => answerSending.send(group.id, event.id, { seen: termsOf(seen), participation })
     try {
       const saved = await withSpinner(send, t('common.notification.save_progress'))
       if (saved && termsOf(saved.event) !== termsOf(seen)) await tellChange(saved.event) // changed in this very moment
       if (saved) NotificationFactory.success(t('common.notification.save_success'))
-      if (choice.saveToCalendar) void saveEventToCalendar(saved ?? eventWrapper, false)
+      if (isNew && saveToCalendar.value) void saveEventToCalendar(saved ?? eventWrapper, false)
       return saved ?? eventWrapper
     } catch (error) {
       if (error instanceof EventChanged) {
@@ -129,6 +110,10 @@ export function useSetParticipationController(
       fields: ['participationState', 'personalNote', 'additionalParticipants'],
     },
   })
-  Object.assign(copy, unsaved)
-  return { copy, cancel, save: () => finish(save) } satisfies Editor & { copy: UserParticipation }
+  Object.assign(copy, unsaved, answer && { participationState: answer })
+  const joinsAnew = computed(() => copy.participationState === 'JOIN' && before?.participationState !== 'JOIN')
+  const hasCalendar = Boolean(deviceCalendar.service)
+  const saveToCalendar = ref(hasCalendar && !Config.IsBuildTargetBrowser)
+  const offersCalendar = computed(() => hasCalendar && !eventWrapper.calendarEntryId && joinsAnew.value)
+  return { copy, offersCalendar, saveToCalendar, cancel, save: () => finish(save) }
 }

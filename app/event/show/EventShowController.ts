@@ -13,7 +13,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { canSignIn } from '@/user/data/smallProfile'
 import type { VisibleUser } from '@/user/data/userDirectory'
-import type { EventWrapper } from '../data/Event'
+import type { EventWrapper, ParticipationState } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { EventService } from '../data/EventService'
 import { mayMakeEvents } from '../data/mayMakeEvents'
@@ -158,8 +158,8 @@ export function useEventShowController(
       const parameters = { ...shown(), members: members.value ?? [] }
       return openDialog(ZvModalService.showEventParticipants(parameters), 'EventShowController: Error opening a dialog')
     },
-    showEventSetParticipationModal: () =>
-      follow(ZvModalService.showEventSetParticipation({ ...shown(), members: members.value ?? [] })),
+    showEventSetParticipationModal: (answer?: ParticipationState) =>
+      follow(ZvModalService.showEventSetParticipation({ ...shown(), members: members.value ?? [], answer })),
     showVoteEvent: () => showVoteEvent(false),
     showFinalizeEvent: () => showVoteEvent(true),
   }

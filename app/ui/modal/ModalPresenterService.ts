@@ -29,8 +29,11 @@ export interface ModalOptions {
   dontCloseOnAutomaticSignOut?: boolean
 }
 
-/** The side from which a dialog enters on phones; elsewhere it fades in. */
-type Side = 'bottom' | 'right'
+/**
+ * The side from which a dialog enters on phones; elsewhere it fades in. A sheet comes from the bottom, too, and is only as
+ * high as its content.
+ */
+type Side = 'bottom' | 'right' | 'sheet'
 /** A component with the properties `parameters` and `closeModal`. It is loaded when it is first opened. */
 export type LoadDialog = () => Promise<unknown>
 
@@ -133,6 +136,11 @@ function open<Result>(from: Side, load: LoadDialog, parameters: ModalParameters,
     )
   })
 }
+
+const from =
+  (side: Side) =>
+  <Result>(load: LoadDialog, parameters: ModalParameters, options?: ModalOptions) =>
+    open<Result>(side, load, parameters, options)
 
 /** Called when a dialog has left the screen. */
 export function remove(modal: OpenModal) {
@@ -252,10 +260,9 @@ function start() {
 /** Opens dialogs over the screen. Features call it through `ZvModalService`, which knows every dialog. */
 export const ModalPresenterService = {
   start,
-  showFromBottom: <Result>(load: LoadDialog, parameters: ModalParameters, options?: ModalOptions) =>
-    open<Result>('bottom', load, parameters, options),
-  showFromRight: <Result>(load: LoadDialog, parameters: ModalParameters, options?: ModalOptions) =>
-    open<Result>('right', load, parameters, options),
+  showFromBottom: from('bottom'),
+  showFromRight: from('right'),
+  showSheet: from('sheet'),
   isModalDialogOpen: () => modals.length > 0,
   leaveFor,
   stay,

@@ -18,7 +18,7 @@ interface RowOptions extends Pick<ModalOptions, 'dontCloseOnAutomaticSignOut'> {
 }
 
 const row =
-  (side: 'showFromBottom' | 'showFromRight') =>
+  (side: 'showFromBottom' | 'showFromRight' | 'showSheet') =>
   <Parameters, Result = void>(
     load: LoadDialog,
     { narrow, ...options }: RowOptions = {},
@@ -30,6 +30,8 @@ const row =
 
 export const fromBottom = row('showFromBottom')
 export const fromRight = row('showFromRight')
+/** For a small question or choice: phones show the page above it. */
+export const asSheet = row('showSheet')
 
 /** The operations of all dialogs; `app/start/subjects.ts` names the folders that have some. */
 // oxlint-disable-next-line typescript/no-empty-object-type
