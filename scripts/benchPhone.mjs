@@ -21,7 +21,7 @@ const CHATS = '[data-ready=home] li button'
 
 /** Milliseconds, requests and KB of each step. */
 const budgets = {
-  'the sign-in form at the first visit': [4000, 28, 350],
+  'the sign-in form at the first visit': [4000, 24, 320],
   'the first start page': [4000, 35, 200],
   'the start page when the app is opened again': [2000, 10, 5],
   'a stored chat': [500, 5, 5],

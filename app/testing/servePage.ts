@@ -85,7 +85,12 @@ async function buildPage(source: URL | string, body: string) {
   const { output } = (await build({
     configFile: false,
     logLevel: 'error',
-    plugins: [vue(), quasar({ autoImportComponentCase: 'pascal' }), namedWidths(), pageScript(source)],
+    plugins: [
+      vue({ features: { optionsAPI: false } }),
+      quasar({ autoImportComponentCase: 'pascal' }),
+      namedWidths(),
+      pageScript(source),
+    ],
     resolve: { alias: { '@': fileURLToPath(new URL('..', import.meta.url)).replace(/\/$/, '') } },
     define: { __PROFILE__: '"tellimora"', __TARGET__: '"browser"', __BACKEND__: 'undefined', __DEVELOPMENT__: 'false' },
     build: {
