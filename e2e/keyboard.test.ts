@@ -193,6 +193,15 @@ test('the keyboard goes into a new frame of the app, and into a menu that opens 
   await expect.poll(() => screen.getAttribute('aria-label')).toBe('Dashboard der Verwaltung')
 })
 
+test('Tab doesn’t reach the page behind a menu, not even before the menu is drawn', async () => {
+  const page = await app.openHome()
+  await page.evaluate(() => (window.requestAnimationFrame = () => 0))
+  await page.getByRole('button', { name: 'Notifications', exact: true }).press('Enter')
+  await expect.poll(() => page.evaluate(() => document.activeElement!.id)).toBe('home-sidemenu-right')
+  await page.keyboard.press('Shift+Tab')
+  expect(await page.evaluate(() => Boolean(document.activeElement!.closest('.home__page')))).toBe(false)
+})
+
 test('nothing that Tab reaches lies under the bar of its list', async () => {
   const page = await app.openHome()
   await page.setViewportSize({ width: 720, height: 450 })

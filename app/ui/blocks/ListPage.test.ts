@@ -70,3 +70,13 @@ test('on paper a long list is whole, also one that has become longer since', asy
     expect(rows()).toBe(count)
   }
 })
+
+test('a filtered list begins anew, and keeps the rows that it still has', async () => {
+  const items = make(40)
+  const { wrapper, rows } = mountList({ items, filter: '' })
+  reachEnd()
+  await wrapper.vm.$nextTick()
+  const kept = wrapper.findAll('li')[1]!.element
+  await wrapper.setProps({ items: items.slice(1), filter: 'a' })
+  expect([rows(), wrapper.find('li').element === kept]).toEqual([15, true])
+})

@@ -18,6 +18,7 @@ type MenuState = 'closed' | 'open' /** Only while the pointer is near. */ | 'pee
 const state = reactive({
   left: 'closed' as MenuState,
   right: false,
+  pageRests: false,
   /** What the user wants on wide windows; a narrow one never docks the menu. */
   wantsDock: true,
   width: 0,
@@ -34,12 +35,17 @@ function leaveText() {
   closeSoftKeyboard()
 }
 
+const coversPage = () => state.left === 'open' || state.right
+const letPageRest = () => void (state.pageRests = coversPage())
+
 /** The one place that opens and closes the menus. */
 function show(left: MenuState, right = false) {
   const wasCovered = isLeftOpen() || state.right
   state.left = isDocked() ? 'closed' : left
   state.right = right
   const isCovered = isLeftOpen() || right
+  if (coversPage()) requestAnimationFrame(() => setTimeout(letPageRest))
+  else letPageRest()
   if (isLeftOpen()) homeButton.hide(OWNER)
   else homeButton.show(OWNER)
   if (wasCovered === isCovered) return
@@ -92,6 +98,7 @@ function handleSideMenus() {
     open: () => show('peeking'),
     close: closeSideMenus,
   })
+  document.addEventListener('keydown', letPageRest, true)
   router.afterEach((to, from, failure) => {
     const isSamePath = to.path === from.path
     // The browser's back button may only have closed something. All groups share their paths.
@@ -109,8 +116,13 @@ export const SideMenuService = {
   mayDock,
   isLeftOpen,
   isRightOpen: () => state.right,
-  /** The user has opened a menu: the page under it rests until the menu closes. */
-  coversPage: () => state.left === 'open' || state.right,
+  /** The user has opened a menu, which lies over the page until it closes. */
+  coversPage,
+  /**
+   * Nothing in the page can be reached. All of it is styled anew for that, so the menu is drawn first; a key that comes
+   * before finds the page at rest, too.
+   */
+  pageRests: () => state.pageRests,
   openLeftSideMenu,
   /** The menu button: it also puts a docked menu away. */
   toggleLeftSideMenu: () => (isDocked() || isLeftOpen() ? forceCloseLeftSideMenu() : openLeftSideMenu()),
