@@ -261,12 +261,13 @@ it.each<[Partial<PushMessage>, string]>([
 
 it.each([
   ['home.main.my-documents', 'myDocuments my_documents_dummy_id'],
+  ['home.main.deliver-dispatch-mapping', 'documentDispatchDefinition d1'],
   ['app-admin.main.channels', 'app-admin-realm app-admin.main.channels'],
 ])('%s, opened by its address, ends what the last run had on screen', (name, entry) => {
   const arrived = vi.spyOn(router, 'afterEach')
   noteTypedPlaces()
   const [tell] = arrived.mock.lastCall!
-  void tell({ name, params: {} } as never, {} as never, undefined)
+  void tell({ name, params: { dispatchDefinitionId: 'd1' } } as never, {} as never, undefined)
   expect(active).toEqual({})
   expect(visited().at(-1)).toBe(entry)
 })

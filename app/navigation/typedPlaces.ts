@@ -8,7 +8,9 @@ function placeOf({ name, params }: Pick<RouteLocation, 'name' | 'params'>): Navi
   const state = String(name)
   if (state.startsWith('app-admin.'))
     return { type: 'app-admin-realm', id: state, params: params as Record<string, string> }
-  const area = Object.entries(areas).find(([, place]) => place.state === state)
+  const area = Object.entries(areas).find(
+    ([, place]) => place.state === state || ('below' in place && place.below === state),
+  )
   if (!area) return undefined
   const [type, place] = area as [AreaType, { fixedId?: string; param?: string }]
   return { type, id: place.fixedId ?? String(params[place.param!]) }
