@@ -39,6 +39,7 @@ test('somebody is invited, registers with the code in another browser and is fou
   await done.click()
   const instructions = inviter.getByRole('dialog', { name: 'Send code' })
   await instructions.getByText('Neuhaus, 李').waitFor()
+  expect(await inviter.getByText('That worked').count()).toBe(0) // nobody has been invited yet
   const code = (await instructions.getByText(/^[A-Z\d]{6}$/).textContent())!
   const [sheet] = await Promise.all([
     inviter.waitForEvent('download'),

@@ -5,7 +5,6 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { useForm } from '@/ui/blocks/form'
 import { useEditor } from '@/ui/modal/useEditor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
@@ -63,7 +62,6 @@ export function useInviteeEditDetailsController(closeModal: CloseModal<Invited>)
     try {
       const { userId, code } = await RegistrationDataService.createAppInvitation(entryOf(copy))
       const invitedUserWrapper = (await UserCacheService.getUser(userId)) as UserWrapper
-      NotificationFactory.success()
       return { invitedUserWrapper, code }
     } catch (error) {
       await refused(error)
