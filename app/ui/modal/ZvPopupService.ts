@@ -46,7 +46,7 @@ function confirm(title: PopupText, body: PopupText, okText = t('common.button.ye
     cssClass: options.cssClass,
     buttons: [
       { text: options.cancelText ?? t('common.button.cancel'), onTap: () => false },
-      { text: okText, isMain: true, onTap: () => true },
+      { text: okText, isMain: true, isNegative: okText === t('common.button.yes_delete'), onTap: () => true },
     ],
     kind: 'question',
     dismissed: { answer: false },

@@ -6,6 +6,8 @@ export interface PopupButton {
   text: string
   /** The answer that stands out. */
   isMain?: boolean
+  /** What it does can't be undone: it is red. */
+  isNegative?: boolean
   /** Gives the answer. */
   onTap?(): unknown
 }
