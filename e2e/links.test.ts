@@ -59,7 +59,8 @@ test.each([
   ['/external/target?groupId=g3', /group\/messages\?.*groupId=g3/],
 ])('%s before the sign-in opens after it, at its tab', async (link, address) => {
   const page = await app.open(`#${link}`)
-  await page.getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Sign in' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Use your own password' }).waitFor()
   await app.signIn(page)
   await page.getByRole('heading', { name: 'Volunteers' }).waitFor()
   await page.waitForURL(address)

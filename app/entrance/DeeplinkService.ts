@@ -6,7 +6,6 @@ import { router } from '@/shell/router'
 import { zvPlatformReady } from '@/shell/update/zvPlatformReady'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { Id } from '@/shell/records'
-import { confirmCodeForRegisteredUser } from '@/account/registration/confirmCodeForRegisteredUser'
 import { subjects } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
 import { linkPaths } from './linkPaths'
@@ -72,7 +71,9 @@ function handleTarget(target: Target) {
   const { code, groupId, userId, invitationAccept } = target
   ZvUpdateService.afterStartup('deeplink-handle-target', () =>
     code && groupId && userId && invitationAccept
-      ? confirmCodeForRegisteredUser(code, groupId, userId)
+      ? import('@/account/registration/confirmCodeForRegisteredUser').then(({ confirmCodeForRegisteredUser }) =>
+          confirmCodeForRegisteredUser(code, groupId, userId),
+        )
       : openGroup(target),
   )
 }

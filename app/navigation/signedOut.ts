@@ -1,20 +1,32 @@
+import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { afterSignIn } from './afterSignIn'
 
-function say(body: string, title: string) {
-  if (afterSignIn.sessionHasEnded()) return // which the user hears of already
-  void NotificationFactory.error(body, title)
+let isAsked = false
+
+/** For what can't be shown until somebody signs in: offers that. */
+export function offerSignIn(body: string, title: string) {
+  if (isAsked || afterSignIn.sessionHasEnded()) return // the user hears of it already
+  isAsked = true
+  const options = { cancelText: t('common.button.close') }
+  void ZvPopupService.confirm(title, body, t('common.button.sign_in'), options).then((isWanted) => {
+    isAsked = false
+    if (isWanted) appEvents.send('user:wants-sign-in')
+  })
 }
 
 export const sayNotSignedIn = () =>
-  say(t('navigation.notification.error.body.not_signed_in'), t('navigation.notification.error.title.not_signed_in'))
+  offerSignIn(
+    t('navigation.notification.error.body.not_signed_in'),
+    t('navigation.notification.error.title.not_signed_in'),
+  )
 
 /** For posts that aren't public, or not yet: whoever has been sent the link may have no account. */
 export const sayPostNotPublic = () =>
-  say(
+  offerSignIn(
     t('navigation.notification.error.body.post_not_public'),
     t('mynotifications.notification.title.post_not_available_anymore'),
   )

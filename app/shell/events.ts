@@ -11,6 +11,8 @@ export interface AppEvents {
   /** Something has come for a form that was closed over its user's head. They can have opened it again meanwhile. */
   'kept-form:added': { key: string; added: object }
   'user:signout': undefined
+  /** Visitors' screens lead to the sign-in; elsewhere it is the first screen. */
+  'user:wants-sign-in': undefined
   'language:changed': string
   'error:maintenance': undefined
   'update-service:after-startup': undefined
