@@ -47,6 +47,9 @@ export const mayWrite = (wrapper: ChannelWrapper) =>
 export const mayRewrite = (wrapper: ChannelWrapper, { published, scheduledEnabled }: Article) =>
   !(published || scheduledEnabled) || mayWrite(wrapper)
 
+/** Whether readers can like a post: a draft has none yet. */
+export const takesLikes = ({ published, reactionAllowed }: Article) => published && reactionAllowed
+
 /** Whether the user may change a channel and the order of its posts, as owners and administrators do. */
 export const mayManage = ({ isCurrentUserChannelOwner }: ChannelWrapper) =>
   isCurrentUserChannelOwner || UserService.hasRoleAdmin()
