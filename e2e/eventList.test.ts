@@ -59,17 +59,18 @@ test('a link to one event leaves the news of the others to whoever closes it', a
   await card(page, 'Workshop: safe on the water').getByText('New', { exact: true }).waitFor()
 })
 
-test('only those who may create events get a choice; all others are led to the owners', async () => {
+test('only those who may create events have a button for it; all others are led to the owners', async () => {
   const [owner, member] = await Promise.all(
     ['mara', 'tom'].map((as) => app.openLink('/group/events?groupId=g1', { as, ...PHONE })),
   )
   const button = '.zv-create-event > button'
   const top = (part: string) => owner!.locator(part).evaluate((element) => element.getBoundingClientRect().top)
-  for (const page of [owner!, member!]) await page.locator(button).click()
+  await owner!.locator(button).click()
   expect(await top('.zv-toasts--bottom')).toBeLessThan(await top(button)) // news ends above it
   await owner!.getByRole('button', { name: 'Neue Terminumfrage' }).waitFor()
-  await member!.getByRole('heading', { name: 'Only group admins may do this!' }).waitFor() // as the group's settings say
-  await member!.getByRole('button', { name: 'Group admins' }).click()
+  const hint = member!.getByText('New events are created by the group admins.') // as the group's settings say
+  await hint.getByRole('button').click()
+  expect(await member!.locator(button).count()).toBe(0)
   await member!.waitForURL(/group\/members/)
 })
 

@@ -170,6 +170,7 @@ test('Back returns to where the keyboard was, Enter on an answer chooses it, and
 })
 
 test('menus take the keyboard after a change of screen has cut a tooltip short', async () => {
+  app.tenant().groups.get('g1')!.ownerRestriction.userIds.push('u4') // who may create events
   const page = await app.openHome()
   await reach(page, 'Tab', /^Notifications$/, 25)
   await page.keyboard.press('Enter')
