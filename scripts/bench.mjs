@@ -2,6 +2,7 @@
 import { performance } from 'node:perf_hooks'
 import { longestTask, openChat, storeMessages, timeOfMessage, timeOfOpening } from './benchChat.mjs'
 import { benchPhone, median } from './benchPhone.mjs'
+import { benchPresses } from './benchPresses.mjs'
 import { benchServer, startServer } from './benchServer.mjs'
 import { adminScreens, memberScreens, timesOfScreen } from './benchScreens.mjs'
 import { buildApp, buildBackend, install, provideChromium } from './setup.mjs'
@@ -109,6 +110,8 @@ try {
 
   const person = { name: 'tom@demo.example', password: PASSWORD, chat: 'Project Harbour' }
   rows.push(...(await benchPhone(browser, server.address, person, RUNS)))
+  for (const [name, time] of await benchPresses(browser, server.address, person, RUNS))
+    report(`Old phone, a press: ${name}`, time, 'ms', 100)
 
   report('Start of the server, 3,000 users', server.time, 'ms', 5000)
 } finally {

@@ -17,6 +17,7 @@ const WAY_TO_FORM = [
   ['button', 'Use your own password'],
   ['.choices button', 'Sign in'],
 ]
+const SUBMIT = ['button[type=submit]']
 const CHATS = '[data-ready=home] li button'
 
 /** Milliseconds, requests and KB of each step. */
@@ -55,7 +56,7 @@ async function openPhone(browser) {
 }
 
 /** Presses what the selectors and texts name, each as soon as it is there, and waits for what the last one leads to. */
-const press = (page, presses, shown) =>
+export const press = (page, presses, shown) =>
   page.evaluate(
     async ([pressed, last]) => {
       const isSeen = (element) => element.checkVisibility({ visibilityProperty: true })
@@ -74,19 +75,33 @@ const press = (page, presses, shown) =>
     [presses, shown],
   )
 
+async function fillForm(page, { name, password }) {
+  await page.locator(FORM).fill(name)
+  await page.locator('input[name=password]').fill(password)
+  await page.waitForLoadState('networkidle') // people take longer to type
+}
+
+/** The start page, just signed in. */
+export async function openHome(browser, address, person) {
+  const { page } = await openPhone(browser)
+  await page.goto(address)
+  await press(page, WAY_TO_FORM, FORM)
+  await fillForm(page, person)
+  await press(page, [SUBMIT], CHATS)
+  return page
+}
+
 /** One person's way from the first visit to a post; gives the figures of each step. */
-async function walk(browser, address, { name, password, chat }) {
+async function walk(browser, address, person) {
   const { page, measure } = await openPhone(browser)
   const open = async (presses, shown) => {
     await page.goto(address, { waitUntil: 'commit' })
     await press(page, presses, shown)
   }
-  const openChat = () => press(page, [[CHATS, chat]], '.zv-message')
+  const openChat = () => press(page, [[CHATS, person.chat]], '.zv-message')
   const form = await measure(() => open(WAY_TO_FORM, FORM))
-  await page.locator(FORM).fill(name)
-  await page.locator('input[name=password]').fill(password)
-  await page.waitForLoadState('networkidle') // people take longer to type
-  const firstStart = await measure(() => press(page, [['button[type=submit]']], CHATS))
+  await fillForm(page, person)
+  const firstStart = await measure(() => press(page, [SUBMIT], CHATS))
   await openChat()
   await page.waitForTimeout(3000) // it is stored by then
   await page.goto('about:blank')
