@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { PASSWORD, useApp } from './support'
+import { PASSWORD, PHONE, useApp } from './support'
 
 const app = useApp()
 const multi = useApp('dist-test/multi')
@@ -92,6 +92,21 @@ test('language and look: at once on every open screen; the language is there in 
   const second = await app.openHome()
   await second.getByRole('heading', { name: 'Chats, Gruppen und Kanäle' }).waitFor()
   expect(await second.locator('body.body--dark').count()).toBe(0)
+})
+
+test('on phones the settings stay in sight above their questions, and take the keyboard back from a press there', async () => {
+  const page = await app.openHome()
+  await openSettings(page)
+  await page.setViewportSize(PHONE.viewport)
+  const settings = page.getByRole('dialog', { name: 'Account settings' })
+  const language = settings.getByRole('button', { name: /^Language/ })
+  await language.press('Enter')
+  const question = page.getByRole('dialog', { name: 'Language settings' })
+  await question.locator('.zv-dialog').click({ trial: true }) // stands still
+  expect(await settings.evaluate((dialog) => getComputedStyle(dialog).opacity)).toBe('1')
+  await page.mouse.click(200, 40)
+  await question.waitFor({ state: 'detached' })
+  expect(await language.evaluate((row) => row === document.activeElement)).toBe(true)
 })
 
 test('about the app: a legal text closes the dialogs, and the way back leads home', async () => {

@@ -24,6 +24,8 @@ export function takeFocus({ el }: Pick<VNode, 'el'>) {
   const frame = (el as HTMLElement).closest<HTMLElement>('.q-dialog__inner')
   if (!frame) return undefined
   frame.addEventListener('focusin', ({ target }) => keepInPlace(target as Element))
+  // Whoever presses beside the dialog has the keyboard where it goes on, not nowhere.
+  frame.previousElementSibling?.addEventListener('mousedown', (event) => event.preventDefault())
   if (frame.contains(document.activeElement)) {
     keepInPlace(document.activeElement!)
     return undefined
