@@ -333,6 +333,24 @@ test.each([
   },
 )
 
+it('who is left behind twice hears of the last step each time', async () => {
+  await ZvLanguageService.setLanguage('en')
+  const passOn = await processTogether()
+  const draft = openFormDraft(await load())
+  const told = vi.spyOn(ZvPopupService, 'alert').mockClear()
+  cost(draft.form).value = '450 EUR'
+  await passOn()
+  await draft.flush()
+  const body = { formId: 'f22', actionType: 'ACCEPT' }
+  await backend.cause('act', { userId: 'u2', action: 'call', method: 'PUT', path: 'flow/v1/form/action', body })
+  write(draft, 'Hall 19')
+  await draft.flush()
+  expect(told.mock.calls.map(([, text]) => text)).toEqual([
+    expect.stringContaining('has passed the form on'),
+    expect.stringContaining('has completed the form'),
+  ])
+})
+
 it('a file that arrives after its form has gone on is kept with the other words', async () => {
   const passOn = await processTogether()
   const draft = openFormDraft(await load())

@@ -238,7 +238,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     await filesArrived() // they belong to what was written
     const newest = isOver() ? undefined : await FormDataService.loadForm(form.id).catch(() => undefined)
     if (hasLeft()) return 'words'
-    sentForm ??= newest
+    sentForm = newest ?? sentForm
     // Of a campaign or survey everybody has a form of their own by now: its sender keeps the editor with what was written.
     const goesOn = newest && !isComposed(form)
     if (goesOn) goOn(newest)
