@@ -12,14 +12,14 @@ import { PHONE, useApp, settings } from './support'
 const app = useApp('dist-test/device')
 
 test('back closes what lies on top, then leads back, then out of the app', async () => {
-  const page = await app.openHome(SYSTEMS.Android)
+  const page = await app.openHome({ ...SYSTEMS.Android, as: 'lea' })
   let left = 0
   const { tell } = await providePhone(page, { App: { minimizeApp: () => void left++ } })
   await page.reload()
   await page.getByText('Project Harbour').first().click()
   await page.waitForURL(/groupId=g1/)
-  await page.getByRole('link', { name: 'Events' }).click()
-  await page.getByRole('button', { name: 'New event', exact: true }).click()
+  await page.getByRole('link', { name: 'Termine' }).click()
+  await page.getByRole('button', { name: 'Neuer Termin', exact: true }).click()
   const menu = page.locator('.q-menu')
   await menu.waitFor()
   await tell('backButton', {})

@@ -4,7 +4,7 @@ import { effectScope } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { openPost } from '@/channel/post/openPost'
 import { router } from '@/shell/router'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { postsOf } from '../../../backend/channel/posts'
 import { PublicOverviewCacheService } from './PublicOverviewCacheService'
 import { usePublicPosts } from './usePublicPosts'
@@ -32,10 +32,10 @@ test('links open posts of the page that is open, also those that are newer than 
     expect(router.currentRoute.value.query).toEqual({})
   }
 
-  const said = vi.spyOn(NotificationFactory, 'error').mockResolvedValue(undefined as never)
+  const asked = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(false)
   await router.replace('/public/overview/c1?articleId=c1a25')
-  await vi.waitFor(() => expect(said).toHaveBeenCalledOnce())
-  expect(said.mock.lastCall![0]).toMatch(/isn’t public/)
+  await vi.waitFor(() => expect(asked).toHaveBeenCalledOnce())
+  expect(asked.mock.lastCall![1]).toMatch(/isn’t public/)
   scope.stop()
 })
 
