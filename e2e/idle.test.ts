@@ -14,8 +14,10 @@ const STEP = 5000
 async function openIdle(page: Page) {
   const phone = await providePhone(page)
   const lines = new Set<WebSocketRoute>()
+  let isQuiet = false
   await page.routeWebSocket(/\/chat/, (near) => {
-    near.connectToServer()
+    // Also in the demo something changes by itself now and then, of which the server tells.
+    near.connectToServer().onMessage((message) => (isQuiet && /^changes:/m.test(String(message))) || near.send(message))
     lines.add(near)
     near.onClose(() => void lines.delete(near))
   })
@@ -24,6 +26,7 @@ async function openIdle(page: Page) {
   await page.locator('.connected, [data-ready=home]').waitFor({ state: 'attached' })
   const { passes } = countCalls(page, () => lines.forEach((line) => line.send('\n')))
   await passes(2 * MINUTE) // what loads ahead
+  isQuiet = true
   return { page, ...phone, lines, passes }
 }
 
