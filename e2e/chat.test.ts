@@ -343,6 +343,27 @@ test('a chat opens where its reader has stopped, until all of it was read', asyn
   expect(await line.count()).toBe(0)
 })
 
+test('whoever looks up an old message comes back to where they have stopped reading', async () => {
+  const tell = (userId: string, what: string, count: number) => {
+    for (let n = 1; n <= count; n++)
+      writeMessage(app.tenant(), 'g1', { userId, content: `${what} ${n}.`, messageType: 'TEXT' })
+  }
+  tell('u4', 'Old', 200)
+  clearAllBadges(app.tenant(), 'u4')
+  tell('u1', 'Line', 60)
+  const page = await app.openHome(PHONE)
+  await page.getByRole('button', { name: 'Search', exact: true }).click()
+  const search = page.getByRole('dialog', { name: 'Search the app' })
+  await search.getByLabel('Search').fill('Lieferschein')
+  await search.getByLabel('Search').press('Enter')
+  await search.getByText('Blick auf den').click()
+  await page.getByRole('button', { name: 'Jump to group' }).click()
+  await message(page, 'Blick auf den').locator('visible=true').hover()
+  await page.getByRole('button', { name: 'Newest messages' }).click()
+  await expect.poll(() => topOfLine(page)).toBeGreaterThan(0)
+  expect(await firstNew(page)).toBe(1)
+})
+
 test('what was read in one tab is new in no other, neither in its numbers nor in its chat', async () => {
   clearAllBadges(app.tenant(), 'u4')
   const behind = await openChat('tom')

@@ -16,6 +16,7 @@ import { readingPlaces } from '../data/readingPlaces'
 import { MessagesWebsocketService } from '../data/MessagesWebsocketService'
 import { live } from '../data/messageStore'
 import { skippedMessages } from '../data/skippedMessages'
+import { soughtMessage } from '../data/soughtMessage'
 import { around, follow, opening, withNewer, withOlder } from './drawnRange'
 import { rowsOf } from './rows'
 import { useChatScroll } from './useChatScroll'
@@ -70,6 +71,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
       return messagesOf(scroll.inSight().filter((each) => each.getBoundingClientRect().bottom <= end))
     },
     isUnwatched,
+    leadsOn: () => Boolean(soughtMessage.of(groupId)),
   })
 
   function openingRange() {
@@ -191,10 +193,14 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
 
   /** Goes back to where the reader has stopped, as whoever opens the chat does. */
   async function goToNew() {
+    reading.jump()
     const place = readingPlaces.of(groupId)
-    const isHeld = place && Date.parse(place.createdAt) >= (list.value[0]?.creationDate ?? 0)
-    if (place && !isHeld) await messageLoading.loadAround(groupId, place.id)
-    else skippedMessages.giveUp(groupId)
+    const isHeld = () => {
+      const [dates, date] = [read().map(({ creationDate }) => creationDate), Date.parse(place?.createdAt ?? '')]
+      return !place || (date >= dates[0]! && date <= dates.at(-1)!)
+    }
+    if (!isHeld()) skippedMessages.giveUp(groupId)
+    if (place && !isHeld()) await messageLoading.loadAround(groupId, place.id)
     messageMarker.forget(groupId)
     await nextTick() // the view is let go when the mark moves on
     range.value = openingRange()

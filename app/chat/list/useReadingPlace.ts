@@ -17,20 +17,28 @@ interface Chat {
   /** The messages that can be read to their end now. */
   inSight: () => readonly CachedMessage[]
   isUnwatched: () => boolean
+  /** The chat was opened for another message, to which it goes in a moment. */
+  leadsOn: () => boolean
 }
 
 /** Follows how far somebody reads in a chat, which opens there the next time. */
-export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched }: Chat) {
+export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched, leadsOn }: Chat) {
   let readUntil: Ms | undefined
   /** What is in sight lies behind messages that were passed over: it counts once the reader has been at the first of them. */
   let isAhead = true
   const hasPassed = shallowRef(false)
   let isReturning = false
 
-  const next = () => firstAfter(list.value, readUntil!, UserService.getUserId())
-  /** Of very many new messages only the newest are here: those that follow on what was read have gone. */
-  const isCut = () =>
-    readUntil! < (list.value[0]?.creationDate ?? 0) && Boolean(messageStore.entry(groupId)?.moreOldMessagesAvailable)
+  /** All that is here, also what doesn't join on to the messages on screen. */
+  const all = () => messageStore.listOf(groupId)
+  const next = () => firstAfter(all(), readUntil!, UserService.getUserId())
+  /** What follows on the messages that were read isn't here, as when somebody looks at an old one, or of very many at the newest. */
+  function isCut() {
+    const { skipped, moreOldMessagesAvailable } = messageStore.entry(groupId)!
+    const follows = all().find(({ creationDate }) => creationDate > readUntil!)
+    if (skipped && readUntil! < skipped.to && (follows?.creationDate ?? Infinity) >= skipped.to) return true
+    return moreOldMessagesAvailable && follows === all()[0]
+  }
 
   function look() {
     const newest = newestOf(list.value)
@@ -39,16 +47,20 @@ export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched }: Cha
     const firstNew = place ? Date.parse(place.createdAt) : messageMarker.firstNewOf(groupId)?.creationDate
     readUntil ??= (firstNew ?? newest.creationDate + 1) - 1
     if (isUnwatched()) return void (isAhead = true)
+    if (leadsOn()) {
+      isAhead = true
+      return keep()
+    }
     const dates = inSight().map(({ creationDate }) => creationDate)
-    const isPassed = isAhead && (isCut() || Math.min(...dates) > (next()?.creationDate ?? Infinity))
+    const isPassed = isAhead && Math.min(...dates) > (isCut() ? readUntil : (next()?.creationDate ?? Infinity))
     hasPassed.value = isPassed && dates.length > 0 // else a long message fills the screen, which can be the next one
-    if (isPassed) return isCut() ? undefined : keep()
+    if (isPassed) return keep()
     isAhead = false
     readUntil = Math.max(readUntil, ...dates)
     keep()
   }
 
-  const keep = () => messageMarker.stopAt(groupId, next())
+  const keep = () => void (isCut() || messageMarker.stopAt(groupId, next()))
 
   watch(ModalPresenterService.isModalDialogOpen, look, { flush: 'post' })
   useResumeWhileShown(`reading/${groupId}`, async () => {
@@ -66,7 +78,9 @@ export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched }: Cha
     hasPassed,
     /** It lies further down, behind messages that were read. */
     isBelow: (seen: readonly CachedMessage[]) =>
-      readUntil !== undefined && Boolean(next()) && seen.every(({ creationDate }) => creationDate < readUntil!),
+      readUntil !== undefined &&
+      (isCut() || Boolean(next())) &&
+      seen.every(({ creationDate }) => creationDate < readUntil!),
     /** The chat goes to another place by itself. */
     jump: () => void (isAhead = true),
     /** Messages are new that stand before what was read. */
@@ -77,7 +91,7 @@ export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched }: Cha
     },
     /** The reader doesn't want what lies in between. */
     finish() {
-      const newest = newestOf(list.value)
+      const newest = newestOf(all())
       if (newest) readUntil = newest.creationDate
       isAhead = false
     },
