@@ -3,7 +3,7 @@ import type { Locator, Page, Route } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { postsOfChannel } from '../backend/channel/posts'
 import { later } from '@/testing/later'
-import { drag, PHONE, usePlainApp } from './support'
+import { drag, knowNobody, PHONE, usePlainApp } from './support'
 
 const app = usePlainApp()
 beforeEach(() => void (app.tenant().users.get('u1')!.language = 'en'))
@@ -141,7 +141,7 @@ test('a post begun is there again after the browser was killed and after the ses
   await expect.poll(() => words(page)).toMatch(/^Half a thought\s+To be continued$/)
 
   await page.keyboard.type(' soon')
-  await page.route('**/service/**', (route) => route.fulfill({ status: 401 }))
+  await page.route('**/service/**', knowNobody)
   await page.evaluate(() => ['offline', 'online'].forEach((name) => window.dispatchEvent(new Event(name))))
   await popup(page, 'Please sign in again').getByRole('button').click()
   await page.unroute('**/service/**')

@@ -1,4 +1,4 @@
-import { chromium, type Browser, type BrowserContextOptions, type Page } from 'playwright-core'
+import { chromium, type Browser, type BrowserContextOptions, type Page, type Route } from 'playwright-core'
 import { afterEach, beforeAll, beforeEach, expect } from 'vitest'
 import { PASSWORD, startTestServer } from '../backend/testClient'
 import { findChromium } from '../scripts/setup.mjs'
@@ -188,6 +188,10 @@ async function startApp(folder: string, plain?: boolean) {
     closePages: pool.takeBack,
   }
 }
+
+/** For a server that has forgotten who is signed in: visitors get their answers as before. */
+export const knowNobody = (route: Route) =>
+  route.request().headers()['x-auth-token'] ? route.fulfill({ status: 401 }) : route.continue()
 
 /** Waits for the code with which people leave and come back without a connection; it follows the first screen. */
 export const wayOutLoaded = (page: Page) =>

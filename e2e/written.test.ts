@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { messagesOf } from '../backend/chat/messages'
-import { useApp } from './support'
+import { knowNobody, useApp } from './support'
 
 const app = useApp()
 const KITCHEN = 'g6'
@@ -33,7 +33,7 @@ async function attach(page: Page, names: string[]) {
 
 /** The server knows nobody any more, as after a restart. The app hears of it with the next message, or what else it asks. */
 async function endSession(page: Page, ask = () => page.keyboard.press('Enter'), calls = '**/service/**') {
-  await page.route(calls, (route) => route.fulfill({ status: 401 }))
+  await page.route(calls, knowNobody)
   await ask()
   const reason = page.getByRole('alertdialog', { name: 'Please sign in again' })
   await reason.getByRole('button').click()
