@@ -31,8 +31,17 @@ function newsOf(groupId: Id): BadgeEntry[] {
 }
 const isBehind = (createdAt: Iso, place: ReadingPlace) => Date.parse(createdAt) > Date.parse(place.createdAt)
 
+/** The first new message that is marked stays here with all that follow, also when their reader has come further. */
+function countMarked(groupId: Id) {
+  const markedId = messageStore.entry(groupId)?.firstNewMessage?.id
+  const list = markedId ? messageStore.listOf(groupId) : []
+  const at = list.findIndex(({ id }) => id === markedId)
+  return at < 0 ? 0 : list.length - at
+}
+
 /** How many messages there are from the first new one on. */
-const countNews = (groupId: Id) => Math.max(newsOf(groupId).length, readingPlaces.of(groupId)?.count ?? 0)
+const countNews = (groupId: Id) =>
+  Math.max(newsOf(groupId).length, readingPlaces.of(groupId)?.count ?? 0, countMarked(groupId))
 
 /** The message at which the user has stopped reading, or the next one when it was deleted. */
 function stoppedAt(groupId: Id) {
