@@ -532,9 +532,8 @@ it('a server that has failed for a while gets all messages in their order', asyn
   }
   await pass(30) // the first one has failed alone by then
   isWell = true
-  await pass(20)
+  while (!countOnServer('g6', 'ill 3')) await pass(1)
   vi.useRealTimers()
-  await until(() => countOnServer('g6', 'ill 3'))
   expect(kindsOf(onServer('g6')).slice(-3)).toEqual(texts)
 })
 
