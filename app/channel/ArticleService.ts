@@ -218,6 +218,7 @@ const askToDelete = () =>
     t('channel.popup.title.delete_post'),
     t('channel.popup.body.delete_post'),
     t('common.button.yes_delete'),
+    { isNegative: true },
   )
 
 /** True when it is deleted. */

@@ -32,6 +32,7 @@ async function remove({ calendar }: CalendarWrapper, { entry }: CalendarEntryWra
     t('events.popup.title.delete_event_scheduled'),
     t('events.popup.body.delete_event_scheduled'),
     t('common.button.yes_delete'),
+    { isNegative: true },
   )
   if (!isWanted) return
   const progress = t('common.notification.delete_progress')

@@ -30,6 +30,7 @@ export const askToDelete = () =>
     t('channel.popup.title.delete_post_comment'),
     t('channel.popup.body.delete_post_comment'),
     t('common.button.yes_delete'),
+    { isNegative: true },
   )
 
 async function deleteComment({ channelWrapper, articleWrapper, commentWrapper }: CommentPlace, deleted: () => void) {

@@ -81,6 +81,7 @@ export function useEditChannelController(
         t('createoreditchannel.popup.title.delete_channel'),
         t('createoreditchannel.popup.body.delete_channel'),
         t('common.button.yes_delete'),
+        { isNegative: true },
       )
       if (!isWanted) return undefined
       return ChannelCacheService.deleteChannel(channelWrapper!).then(

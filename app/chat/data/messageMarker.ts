@@ -1,4 +1,3 @@
-import { toRaw } from 'vue'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { Id, Iso } from '@/shell/records'
@@ -31,17 +30,20 @@ function newsOf(groupId: Id): BadgeEntry[] {
 }
 const isBehind = (createdAt: Iso, place: ReadingPlace) => Date.parse(createdAt) > Date.parse(place.createdAt)
 
-/** The first new message that is marked stays here with all that follow, also when their reader has come further. */
-function countMarked(groupId: Id) {
-  const markedId = messageStore.entry(groupId)?.firstNewMessage?.id
-  const list = markedId ? messageStore.listOf(groupId) : []
-  const at = list.findIndex(({ id }) => id === markedId)
+/** How many messages there are here from one on. */
+function countFrom(groupId: Id, messageId?: Id) {
+  const list = messageId ? messageStore.listOf(groupId) : []
+  const at = list.findIndex(({ id }) => id === messageId)
   return at < 0 ? 0 : list.length - at
 }
 
-/** How many messages there are from the first new one on. */
+/** How many messages there are from the first new one on. The one that is marked stays when its reader has come further. */
 const countNews = (groupId: Id) =>
-  Math.max(newsOf(groupId).length, readingPlaces.of(groupId)?.count ?? 0, countMarked(groupId))
+  Math.max(
+    newsOf(groupId).length,
+    readingPlaces.of(groupId)?.count ?? 0,
+    countFrom(groupId, messageStore.entry(groupId)?.firstNewMessage?.id),
+  )
 
 /** The message at which the user has stopped reading, or the next one when it was deleted. */
 function stoppedAt(groupId: Id) {
@@ -61,9 +63,8 @@ const firstNewOf = (groupId: Id) =>
 function stopAt(groupId: Id, message?: CachedMessage) {
   if (!message) return readingPlaces.set(groupId)
   const { id, creationDate } = message
-  const list = messageStore.listOf(groupId)
   const isWhole = !messageStore.entry(groupId)?.skipped
-  const count = isWhole ? list.length - list.indexOf(toRaw(message)) : countNews(groupId)
+  const count = isWhole ? countFrom(groupId, id) : countNews(groupId)
   readingPlaces.set(groupId, { id, createdAt: new Date(creationDate).toISOString(), count })
 }
 

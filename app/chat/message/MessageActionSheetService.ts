@@ -35,6 +35,7 @@ const confirmAndDelete = (
       t(`messages.popup.title.delete_${kind}`),
       t(`messages.popup.body.delete_${kind}`),
       t('common.button.yes_delete'),
+      { isNegative: true },
     )
     if (isConfirmed) await MessagesCacheService.deleteMessage(group.id, message)
   })

@@ -135,6 +135,7 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
       t(`${name}.title.renamed`),
       aboveNames(t(`${name}.body.renamed`), names),
       t('common.button.yes_delete'),
+      { isNegative: true },
     )
     if (isWanted) await removeAll(renamed)
   }

@@ -21,6 +21,7 @@ function confirmAndDelete(document: DocumentMetadata) {
       t('messages.popup.title.delete_document'),
       t('messages.popup.body.delete_document'),
       t('common.button.yes_delete'),
+      { isNegative: true },
     )
     const groupId = document.groupId || document.firstLevelKey!
     if (isConfirmed) await ZvDocumentCacheService.deleteDocument(groupId, document).catch(() => undefined) // told there

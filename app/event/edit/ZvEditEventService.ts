@@ -139,7 +139,7 @@ async function cancelEvent(
     t(`events.popup.body.cancel_published_event_${kind}`),
     t(`events.button.cancel_${kind}`),
     written,
-    t(`events.button.keep_${kind}`),
+    { cancelText: t(`events.button.keep_${kind}`) },
   )
   if (!notice) return undefined
   const canceled = await withSpinner(() =>
@@ -162,7 +162,13 @@ async function deleteEvent(
   const question = `delete_event_${isPoll(event) ? 'poll' : 'scheduled'}` as const
   // Nobody needs to hear of the deletion of an event that they have never seen, or that was called off already.
   const isSeen = event.published && !event.canceled
-  const notice = await ask(question, 'common.button.yes_delete', isSeen ? written : undefined)
+  const notice = await askAndNotify(
+    t(`events.popup.title.${question}`),
+    t(`events.popup.body.${question}`),
+    t('common.button.yes_delete'),
+    isSeen ? written : undefined,
+    { isNegative: true },
+  )
   if (!notice) return undefined
   const remove = () =>
     EventCacheService.removeEvent(group, event, notice.notify, notice.message).then(() => 'deleted' as const)

@@ -23,11 +23,11 @@ export async function askAndNotify(
   body: PopupText,
   okText: string,
   notice?: MemberNotice,
-  cancelText?: string,
+  options: { cancelText?: string; isNegative?: boolean } = {},
 ): Promise<MemberNotice | undefined> {
   const content = () => [h(ShownText, { text: body }), ...(notice ? noticeFields(notice) : [])]
   const isSure = await ZvPopupService.confirm(title, content, okText, {
-    cancelText,
+    ...options,
     cssClass: 'publish-event-confirm-popup',
   })
   if (!isSure) return undefined

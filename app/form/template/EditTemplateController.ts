@@ -126,6 +126,7 @@ export function useEditTemplateController(
         t(`add-or-edit-form-template.popup.title.delete-${copy.type}-template`),
         t('add-or-edit-form-template.popup.body.delete-form-template'),
         t('common.button.yes_delete'),
+        { isNegative: true },
       )
       if (!isWanted || !(await succeeds(() => FormCacheService.deleteFormTemplate(copy as FormTemplate))))
         return undefined

@@ -135,6 +135,7 @@ export function useEditFieldController(
         text('popup.title.delete_user_custom_profile_field'),
         await withLosses(text('popup.body.delete_user_custom_profile_field'), customField!),
         t('common.button.yes_delete'),
+        { isNegative: true },
       )
       return isWanted ? change(() => AppSystemService.deleteUserProfileCustomField(customField!)) : undefined
     })

@@ -48,10 +48,10 @@ export function useUserImportController() {
     okText: TextKey,
     logText: string,
     work: () => Promise<unknown>,
-    { text, cancelText }: { text?: string; cancelText?: string } = {},
+    { text, ...options }: { text?: string; cancelText?: string; isNegative?: boolean } = {},
   ) {
     const [title, body] = [t(`users.popup.title.${question}`), t(`users.popup.body.${question}`)]
-    if (!(await ZvPopupService.confirm(title, body, t(okText), { cancelText }))) return
+    if (!(await ZvPopupService.confirm(title, body, t(okText), options))) return
     try {
       await withSpinner(work, text)
       NotificationFactory.success(text && t('common.notification.delete_success'))
@@ -114,7 +114,7 @@ export function useUserImportController() {
               'common.button.yes_delete',
               'deleting import meta data',
               () => UserDataService.deleteUserImport(id),
-              { text: t('common.notification.delete_progress') },
+              { text: t('common.notification.delete_progress'), isNegative: true },
             ),
         },
       ],

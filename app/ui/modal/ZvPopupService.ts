@@ -9,6 +9,8 @@ import { openPopup, type PopupContent, type PopupPromise } from './popups'
 interface PopupOptions {
   cancelText?: string
   cssClass?: string
+  /** What the main button does can't be undone: it is red. */
+  isNegative?: boolean
 }
 
 /** Stored for good once the user wants to see a question no more. */
@@ -46,7 +48,7 @@ function confirm(title: PopupText, body: PopupText, okText = t('common.button.ye
     cssClass: options.cssClass,
     buttons: [
       { text: options.cancelText ?? t('common.button.cancel'), onTap: () => false },
-      { text: okText, isMain: true, isNegative: okText === t('common.button.yes_delete'), onTap: () => true },
+      { text: okText, isMain: true, isNegative: options.isNegative, onTap: () => true },
     ],
     kind: 'question',
     dismissed: { answer: false },
@@ -71,7 +73,7 @@ const showReallyLeavePageQuestion = () =>
   )
 
 const showReallyDeleteQuestion = (body: PopupText = t('common.notification.body.really_delete')) =>
-  confirm(t('common.notification.title.really_delete'), body, t('common.button.yes_delete'))
+  confirm(t('common.notification.title.really_delete'), body, t('common.button.yes_delete'), { isNegative: true })
 
 /** An alert that can be switched off. */
 const showWithDoNotShowAgainOption = (
