@@ -61,13 +61,15 @@ export const press = (page, presses, shown) =>
     async ([pressed, last]) => {
       const isSeen = (element) => element.checkVisibility({ visibilityProperty: true })
       async function see(selector, text = '') {
-        for (;;) {
+        const end = performance.now() + 60_000
+        while (performance.now() < end) {
           const found = [...document.querySelectorAll(selector)].find(
             (element) => element.textContent.includes(text) && isSeen(element),
           )
           if (found) return found
           await new Promise((resolve) => setTimeout(resolve, 20)) // watching each frame would slow the page down
         }
+        throw new Error(`There is no ${selector} "${text}" at ${location.hash}`)
       }
       for (const [selector, text] of pressed) (await see(selector, text)).click()
       await see(last)

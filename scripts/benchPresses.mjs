@@ -19,7 +19,7 @@ const presses = {
   'a chat': [HOME, ['main li button', 'Project Harbour']],
   'what can be attached': [CHAT, ['button[aria-label="Attach files"]']],
   'the menu of a message': [CHAT, ['.zv-message button[aria-label^=Menu]']],
-  'the choices for a new event': ['/group/events?groupId=g1', ['main button[aria-label="New event"]']],
+  'the choices for a new event': ['/group/events?groupId=g7', ['main button[aria-label="New event"]']],
 }
 const SLOWEST = 10
 
