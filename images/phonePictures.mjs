@@ -26,7 +26,8 @@ function measure() {
   }
   const x = middleOf(shown.map((index) => index % size))
   const y = middleOf(shown.map((index) => Math.floor(index / size)))
-  const reach = Math.max(...shown.map((index) => Math.hypot((index % size) - x, Math.floor(index / size) - y)))
+  const distances = shown.map((index) => Math.hypot((index % size) - x, Math.floor(index / size) - y))
+  const reach = distances.reduce((one, other) => Math.max(one, other)) // too many to be arguments
   const colour = `#${behind.map((value) => value.toString(16).padStart(2, '0')).join('')}`
   return { isTile, colour, x: x / size, y: y / size, reach: reach / size }
 }
