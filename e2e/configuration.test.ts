@@ -39,7 +39,7 @@ test('a colour shows at once, goes when it is dropped, and reaches others once i
   await expect.poll(() => page.getByRole('button', { name: 'Save' }).count()).toBe(0)
   const home = await app.openHome()
   expect(await colorOf(home)).toBe('#7b2d5e')
-  const title = home.locator('.zv-dashboard-posts h3').first()
+  const title = home.locator('.zv-dashboard-posts h2').first()
   expect(await title.evaluate((heading) => getComputedStyle(heading).color)).toBe('rgb(0, 0, 128)')
 })
 

@@ -732,7 +732,7 @@ test('all tools are at hand by key, and what is typed next goes into the text', 
     for (const key of keys) await page.keyboard.press(key)
   }
   await page.keyboard.type('Plan')
-  await press('Style of the paragraph', 'ArrowDown', 'ArrowDown', 'Enter')
+  await press('Style of the paragraph: Paragraph', 'ArrowDown', 'ArrowDown', 'Enter')
   await backInText()
   await page.keyboard.type(' B, see here')
   await page.keyboard.press('Control+Shift+ArrowLeft')
@@ -760,7 +760,7 @@ test('all tools are at hand by key, and what is typed next goes into the text', 
   for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
   await backInText()
   for (const key of ['Shift+Tab', 'Shift+Tab']) await page.keyboard.press(key)
-  expect(await page.locator(':focus').getAttribute('aria-label')).toBe('Style of the paragraph')
+  expect(await page.locator(':focus').getAttribute('aria-label')).toBe('Style of the paragraph: Paragraph')
   await expect.poll(() => page.locator('.zv-object-tools').count()).toBe(0)
   const link = '<a href="https://example.org" target="_blank" rel="noopener noreferrer">here</a>'
   const video = EVERYTHING.find((html) => html.includes('youtu.be'))

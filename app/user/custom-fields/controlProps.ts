@@ -1,3 +1,4 @@
+import { t } from '@/shell/languages/texts'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 
 /** What the control of each type of field gets. It reports each change by the user as `changed`. */
@@ -17,3 +18,7 @@ export interface ControlProps {
   message?: string
   loading: boolean
 }
+
+/** Without it the field isn't marked as one that must be filled. */
+export const missingText = (required: boolean, isMissing: boolean) =>
+  required ? isMissing && t('editprofile.error.common.required') : undefined
