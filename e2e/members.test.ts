@@ -19,20 +19,28 @@ async function pick(page: Page, text: string, person: string) {
   await dialog(page).locator('.zv-person').getByText(person).click()
 }
 
+/** The same where a press on the name would be the answer. */
+async function tick(page: Page, text: string, person: string) {
+  await dialog(page).getByLabel('Name').fill(text)
+  await dialog(page)
+    .getByRole('button', { name: `Select: ${person}` })
+    .click()
+}
+
 async function choose(page: Page, section: string, person: string, action: string) {
   await row(page, section, person).click()
   await page.getByRole('button', { name: action }).click()
 }
 
-test('a chat begins with the people who were picked, and two people have one chat', async () => {
+test('a chat begins with the people who were picked or with the one who is pressed, and two people have one chat', async () => {
   const page = await app.openHome(PHONE)
   const before = chats().length
   const start = async () => {
     await page.getByRole('button', { name: 'Start chat' }).click()
-    await dialog(page).getByRole('button', { name: 'Start', exact: true }).waitFor()
+    await dialog(page).getByLabel('Name').waitFor()
   }
   await start()
-  await pick(page, 'ozt', 'Öztürk, Jonas')
+  await tick(page, 'ozt', 'Öztürk, Jonas')
   await page.keyboard.insertText('li mar') // in place of the last name
   await dialog(page).locator('.zv-person').getByText('Lindt, Mara').click()
   await app.cause('fail', { match: 'POST /service/group/v1', status: 400, times: 1 })
@@ -50,7 +58,6 @@ test('a chat begins with the people who were picked, and two people have one cha
   await page.getByRole('button', { name: 'Menu', exact: true }).click() // it has the button on all other screens
   await start()
   await pick(page, 'lindt', 'Lindt, Mara')
-  await dialog(page).getByRole('button', { name: 'Start (1)' }).click()
   await page.waitForURL(/groupId=r1/)
   expect(chats()).toHaveLength(before + 1)
 })
@@ -58,7 +65,7 @@ test('a chat begins with the people who were picked, and two people have one cha
 test('the smallest phones show all of the button under many chosen people, and nothing moves sideways', async () => {
   const page = await app.openHome({ ...PHONE, viewport: { width: 320, height: 568 } })
   await page.getByRole('button', { name: 'Start chat' }).click()
-  for (const person of ['Brandt, Lea', 'Holm, Lars', 'Lindt, Mara']) await pick(page, person, person)
+  for (const person of ['Brandt, Lea', 'Holm, Lars', 'Lindt, Mara']) await tick(page, person, person)
   const box = await dialog(page).getByRole('button', { name: 'Start (3)' }).boundingBox()
   expect(box!.x + box!.width).toBeLessThanOrEqual(320)
   const list = page.locator('.zv-dialog__content')

@@ -41,6 +41,7 @@ async function startChat(pickedUsers?: PickedUser[]): Promise<void> {
       nextStepButtonKeyIfEmptyList: 'common.button.start',
       nextStepButtonKeyIfNotEmptyList: 'common.button.start',
       disableNextStepButtonIfEmptyList: true,
+      isMostlyOne: true,
       alreadyInUserListKey: 'addmembers.notification.info.user_is_already_member',
       maxNewMembersCount: limit.maxNewMembersCountInRapidGroup,
       maxNewMembersCountReachedMessage: limit.maxNewMembersCountReachedMessage,

@@ -7,6 +7,7 @@ import { ZvActionSheetService } from '@/ui/modal/ZvActionSheetService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import { openProfile } from '@/user/openProfile'
+import type { UserWrapper } from '@/user/data/User'
 import type { AddUsersParameters, AddUsersResult } from '@/user/picker/records'
 import { usePeopleSearch } from '@/user/search/usePeopleSearch'
 import { useAllowedUserGroups } from './useAllowedUserGroups'
@@ -45,6 +46,14 @@ export function usePickerController(
     picks.pickGroup(group)
   }
 
+  const done = () => closeModal({ users: [...picks.users.values()], userGroups: [...picks.userGroups.values()] })
+
+  function pressUser(wrapper: UserWrapper) {
+    const isFirst = !picks.users.size
+    picks.pickUser(wrapper)
+    if (parameters.isMostlyOne && isFirst && picks.users.size) done()
+  }
+
   onScopeDispose(
     askBeforeReload(() => picks.users.size > 0),
     true,
@@ -63,7 +72,8 @@ export function usePickerController(
     createUser,
     createUserGroup,
     openProfile,
-    done: () => closeModal({ users: [...picks.users.values()], userGroups: [...picks.userGroups.values()] }),
+    done,
+    pressUser,
     /** Closes the dialog. Whoever has picked people is asked first: a slip doesn't drop them. */
     cancel() {
       if (picks.users.size) ZvActionSheetService.showConfirmCancelActionSheet(() => closeModal())

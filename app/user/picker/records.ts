@@ -24,6 +24,8 @@ export interface AddUsersParameters {
   nextStepButtonKeyIfEmptyList?: TextKey
   nextStepButtonKeyIfNotEmptyList?: TextKey
   disableNextStepButtonIfEmptyList?: boolean
+  /** Mostly one person is wanted: a press on a name is the answer, and the circles beside the names pick several. */
+  isMostlyOne?: boolean
   /** All who are picked get something, those in user groups one by one: the button doesn't count these groups as people. */
   areRecipients?: boolean
   /** How many people may be picked, and what to say at one more. User groups don't count. */
