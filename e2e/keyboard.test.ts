@@ -81,7 +81,7 @@ test('a dialog takes the keyboard although a tooltip is on its way; a menu whose
   await readAll.click()
   await readAll.waitFor({ state: 'detached' })
   await page.keyboard.press('Escape')
-  await expect.poll(() => page.locator('#home-sidemenu-right').getAttribute('inert')).not.toBeNull()
+  await page.locator('#home-sidemenu-right').waitFor({ state: 'hidden' })
 
   // The editor of a chat that arrives late leaves the keyboard to whoever writes in a dialog by now.
   let arrive = () => {}
@@ -194,11 +194,14 @@ test('the keyboard goes into a new frame of the app, and into a menu that opens 
   await expect.poll(() => screen.getAttribute('aria-label')).toBe('Dashboard der Verwaltung')
 })
 
-test('Tab doesn’t reach the page behind a menu, not even before the menu is drawn', async () => {
+test('neither Tab nor what takes the keyboard by itself reaches the page behind a menu, not even before it is drawn', async () => {
   const page = await app.openHome()
   await page.evaluate(() => (window.requestAnimationFrame = () => 0))
   await page.getByRole('button', { name: 'Notifications', exact: true }).press('Enter')
-  await expect.poll(() => page.evaluate(() => document.activeElement!.id)).toBe('home-sidemenu-right')
+  const menu = page.locator('#home-sidemenu-right:focus')
+  await menu.waitFor()
+  await page.locator('#header-search').evaluate((button) => button.focus())
+  expect(await menu.count()).toBe(1)
   await page.keyboard.press('Shift+Tab')
   expect(await page.evaluate(() => Boolean(document.activeElement!.closest('.home__page')))).toBe(false)
 })

@@ -18,7 +18,7 @@ type MenuState = 'closed' | 'open' /** Only while the pointer is near. */ | 'pee
 const state = reactive({
   left: 'closed' as MenuState,
   right: false,
-  pageRests: false,
+  isPageLocked: false,
   /** What the user wants on wide windows; a narrow one never docks the menu. */
   wantsDock: true,
   width: 0,
@@ -36,7 +36,7 @@ function leaveText() {
 }
 
 const coversPage = () => state.left === 'open' || state.right
-const letPageRest = () => void (state.pageRests = coversPage())
+const lockPage = () => void (state.isPageLocked = coversPage())
 
 /** The one place that opens and closes the menus. */
 function show(left: MenuState, right = false) {
@@ -44,8 +44,7 @@ function show(left: MenuState, right = false) {
   state.left = isDocked() ? 'closed' : left
   state.right = right
   const isCovered = isLeftOpen() || right
-  if (coversPage()) requestAnimationFrame(() => setTimeout(letPageRest))
-  else letPageRest()
+  state.isPageLocked = false
   if (isLeftOpen()) homeButton.hide(OWNER)
   else homeButton.show(OWNER)
   if (wasCovered === isCovered) return
@@ -98,7 +97,7 @@ function handleSideMenus() {
     open: () => show('peeking'),
     close: closeSideMenus,
   })
-  document.addEventListener('keydown', letPageRest, true)
+  document.addEventListener('keydown', lockPage, true)
   router.afterEach((to, from, failure) => {
     const isSamePath = to.path === from.path
     // The browser's back button may only have closed something. All groups share their paths.
@@ -118,11 +117,8 @@ export const SideMenuService = {
   isRightOpen: () => state.right,
   /** The user has opened a menu, which lies over the page until it closes. */
   coversPage,
-  /**
-   * Nothing in the page can be reached. All of it is styled anew for that, so the menu is drawn first; a key that comes
-   * before finds the page at rest, too.
-   */
-  pageRests: () => state.pageRests,
+  /** Keys can't reach the page, all of which is styled anew for that: people who use none needn't wait for it. */
+  isPageLocked: () => state.isPageLocked,
   openLeftSideMenu,
   /** The menu button: it also puts a docked menu away. */
   toggleLeftSideMenu: () => (isDocked() || isLeftOpen() ? forceCloseLeftSideMenu() : openLeftSideMenu()),
