@@ -19,7 +19,13 @@ const presses = {
   'a chat': [HOME, ['main li button', 'Project Harbour']],
   'what can be attached': [CHAT, ['button[aria-label="Attach files"]']],
   'the menu of a message': [CHAT, ['.zv-message button[aria-label^=Menu]']],
-  'the choices for a new event': ['/group/events?groupId=g7', ['main button[aria-label="New event"]']],
+  'the choices for a new event': ['/group/events?groupId=g3', ['main button[aria-label="New event"]']],
+  'the filters of the directory': ['/userdirectory', ['main button', 'Advanced']],
+}
+/** What stays open, and closes by this press. */
+const waysBack = {
+  'the groups in the menu': inMenu('Groups'),
+  'the filters of the directory': ['main form button', 'Back'],
 }
 const SLOWEST = 10
 
@@ -60,6 +66,7 @@ export async function benchPresses(browser, address, person, runs) {
       const time = await timeOfPress(page, last)
       if (run) measured.push(time)
       await page.waitForTimeout(500)
+      if (waysBack[name]) await press(page, [waysBack[name]], last[0])
       await page.evaluate(() => void (location.hash = '/my-events')) // closes menus and dialogs
       await page.waitForTimeout(500)
     }
