@@ -36,6 +36,8 @@ test('writes a file with pictures, styles and its own fonts', async () => {
   expect(text).toMatch(/MediaBox \[0 0 841.89 595.28\]/)
   expect(text).toMatch(/\/Subtype \/Image/)
   expect(text).toMatch(/Roboto-Medium/)
+  expect(text).toMatch(/\/DisplayDocTitle true/)
+  expect(text).toMatch(/\/Lang \(en\)/)
   expect(notices.hide).toHaveBeenCalledOnce()
 })
 

@@ -3,6 +3,7 @@ import { fileOpener } from '@/device/fileOpener'
 import { BASE_CONFIG, Config } from '@/shell/config'
 import { http } from '@/shell/http/http'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { ZvFileSystemService, type FileRequest } from '../data/ZvFileSystemService'
@@ -75,6 +76,8 @@ function describe(content: PdfElement[], images: PdfImages, name: string, landsc
     pageOrientation: landscape ? 'landscape' : 'portrait',
     content: withDrawnText(content, landscape ? LANDSCAPE_WIDTH : PAGE_WIDTH, styles),
     images,
+    language: ZvLanguageService.getLanguage(),
+    displayTitle: Boolean(name),
     info: { title: name || undefined, author: BASE_CONFIG.settings.pdfAuthor },
     styles,
   }
