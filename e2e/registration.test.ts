@@ -274,7 +274,7 @@ test('who registers alone is asked for no second factor, which only people who w
   await page.getByText('is now verified').first().waitFor()
 })
 
-test('a link of the message ends the session of whoever is signed in, and says what goes with it; a wrong one says what to do', async () => {
+test('a link of the message ends the session of whoever is signed in, but deletes nothing that was written; a wrong one says what to do', async () => {
   const page = await app.openGroup()
   await page.getByLabel('Send a message').fill('Half')
   await page.goto(`${app.origin}/#/c?c=XXXXXX`)
@@ -283,13 +283,12 @@ test('a link of the message ends the session of whoever is signed in, and says w
   await page.waitForURL(/group/)
 
   await page.goto(`${app.origin}/#/external/invitation?code=ABC123`)
-  const question = page.getByRole('alertdialog')
-  await question.getByText('Half-written messages').waitFor()
-  await question.getByRole('button', { name: 'Sign out' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Sign out' }).click()
   await page.getByText('your email address is now verified').waitFor()
   const profile = page.waitForRequest(/service\/user\/v1\/u9/)
   await finish(page)
   await profile
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).toContain('Half')
 })
 
 test('a registration goes on when the page below is pressed while its next step is loading', async () => {

@@ -41,7 +41,11 @@ async function endSession(page: Page, ask = () => page.keyboard.press('Enter'), 
   await page.unroute(calls)
 }
 
-test('after a session that ended by itself the same user goes on, and nobody else finds a word', async () => {
+/** The app asks the server for news. */
+const comeBack = () => ['offline', 'online'].forEach((name) => window.dispatchEvent(new Event(name)))
+
+test('after a session that ended by itself the same user goes on, also when somebody else was here, who finds no word', async () => {
+  app.tenant().users.get('u1')!.language = 'en'
   const page = await app.openGroup('g1')
   await write(page, 'For the harbour')
   await attach(page, ['plan.pdf', 'list.pdf'])
@@ -56,24 +60,26 @@ test('after a session that ended by itself the same user goes on, and nobody els
   await seeDraft(page, 'For the harbour')
   await expect.poll(() => files(page).count()).toBe(2)
 
-  await endSession(page, async () => {
-    await page.keyboard.press('Enter')
-    // What is on its way doesn't arrive a moment later, with the old session.
-    await app.cause('token', { userId: 'u4', action: 'expire' })
-  })
-  const arrives = app.signIn(page, 'mara')
-  const question = page.getByRole('alertdialog', { name: 'Sign in anyway?' })
-  await question.getByRole('button', { name: 'Cancel' }).click()
-  await question.waitFor({ state: 'detached' })
-  expect(await page.evaluate(() => JSON.stringify(localStorage))).toContain('harbour')
-  await page.locator('input[name=password]').press('Enter')
-  await question.getByRole('button', { name: 'Sign in' }).click()
-  await arrives
+  await endSession(page, () => page.evaluate(comeBack))
+  await app.signIn(page, 'mara')
   await page.waitForURL(/dashboard/)
-  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(/harbour|Too late/)
-  await page.goto(`${app.origin}/#/group/messages?groupId=g1`)
-  await page.locator('.connected').waitFor({ state: 'attached' })
+  const openHarbour = async () => {
+    await page.goto(`${app.origin}/#/group/messages?groupId=g1`)
+    await page.locator('.connected').waitFor({ state: 'attached' })
+  }
+  await openHarbour()
   await seeDraft(page, '')
+  await write(page, 'Only for Mara')
+  const stored = () => page.evaluate(() => JSON.stringify(localStorage))
+  await expect.poll(stored).toMatch(/harbour.*Only for Mara|Only for Mara.*harbour/)
+  await app.signOut(page, 'Half-written messages and comments')
+
+  await app.signIn(page)
+  await openHarbour()
+  await seeDraft(page, 'For the harbour')
+  await expect.poll(() => files(page).count()).toBe(2)
+  await app.signOut(page, 'Half-written messages and comments')
+  await expect.poll(stored).not.toMatch(/harbour|Mara/)
 })
 
 test('whoever was put out of a group while nobody was signed in gets back what was written there', async () => {
@@ -164,7 +170,6 @@ test('files on their way and an important message begun outlive a session that e
   const content = page.getByLabel('Message content')
   await openImportant()
   await content.fill('Gate 2 is closed')
-  const comeBack = () => ['offline', 'online'].forEach((name) => window.dispatchEvent(new Event(name)))
   await endSession(page, () => page.evaluate(comeBack))
   await app.signIn(page)
   await openImportant()

@@ -2,7 +2,6 @@ import { AuthDataService } from '@/shell/session/AuthDataService'
 import type { Subject } from '@/shell/Subject'
 import { ActiveDirectoryService } from './company/ActiveDirectoryService'
 import { dialogs } from './dialogs'
-import { lossesThroughSignIn } from './registration/lossesThroughSignIn'
 
 const legalText = () => import('./legal/ShowContent.vue')
 
@@ -15,5 +14,5 @@ export const account: Subject = {
     show_legal_notice: legalText,
   },
   dialogs,
-  services: [AuthDataService, ActiveDirectoryService, lossesThroughSignIn],
+  services: [AuthDataService, ActiveDirectoryService],
 }

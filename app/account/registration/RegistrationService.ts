@@ -88,7 +88,7 @@ async function signInWithCompanyAccount() {
 /** A visitor's unsent form ends with their time as a visitor. */
 const acceptsLosses = () =>
   ZvPopupService.confirm(
-    t('signin.question.title.losses_of_others'),
+    t('signin.question.title.losses_of_visitor'),
     t('signin.question.body.losses_of_visitor'),
     t('common.button.log_in'),
   )

@@ -1,4 +1,4 @@
-import { computed, shallowRef } from 'vue'
+import { computed, h, shallowRef } from 'vue'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
@@ -6,7 +6,6 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { openProfile } from '@/user/openProfile'
-import { listLosses, type Losses } from '../registration/listLosses'
 import type { UserWrapper } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
@@ -42,8 +41,9 @@ export function useMySpaceController(closeModal: CloseModal) {
   const openInfoAndHelpModal = () => open(ZvModalService.showInfoAndHelp(), 'info and help')
 
   /** Who chooses to leave leaves no words behind, also none that were on their way. */
-  function askToLose(losses: Losses) {
-    const body = () => [t('mysettings.question.body.losses'), listLosses(losses)]
+  function askToLose(losses: ReturnType<typeof writtenWords.losses>) {
+    const names = () => losses.map((what) => h('li', t(`mysettings.question.loss.${what}`)))
+    const body = () => [t('mysettings.question.body.losses'), h('ul', { class: 'zv-popup__names' }, names())]
     return ZvPopupService.confirm(t('mysettings.question.title.losses'), body, t('common.button.sign_out'))
   }
 

@@ -3,6 +3,9 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { t } from '@/shell/languages/texts'
 import { AuthDataService } from '@/shell/session/AuthDataService'
 import { UserService } from '@/shell/session/UserService'
+import { writtenWords } from '@/shell/session/writtenWords'
+import { OTHER_OWNERS } from '@/shell/storage/keys'
+import { zvStorage } from '@/shell/storage/zvStorage'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -24,13 +27,18 @@ function remembered(useremail: string) {
  */
 export async function switchTenant(record: TenantProperties, useremail: string) {
   const tokens = remembered(useremail)
+  const owners = writtenWords.owners()
   await UserService.signOutAndStay() // forgets the stored sessions
   TenantConfigurationService.overwriteTenantProperties(record)
   const known = tokens.find(({ tenantKey }) => tenantKey === record.tenantKey)
   tenantTokens.store(tokens.filter((entry) => entry !== known))
   if (known) UserService.signIn(known.token)
   else await signInWithPassword(record.tenantName ?? '', useremail)
-  if (UserService.signedIn()) NavigationService.navigateToHome()
+  if (!UserService.signedIn()) return
+  // Whoever signs out there is asked about these words as well.
+  const others = owners.filter((owner) => owner !== zvStorage.owner())
+  zvStorage.set(OTHER_OWNERS, others)
+  NavigationService.navigateToHome()
 }
 
 async function signInWithPassword(tenantName: string, useremail: string) {

@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { createApp, nextTick } from 'vue'
 import { appEvents } from '@/shell/events'
+import { writtenWords } from '@/shell/session/writtenWords'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { changesOf } from '@/tenant/tenantChanges'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -123,7 +124,7 @@ it.each([
   ['are there again', true],
   ['are stored nowhere where they can be secret', false],
 ])('settings that are being typed when the session ends %s', (_what, isKept) => {
-  zvStorage.set('writtenBy', 'u1')
+  writtenWords.belongTo('u1')
   const { form, endSession } = openScreen(isKept)
   form.copy.value.title = 'Harbour'
   endSession()
@@ -135,7 +136,7 @@ it.each([
 })
 
 it('settings that are being typed outlive a killed browser, unless they were dropped', async () => {
-  zvStorage.set('writtenBy', 'u1')
+  writtenWords.belongTo('u1')
   const { form, endSession } = openScreen()
   form.copy.value.title = 'Harbour'
   await nextTick()
@@ -148,7 +149,7 @@ it('settings that are being typed outlive a killed browser, unless they were dro
 })
 
 it('settings that outlive a session undo nothing that others have saved meanwhile, and stay taken off', () => {
-  zvStorage.set('writtenBy', 'u1')
+  writtenWords.belongTo('u1')
   const [red, blue] = ['#ff0000', '#0000ff']
   const record = { warningColor: red, backgroundColorScheme: [red, red] }
   const { form, endSession } = openScreen(true, record)

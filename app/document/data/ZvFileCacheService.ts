@@ -142,7 +142,7 @@ async function forgetUser() {
   await writesAreOver()
   await Promise.all([clear('externalCache', 'zamvel/'), clearCompleteCache()])
   // Whoever signs in again goes on with the photos of what they were writing.
-  if (isDevice() && !writtenWords.areKept()) await succeeds(deviceFiles.removePhotos())
+  if (isDevice() && !writtenWords.areAwaited()) await succeeds(deviceFiles.removePhotos())
   if (!UserService.signedIn()) zvStorage.set(OF_VISITORS, true)
 }
 

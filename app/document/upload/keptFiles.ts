@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
 import { Database } from '@/shell/storage/Database'
-import { isWritten, WRITTEN_FILES as IN_DATABASE } from '@/shell/storage/keys'
+import { isOfWords, WRITTEN_FILES } from '@/shell/storage/keys'
 import { localStore } from '@/shell/storage/localStore'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -9,6 +9,10 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { showUnknownFailure, UnfitFile } from './uploadFailures'
 
+/** Each user's lie by themselves. The names are for the words; everything here goes by these keys. */
+const keyOf = (name: string) => WRITTEN_FILES + zvStorage.owner() + name
+const nameIn = (key: string) => key.slice(key.lastIndexOf('/') + 1)
+
 /** The files of this run: without room in the database they last as long as the page. Those of a device are read first. */
 const held = new Map<string, File | Promise<File | undefined>>()
 const addresses = shallowReactive(new Map<string, string>())
@@ -16,20 +20,21 @@ const addresses = shallowReactive(new Map<string, string>())
 /** Gives the name under which the file lies here. Whoever keeps it stores that at once with what the user has written. */
 function keep(file: File | Promise<File>): string {
   const name = `${Date.now()}${Math.random()}`
-  if (file instanceof File) store(name, file)
-  else held.set(name, read(name, file))
+  const key = keyOf(name)
+  if (file instanceof File) store(key, file)
+  else held.set(key, read(key, file))
   return name
 }
 
-function store(name: string, file: File) {
-  hold(name, file)
-  Database.put({ key: IN_DATABASE + name, value: file }).catch(() => undefined)
+function store(key: string, file: File) {
+  hold(key, file)
+  Database.put({ key, value: file }).catch(() => undefined)
 }
 
-async function read(name: string, content: Promise<File>) {
+async function read(key: string, content: Promise<File>) {
   try {
     const file = await content
-    replace(name, file)
+    if (held.has(key)) store(key, file)
     return file
   } catch (error) {
     return void zvRemoteLogger.error('keptFiles: Error reading a file of the device', error)
@@ -37,17 +42,18 @@ async function read(name: string, content: Promise<File>) {
 }
 
 /** The file has a better form by now. It can have been dropped meanwhile. */
-const replace = (name: string, file: File) => void (held.has(name) && store(name, file))
+const replace = (name: string, file: File) => void (held.has(keyOf(name)) && store(keyOf(name), file))
 
-function hold(name: string, file: File) {
-  URL.revokeObjectURL(addresses.get(name) ?? '')
-  held.set(name, file)
-  addresses.set(name, URL.createObjectURL(file))
+function hold(key: string, file: File) {
+  URL.revokeObjectURL(addresses.get(key) ?? '')
+  held.set(key, file)
+  addresses.set(key, URL.createObjectURL(file))
 }
 
-const loads = singleFlight(async (_isOver, name: string) => {
-  const record = await Database.get(IN_DATABASE + name).catch(() => undefined)
-  if (record) hold(name, record.value as File)
+const loads = singleFlight(async (_isOver, key: string) => {
+  const load = (from: string) => Database.get(from).catch(() => undefined)
+  const record = (await load(key)) ?? (await load(WRITTEN_FILES + nameIn(key))) // older versions know no owners
+  if (record) hold(key, record.value as File)
 })
 
 /** Browsers read a picked file no more once its owner has moved, changed or deleted it. */
@@ -61,11 +67,12 @@ async function readable(file?: File) {
 
 /** Gives nothing when the browser has lost the file. */
 async function find(name: string): Promise<File | undefined> {
-  const file = await readable(await held.get(name))
+  const key = keyOf(name)
+  const file = await readable(await held.get(key))
   if (file) return file
-  held.delete(name)
-  await loads.join(name) // the database has a copy, but for that of a private window
-  return readable(await held.get(name))
+  held.delete(key)
+  await loads.join(key) // the database has a copy, but for that of a private window
+  return readable(await held.get(key))
 }
 
 /** Fails when the browser has lost the file; the user has been told. */
@@ -78,25 +85,25 @@ async function get({ keptAs = '', filename }: Pick<DocumentMetadata, 'keptAs' | 
 
 /** Where an image element finds the file; it can follow in a moment. */
 function addressOf(name: string): string | undefined {
-  if (!held.has(name)) void loads.join(name)
-  return addresses.get(name)
+  const key = keyOf(name)
+  if (!held.has(key)) void loads.join(key)
+  return addresses.get(key)
 }
 
-/** Drops the files that no draft and no waiting message names any more. */
+/** Drops the files that no draft and no waiting message names any more, whoever has written it. */
 async function dropForgotten() {
-  const stored = await Database.getKeys(IN_DATABASE).catch(() => [])
-  const names = new Set([...stored.map((key) => key.slice(IN_DATABASE.length)), ...held.keys()])
+  const stored = await Database.getKeys(WRITTEN_FILES).catch(() => [])
   // Other tabs have written into local storage what this one hears of a moment later.
   const entries = [...Object.entries(zvStorage.p), ...localStore.entries()]
-  const written = JSON.stringify(entries.filter(([key]) => isWritten(key)))
-  for (const name of names) if (!written.includes(name)) drop(name)
+  const written = JSON.stringify(entries.filter(([name]) => isOfWords(name)))
+  for (const key of new Set([...stored, ...held.keys()])) if (!written.includes(nameIn(key))) drop(key)
 }
 
-function drop(name: string) {
-  URL.revokeObjectURL(addresses.get(name) ?? '')
-  addresses.delete(name)
-  held.delete(name)
-  Database.remove(IN_DATABASE + name).catch(() => undefined) // the next start tries it again
+function drop(key: string) {
+  URL.revokeObjectURL(addresses.get(key) ?? '')
+  addresses.delete(key)
+  held.delete(key)
+  Database.remove(key).catch(() => undefined) // the next start tries it again
 }
 
 /** Files that wait with what somebody writes until the server has them. They outlive the page, and go with the words. */

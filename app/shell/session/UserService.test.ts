@@ -200,10 +200,8 @@ it('on a shared device everybody finds the own words in each organisation, and n
   const { settings } = BASE_CONFIG
   const { serverTenantKey } = settings
   onTestFinished(() => void Object.assign(settings, { serverTenantKey }))
-  const losses: string[][] = []
   const find = (tenantKey: string, userId: string) => {
     settings.serverTenantKey = tenantKey
-    losses.push(writtenWords.lossesThrough(userId))
     writtenWords.belongTo(userId)
     return zvStorage.p['newMessage/g1']
   }
@@ -213,11 +211,7 @@ it('on a shared device everybody finds the own words in each organisation, and n
   zvStorage.set('newMessage/g1', 'of Tom')
   expect(find('harbour', 'tom')).toBeUndefined()
   expect(find('yard', 'tom')).toBe('of Tom')
-  expect(losses).toEqual([[], [], ['drafts'], []]) // Tom is asked before Lea's go
-
-  // What is damaged beside them takes no words along.
-  zvStorage.set('writtenBy', {})
-  zvStorage.set('writtenElsewhere', { harbour: '{"newMessage/g1":"of' })
-  expect(find('harbour', 'tom')).toBeUndefined()
-  expect(find('yard', 'tom')).toBe('of Tom')
+  writtenWords.forget()
+  expect(find('yard', 'tom')).toBeUndefined()
+  expect(find('harbour', 'lea')).toBe('of Lea')
 })

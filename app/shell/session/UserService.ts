@@ -28,8 +28,6 @@ import {
 import { writtenWords } from './writtenWords'
 
 let afterSignIn: (() => void) | undefined
-type Losses = ReturnType<typeof writtenWords.losses>
-let askBeforeLosses: ((losses: Losses) => Promise<boolean>) | undefined
 
 /** Looks into the lasting stores too, which may hold the token when the browser has lost its own copy. */
 async function signedInNonVolatile() {
@@ -70,8 +68,7 @@ function signIn(token: string) {
 
 /**
  * Takes a token that has just come: a refreshed one, or a sign-in. When somebody else is signed in, that user leaves
- * completely before, so that token and name are never of two people. Nobody is signed in who would rather leave there what
- * the last user has written.
+ * completely before, so that token and name are never of two people.
  */
 async function accept(token: string) {
   const { userId } = read(token)
@@ -79,8 +76,7 @@ async function accept(token: string) {
   const takesOver = signedIn()
   if (takesOver) await signOutAndStay()
   else await lastSignOut()
-  const losses = writtenWords.lossesThrough(userId)
-  if (!losses.length || !askBeforeLosses || (await askBeforeLosses(losses))) signIn(token)
+  signIn(token)
   if (takesOver) redirectToStartScreen() // which leads a signed-in user home
 }
 
@@ -88,8 +84,6 @@ function doAfterSignIn(callback: () => void) {
   afterSignIn = callback
   if (signedIn()) callback()
 }
-
-const doBeforeLosses = (callback: typeof askBeforeLosses) => void (askBeforeLosses = callback)
 
 /**
  * Another tab shares our storage: who signs out there is signed out here, and a new user finds nothing of the last. A tab that
@@ -107,11 +101,15 @@ function followOtherTab(token: string | undefined) {
   }
 }
 
-/** Reads the token of the last run. */
 function start() {
   ZvNonvolatileStorage.onTokenChangedElsewhere(followOtherTab)
   const token = getToken()
-  if (!token) return
+  if (token) resume(token)
+  writtenWords.forgetOld()
+}
+
+/** Goes on with the token of the last run. */
+function resume(token: string) {
   writtenWords.returnToPlace()
   try {
     take(readAuthToken(token))
@@ -140,6 +138,5 @@ export const UserService = {
   redirectToStartScreen,
   doAfterSignIn,
   doBeforeSignOut,
-  doBeforeLosses,
   markAsOutboundAuthenticationUser,
 }

@@ -74,7 +74,7 @@ it.each([
   ['a message that waits', { 'unsentMessages/g1/7': { groupId: 'g1' } }, ['messages']],
   [
     'a message in another organisation',
-    { writtenElsewhere: { yard: '{"unsentMessages/g1/7":{"groupId":"g1"}}' } },
+    { 'written/yard/u9/unsentMessages/g1/7': { groupId: 'g1' }, otherOwners: ['written/yard/u9/'] },
     ['messages'],
   ],
   [

@@ -75,6 +75,7 @@ export async function leave(wanted: Way) {
   const userId = getUserId()
   appEvents.send('close-all-modals', { automaticSignOut: true }) // what lies over the page is the user's own
   if (!keepsWords) writtenWords.forget()
+  else if (writtenWords.areKept()) writtenWords.wait()
   // A phone is its user's own.
   if (!keepsWords && !zvHelper.isNativeShellPresent()) ZvLocalSettings.forgetLastUsedUseremail()
   if (!keepsOthers) zvStorage.set(SWITCH_TOKENS, undefined)

@@ -39,7 +39,7 @@ export const CACHES: ReadonlySet<string> = new Set(cacheKeys)
 /** The largest of these, in the order of their names: only services need them that start after the first screen. */
 export const LATE_CACHES = ['cachedArchivedEventsMap', 'cachedEventsMap', 'mapMetaData']
 
-/** How the database's keys begin of files that wait with such words. */
+/** How the database's keys begin of files that wait with what a user has written, before the owner. */
 export const WRITTEN_FILES = 'file/'
 
 /** How the keys begin of messages that the server doesn't have yet. */
@@ -82,11 +82,16 @@ export const USER_LANGUAGE = 'userLanguage'
 /** Where the photo goes that a user is taking. */
 export const PHOTO_UNDER_WAY = 'photoUnderWay'
 
+/** When the user was last here; missing from a sign-out that they chose until their next sign-in. */
+export const LAST_HERE = 'lastHere'
+
+/** As whom the same person has written in the organisations from which they have changed to this one. */
+export const OTHER_OWNERS = 'otherOwners'
+
 /** How the keys begin of what a user has written, or left, and the server may not have yet. */
 const WRITTEN = [
-  'writtenBy',
-  'writtenIn',
-  'writtenElsewhere',
+  LAST_HERE,
+  OTHER_OWNERS,
   PHOTO_UNDER_WAY,
   UNSENT_MARKS,
   READING_PLACES,
@@ -94,3 +99,9 @@ const WRITTEN = [
   ...Object.keys(LOSSES),
 ]
 export const isWritten = (key: string) => WRITTEN.some((beginning) => key.startsWith(beginning))
+
+/** What stands before such a key where it is stored, followed by organisation and user. */
+export const OWNED = 'written/'
+
+/** Whether a stored name is of such words, or tells whose they are. Older versions have left the owner out. */
+export const isOfWords = (name: string) => name.startsWith('written') || isWritten(name)

@@ -2,7 +2,7 @@ import { zvRemoteLogger } from '../remoteLogger'
 import { t } from '../languages/texts'
 import { upperLayers } from '../upperLayers'
 import { Database, Unavailable } from './Database'
-import { CACHES, isWritten, LATE_CACHES, SECRETS } from './keys'
+import { CACHES, isOfWords, LATE_CACHES, SECRETS } from './keys'
 import { localStore, PREFIX, REMOVED } from './localStore'
 import { canSeal, seal, sessionSecrets, unseal } from './secrets'
 import { loadWritten, removeWritten, storeWritten } from './writtenCopies'
@@ -32,7 +32,7 @@ function takeTurn(key: string) {
 /** Stores the text of a key. Done on return, except for caches and secrets. Resolves to whether it is stored. */
 export async function store(key: string, text: string, retryAfter = FIRST_RETRY): Promise<boolean> {
   const isNewest = takeTurn(key)
-  if (isWritten(key)) {
+  if (isOfWords(key)) {
     const isStored = await storeWritten(key, text)
     if (!isStored) tellUser()
     return isStored
@@ -90,7 +90,7 @@ function tellUser() {
 /** Removes a key. What the database doesn't delete now is ignored and deleted at the next start. */
 export async function remove(key: string) {
   const isNewest = takeTurn(key)
-  if (isWritten(key)) return removeWritten(key)
+  if (isOfWords(key)) return removeWritten(key)
   if (SECRETS.has(key)) {
     unsealed.delete(key)
     sessionSecrets.remove(PREFIX + key)
@@ -129,7 +129,7 @@ export async function loadTexts() {
     texts.set(name, value as string)
   }
   for (const [key, text] of localStore.entries()) {
-    if (isWritten(key)) continue
+    if (isOfWords(key)) continue
     texts.set(key, text)
     if (text === REMOVED) movedToDatabase.add(key)
   }

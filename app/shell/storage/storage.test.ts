@@ -1,6 +1,6 @@
 import { flushPromises } from '@vue/test-utils'
 import { reactive } from 'vue'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 
 /** Outlives the restarts of a test, as the browser's database does. */
 const database = vi.hoisted(() => ({ records: new Map<string, any>(), broken: false }))
@@ -16,6 +16,7 @@ vi.mock('./Database', () => {
   const Database = {
     get: (key: string) => answer(() => records.get(key)),
     getAll: (prefix: string) => answer(() => [...records.values()].filter(({ key }) => key.startsWith(prefix))),
+    getKeys: (prefix: string) => answer(() => [...records.keys()].filter((key) => key.startsWith(prefix))),
     put: (record: { key: string }) => answer(() => void records.set(record.key, record)),
     remove: (key: string) => answer(() => void records.delete(key)),
     putIfAbsent: (record: { key: string }) =>
@@ -323,4 +324,58 @@ test('a removal on a device fails with the native store', async () => {
   await settle()
   vi.spyOn(nativeStore, 'remove').mockRejectedValueOnce(new Error('locked'))
   await expect(ZvNonvolatileStorage.removeItem('pushToken')).rejects.toThrow('locked')
+})
+
+/** Starts the app anew, in which somebody then signs in, and gives what is found in a chat. */
+async function comeBack(tenantKey: string, userId: string) {
+  const { zvStorage } = await restart()
+  const { BASE_CONFIG } = await import('../config')
+  const { writtenWords } = await import('../session/writtenWords')
+  BASE_CONFIG.settings.serverTenantKey = tenantKey
+  writtenWords.forgetOld()
+  writtenWords.belongTo(userId)
+  return { zvStorage, found: zvStorage.p['newMessage/g1'] }
+}
+
+test.each([
+  [
+    'where their owners have written them',
+    {},
+    ['harbour/mara', 'harbour/lea: of Lea', 'yard/tom: of Tom', 'harbour/lea: of Lea'],
+  ],
+  ['damaged owner', { writtenBy: {} }, ['harbour/mara: of Lea', 'yard/tom: of Tom', 'harbour/mara: of Lea']],
+  ['no owner', { writtenBy: undefined }, ['harbour/mara: of Lea', 'harbour/lea', 'harbour/mara: of Lea']],
+])('words that an older version has stored are found again: %s', async (_what, other, visits) => {
+  const ofTom = JSON.stringify({ writtenBy: 'tom', writtenIn: 'yard', 'newMessage/g1': 'of Tom' })
+  const writtenElsewhere = { yard: ofTom, dock: '{"newMessage/g1":"of' }
+  const old = { writtenBy: 'lea', writtenIn: 'harbour', writtenElsewhere, 'newMessage/g1': 'of Lea', ...other }
+  for (const [key, value] of Object.entries(old))
+    if (value) localStorage.setItem(`zv.${key}`, `${JSON.stringify(value)}\n1`)
+  for (const visit of visits) {
+    const [place = '', words] = visit.split(': ')
+    const [tenantKey = '', userId = ''] = place.split('/')
+    expect((await comeBack(tenantKey, userId)).found).toBe(words)
+  }
+})
+
+test('words and files wait a month for their owner, and for as long as that one is signed in', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const wait = (days: number) => vi.setSystemTime(Date.now() + days * 24 * 3600_000)
+  const write = async (userId: string) => {
+    const { zvStorage } = await comeBack('harbour', userId)
+    zvStorage.set('newMessage/g1', `of ${userId}`)
+    const key = `file/${zvStorage.owner()}1`
+    database.records.set(key, { key })
+    await settle()
+  }
+  await write('lea')
+  await write('tom')
+  wait(29)
+  expect((await comeBack('harbour', 'tom')).found).toBe('of tom')
+  wait(2)
+  expect((await comeBack('harbour', 'lea')).found).toBeUndefined()
+  await settle()
+  expect([...database.records.keys()].filter((key) => key.startsWith('file/'))).toEqual(['file/written/harbour/tom/1'])
+  expect((await comeBack('harbour', 'tom')).found).toBe('of tom')
 })

@@ -1,6 +1,6 @@
 import { succeeds } from '../succeeds'
 import { Database } from './Database'
-import { isWritten } from './keys'
+import { isOfWords } from './keys'
 import { localStore, REMOVED } from './localStore'
 
 /**
@@ -57,7 +57,7 @@ export async function loadWritten(): Promise<Map<string, string>> {
     lastTime = Math.max(lastTime, time)
     if (value === REMOVED && time < Date.now() - REMOVAL_COUNTS) Database.remove(key).catch(() => undefined)
   }
-  const local = new Map(localStore.entries().filter(([key]) => isWritten(key)))
+  const local = new Map(localStore.entries().filter(([name]) => isOfWords(name)))
   for (const [key, entry] of local) {
     const copy = readCopy(entry)
     if (copy.time >= (copies.get(key)?.time ?? 0)) copies.set(key, copy)

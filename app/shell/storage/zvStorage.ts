@@ -1,6 +1,6 @@
 import { toRaw } from 'vue'
 import { zvRemoteLogger } from '../remoteLogger'
-import { CACHES, isWritten, LATE_CACHES, SECRETS } from './keys'
+import { CACHES, isOfWords, isWritten, LATE_CACHES, SECRETS } from './keys'
 import { localStore, PREFIX, REMOVED } from './localStore'
 import { keepUnsealed, loadLateTexts, loadTexts, readSecret, remove, store, turnOf } from './savedCopies'
 import { toText, toTextInSlices } from './serialise'
@@ -13,7 +13,12 @@ const LATEST_MS = 1000
 /** Holds the objects themselves, never their Vue proxies. */
 const p: Record<string, unknown> = Object.create(null)
 
-/** What is stored of each key, to find out what has changed. */
+/** Stands before the keys of what the user has written, where that is stored. In the map only others' words have it. */
+let owner = ''
+const nameOf = (key: string) => (isWritten(key) ? owner + key : key)
+const keyOf = (name: string) => (name.startsWith(owner) ? name.slice(owner.length) : name)
+
+/** What is stored under each name, to find out what has changed. */
 const written = new Map<string, string>()
 const running = new Map<string, Promise<boolean>>()
 const changedKeys = new Set<string>()
@@ -44,10 +49,11 @@ async function writeChanged() {
   const keys = [...changedKeys]
   changedKeys.clear()
   for (const key of keys) {
-    const turn = turnOf(key)
+    const name = nameOf(key)
+    const turn = turnOf(name)
     try {
       const text = await toTextInSlices(p[key])
-      if (turn === turnOf(key)) save(key, text) // else a newer state was stored meanwhile
+      if (turn === turnOf(name)) save(name, text) // else a newer state was stored meanwhile
     } catch (error) {
       reportUnwritable(key, error)
     }
@@ -59,7 +65,7 @@ async function writeChanged() {
 /** For what a user has written and the server doesn't know yet: stored when this returns. */
 function saveNow(key: string) {
   try {
-    save(key, toText(p[key]))
+    save(nameOf(key), toText(p[key]))
   } catch (error) {
     reportUnwritable(key, error)
   }
@@ -86,19 +92,17 @@ function save(key: string, text: string | undefined) {
 
 /** Resolves when the key's last write is over: true when it will be there after a reload. */
 async function saved(key: string) {
-  return (await running.get(key)) ?? written.has(key)
+  return (await running.get(nameOf(key))) ?? written.has(nameOf(key))
 }
-
-const allKeys = () => new Set([...Object.keys(p), ...written.keys()])
 
 /** Finds what nobody has told about, too. */
 function saveAll() {
-  for (const key of allKeys()) saveNow(key)
+  for (const key of Object.keys(p)) saveNow(key)
 }
 
 /** Whoever reloads or goes on to another page waits for this: megabytes of what the server has too aren't compared. */
 function saveChanges() {
-  for (const key of allKeys()) if (!CACHES.has(key) || changedKeys.has(key)) saveNow(key)
+  for (const key of Object.keys(p)) if (!CACHES.has(key) || changedKeys.has(key)) saveNow(key)
 }
 
 /** Fills the map. Called once, before the app mounts. */
@@ -140,15 +144,28 @@ function saveWhenHidden() {
   })
 }
 
-function restore(key: string, text: string) {
+function restore(name: string, text: string) {
   try {
     const value = JSON.parse(text) as unknown
     if (value === null) return // which `set` never stores
-    p[key] = value
-    written.set(key, text)
+    p[keyOf(name)] = value
+    written.set(name, text)
   } catch (error) {
-    zvRemoteLogger.error(`zvStorage: The stored value of '${key}' cannot be read`, error)
+    zvRemoteLogger.error(`zvStorage: The stored value of '${name}' cannot be read`, error)
   }
+}
+
+/** From now on the map has the words of this owner, and those that an older version has stored without one. */
+function belongTo(next: string) {
+  owner = next
+  for (const [key, text] of [...written].filter(([name]) => isWritten(name))) {
+    written.delete(key)
+    written.set(nameOf(key), text)
+    void store(nameOf(key), text).then((isStored) => void (isStored && remove(key)))
+  }
+  for (const key of Object.keys(p)) if (isOfWords(key)) delete p[key]
+  // Anew from the texts: whoever holds the last owner's objects may still change them.
+  for (const [name, text] of written) if (isOfWords(name)) restore(name, text)
 }
 
 /** Takes over a secret that another tab has stored; gives nothing when it has removed it. */
@@ -164,14 +181,16 @@ async function takeOver(key: string) {
 /** Takes over what the user has written in another tab. */
 function followOtherTabs({ key, newValue }: Pick<StorageEvent, 'key' | 'newValue'>) {
   const name = key?.startsWith(PREFIX) ? key.slice(PREFIX.length) : ''
-  if (!isWritten(name) || !newValue || stopped) return // a text that is removed says so before it goes
+  if (!isOfWords(name) || !newValue || stopped) return // a text that is removed says so before it goes
+  const own = keyOf(name)
+  if (nameOf(own) !== name) return // a tab of an older version knows no owners
   const { text } = readCopy(newValue)
   if (text !== REMOVED) restore(name, text)
   else {
-    delete p[name]
+    delete p[own]
     written.delete(name)
   }
-  for (const [beginning, handler] of followers) if (name.startsWith(beginning)) handler(name.slice(beginning.length))
+  for (const [beginning, handler] of followers) if (own.startsWith(beginning)) handler(own.slice(beginning.length))
 }
 
 /** What the user has written by now: a tab that wakes up hears of several changes at once, in no sure order. */
@@ -200,6 +219,8 @@ function reloadWithoutSaving() {
  */
 export const zvStorage = {
   p,
+  owner: () => owner,
+  belongTo,
   load,
   loadLate,
   forgetCaches,

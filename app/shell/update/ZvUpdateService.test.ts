@@ -8,7 +8,7 @@ vi.mock('../session/UserService', () => ({
 const forgetCaches = vi.hoisted(() => vi.fn<() => void>())
 vi.mock('../storage/zvStorage', () => ({ zvStorage: { forgetCaches } }))
 const unsent = vi.hoisted<string[]>(() => [])
-vi.mock('../session/writtenWords', () => ({ writtenWords: { lossesToOthers: () => unsent } }))
+vi.mock('../session/writtenWords', () => ({ writtenWords: { losses: () => unsent } }))
 vi.mock('./lineState', () => ({ lineState: { note: () => {} } }))
 
 let hub: (typeof import('./ZvUpdateService'))['ZvUpdateService']

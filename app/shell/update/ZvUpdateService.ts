@@ -91,7 +91,7 @@ function completeStartup() {
 function resumed(reason: ResumeReason) {
   ZvTaskPoolService.increaseMaxParallelTasksTemporary()
   if (!UserService.signedIn() || !lifecycle.isOnline()) return
-  if (lifecycle.isAway() && !writtenWords.lossesToOthers().length) return // in a pocket only what waits to be sent needs the line
+  if (lifecycle.isAway() && !writtenWords.losses().length) return // in a pocket only what waits to be sent needs the line
   resume.run(reason, reason)
   repeating.catchUp()
 }
