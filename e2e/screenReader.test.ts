@@ -1,5 +1,5 @@
 // @vitest-environment node
-import type { Locator } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { useApp } from './support'
 
@@ -74,4 +74,42 @@ test('a screen reader finds who may read and write a channel also below the edge
   expect(await buttons()).toEqual(
     expect.arrayContaining(['Alle entfernen: Lesen', 'Alle entfernen: Lesen und schreiben (Autoren)']),
   )
+})
+
+test('visitors’ pages and forms have one main heading, and no heading skips a level', async () => {
+  const levels = (page: Page) =>
+    page
+      .locator(':is(h1, h2, h3, h4):visible')
+      .evaluateAll((headings) => headings.map(({ tagName }) => Number(tagName[1])))
+  const screens = ['start', 'all-articles', 'quiz', 'form/t3', 'form/t3/confirmation', 'form/gone'].map(
+    (name) => `public/${name}`,
+  )
+  for (const screen of [...screens, 'legal/privacy']) {
+    const page = await app.open(`#/${screen}`)
+    await page.locator('h1:visible').waitFor()
+    const found = await levels(page)
+    expect
+      .soft(
+        found.filter((level) => level === 1),
+        screen,
+      )
+      .toHaveLength(1)
+    expect
+      .soft(
+        found.filter((level, index) => level > (found[index - 1] ?? 0) + 1),
+        screen,
+      )
+      .toEqual([])
+    await page.context().close()
+  }
+})
+
+test('a field that must be filled says so once, in its label and to screen readers', async () => {
+  const page = await app.openLink('/app-admin/links', { as: 'mara' })
+  await page.getByRole('button', { name: 'URL-Link hinzufügen' }).click()
+  const title = page.getByRole('dialog').getByRole('textbox', { name: 'Titel', exact: true })
+  await title.waitFor()
+  expect(await title.getAttribute('aria-required')).toBe('true')
+  const label = page.locator('.q-field__label', { hasText: 'Titel' })
+  expect(await label.evaluate((element) => getComputedStyle(element, '::after').content)).toContain('(Pflichtfeld)')
 })
