@@ -9,7 +9,8 @@ beforeEach(() => void (userOf('u1').language = 'en'))
 
 const dialog = (page: Page) => page.getByRole('dialog').last()
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
-const field = (page: Page, name: string) => dialog(page).locator(`input[name=${name}]`)
+/** The one that has the focus can be called otherwise for the browser. */
+const field = (page: Page, name: string) => dialog(page).locator(`input:is([name=${name}], [data-name=${name}])`)
 const saveButton = (page: Page) => page.locator('#edit-profile-save-button')
 const userOf = (id: string) => app.tenant().users.get(id)!
 const isClosed = (page: Page) => expect.poll(() => page.getByRole('dialog').count()).toBe(0)
@@ -103,7 +104,7 @@ test('an administrator is told of a taken address, also when an older answer com
 })
 
 /** What a browser keeps for other forms, and for whoever uses it next. */
-const remembered = (page: Page) => dialog(page).locator('input[autocomplete]:not([autocomplete=off])').count()
+const remembered = (page: Page) => dialog(page).locator('input[autocomplete]:not([autocomplete=off], :focus)').count()
 
 test('an administrator corrects a surname without filling in what an import has left out; people are asked themselves', async () => {
   const left = { firstname: undefined, custom2: undefined, custom4: 'ext. 12' }
@@ -115,10 +116,20 @@ test('an administrator corrects a surname without filling in what an import has 
   await dialog(page).getByText('Please enter a surname.').waitFor()
   expect(await remembered(page)).toBe(0)
   await field(page, 'inputUserSurName').click()
-  // What keeps Chromium from offering the administrator's own name.
-  expect(await field(page, 'inputUserSurName').getAttribute('role')).toBe('presentation')
-  await page.getByRole('textbox', { name: 'Surname' }).fill('Brandis')
-  await saveButton(page).click()
+  // Chromium offers neither the administrator's own name nor what was written under that of the field.
+  expect(await field(page, 'inputUserSurName').getAttribute('autocomplete')).toBe('none')
+  expect(await field(page, 'inputUserSurName').getAttribute('name')).not.toBe('inputUserSurName')
+  await field(page, 'inputUserSurName').fill('Brandis')
+  const kept = page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const read = () => resolve([...document.querySelectorAll('input[autocomplete=none]')].length)
+        document.addEventListener('submit', read, { capture: true, once: true })
+      }),
+  )
+  await expect.poll(() => saveButton(page).isDisabled()).toBe(false)
+  await page.keyboard.press('Enter')
+  expect(await kept).toBe(0)
   await isClosed(page)
   expect(userOf('u4')).toMatchObject({ ...left, lastname: 'Brandis' })
 

@@ -1,19 +1,27 @@
-const LOOKS = 'presentation'
-/** A search, and what is corrected while it is written, is nobody's name or address. */
-const FIELDS = '[autocomplete=off]:not([role], [enterkeyhint=search], [autocapitalize]:not([autocorrect]))'
+/** Its own name stands beside the other one. */
+function hide({ target }: Event) {
+  if (!(target instanceof HTMLInputElement) || target.getAttribute('autocomplete') !== 'off') return
+  target.dataset.name = target.name
+  target.name = `${Date.now()}`
+  target.setAttribute('autocomplete', 'none')
+}
+
+function show({ target }: Event) {
+  if (!(target instanceof HTMLInputElement) || target.dataset.name === undefined) return
+  target.name = target.dataset.name
+  delete target.dataset.name
+  target.setAttribute('autocomplete', 'off')
+}
 
 /**
- * Chromium offers the user's own name and address also for fields that are "off", as those of a colleague's profile, but not
- * where a field claims to be there only for its looks. Screen readers don't believe that of anything that has the focus.
+ * Chromium offers the user's own name and address also for fields that are "off", as those of a colleague's profile, but not for
+ * those that are "none". For these it offers what was written earlier under the same name, and keeps what is sent: while they
+ * have the focus they have a name that it can't know, and they are "off" again before anything is sent.
  */
 export const noAutofill = {
   start() {
     if (!('userAgentData' in navigator)) return
-    document.addEventListener('focusin', ({ target }) => {
-      if (target instanceof HTMLInputElement && target.matches(FIELDS)) target.role = LOOKS
-    })
-    document.addEventListener('focusout', ({ target }) => {
-      if (target instanceof HTMLInputElement && target.role === LOOKS) target.role = null
-    })
+    for (const name of ['focusin', 'input']) document.addEventListener(name, hide)
+    for (const name of ['change', 'focusout']) document.addEventListener(name, show)
   },
 }

@@ -35,6 +35,7 @@ export function takeFocus({ el }: Pick<VNode, 'el'>) {
     ? marked
     : marked?.querySelector<HTMLElement>('input, textarea, button, [tabindex]')
   const focused = inner ?? frame
+  frame.role = 'document' // else screen readers take all that it holds for its name, and read it out at once
   keepInPlace(focused)
   // Browsers would frame a button that follows a text field, also under a finger. With a keyboard the next key shows it.
   const isUnderFinger = focused.matches('button') && matchMedia('(pointer: coarse)').matches
