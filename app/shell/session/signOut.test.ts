@@ -5,7 +5,7 @@ import { appEvents, rootEvents } from '../events'
 import { FailedResponse } from '../http/FailedResponse'
 import { zvRemoteLogger } from '../remoteLogger'
 import { router } from '../router'
-import { SWITCH_TOKENS } from '../storage/keys'
+import { LAST_HERE, SWITCH_TOKENS } from '../storage/keys'
 import { ZvNonvolatileStorage } from '../storage/ZvNonvolatileStorage'
 import { zvStorage } from '../storage/zvStorage'
 import { authToken } from './testToken'
@@ -54,13 +54,14 @@ it.each([
   UserService.markAsOutboundAuthenticationUser()
   zvStorage.set('newMessage/g1', 'Half a sentence')
   zvStorage.set(SWITCH_TOKENS, [{ tenantKey: 'yard' }])
+  zvStorage.set(LAST_HERE, 0)
   for (const step of steps) void step()
   await flushPromises()
 
   expect(UserService.signedIn()).toBe(false)
   const [, place] = tell.mock.calls.find(([name]) => name === 'user:session-ended') ?? []
   const found = {
-    words: 'newMessage/g1' in zvStorage.p,
+    words: 'newMessage/g1' in zvStorage.p && zvStorage.p[LAST_HERE], // from now on they wait for a month
     place,
     'other sessions': SWITCH_TOKENS in zvStorage.p,
     told: place && !(place as { isExpected: boolean }).isExpected,

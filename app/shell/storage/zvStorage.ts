@@ -155,17 +155,18 @@ function restore(name: string, text: string) {
   }
 }
 
-/** From now on the map has the words of this owner, and those that an older version has stored without one. */
+/** From now on the map has the words of this owner, and those that nobody owned, as an older version has stored them. */
 function belongTo(next: string) {
+  const unowned = Object.entries(p).filter(([key]) => !owner && isWritten(key))
   owner = next
-  for (const [key, text] of [...written].filter(([name]) => isWritten(name))) {
-    written.delete(key)
-    written.set(nameOf(key), text)
-    void store(nameOf(key), text).then((isStored) => void (isStored && remove(key)))
-  }
   for (const key of Object.keys(p)) if (isOfWords(key)) delete p[key]
   // Anew from the texts: whoever holds the last owner's objects may still change them.
   for (const [name, text] of written) if (isOfWords(name)) restore(name, text)
+  for (const [key, value] of unowned) {
+    written.delete(key)
+    set(key, value)
+    void saved(key).then((isSaved) => void (isSaved && remove(key)))
+  }
 }
 
 /** Takes over a secret that another tab has stored; gives nothing when it has removed it. */
