@@ -24,7 +24,8 @@ const loads: Record<LegalType, () => Promise<Answer>> = {
 /** The text in the language in use, else in the other one. */
 function pick(texts: LegalTextByLanguage = {}) {
   const languages = [ZvLanguageService.getLanguage(), ZvLanguageService.getFallbackLanguage()]
-  return languages.map((language) => texts[language]).find((text) => hasText(text?.value))
+  const language = languages.find((code) => hasText(texts[code]?.value))
+  return language === undefined ? undefined : { ...texts[language]!, language }
 }
 
 /** The organisation's own privacy policy. Until it has written one, the default text can't be hidden: nobody agrees to nothing. */
@@ -41,12 +42,17 @@ export function useLegalText(type: LegalType) {
   const text = computed(() => {
     if (!answer.value) return undefined
     if (!isPrivacy(answer.value)) {
-      const { value = '', lastModified } = pick(answer.value) ?? {}
-      return { content: value, lastModified }
+      const { value = '', lastModified, language } = pick(answer.value) ?? {}
+      return { content: value, lastModified, language }
     }
     const own = ownPrivacyIn(answer.value)
     const standard = own && tenant.value.hideDefaultPrivacy ? undefined : pick(answer.value.defaultPrivacy)
-    return { content: (standard?.value ?? '') + (own?.value ?? ''), lastModified: own?.lastModified }
+    const parts = [standard, own].filter((part) => part !== undefined)
+    return {
+      content: parts.map(({ value }) => value).join(''),
+      lastModified: own?.lastModified,
+      language: parts.every(({ language }) => language === parts[0]!.language) ? parts[0]?.language : undefined,
+    }
   })
 
   async function load() {
