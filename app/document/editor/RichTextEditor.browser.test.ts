@@ -381,6 +381,10 @@ const EXCEL = `<html><head><style><!--td {font-weight:400;} .font5 {mso-bidi-fon
 /** The comment on a cell as Excel and LibreOffice have it: the one by an address, the other hidden by its name in a style sheet. */
 const CELL_COMMENTS = `<html><head><style>comment { display:none; }</style></head><body><table><tr><td>Name<span class=msocomspan1><a class=msocomanch1 href="#_msocom_1">[1]</a></span></td><td><a class="comment-indicator"></a>
 <comment>the boss mustn't know</comment>Pay</td></tr></table></body></html>`
+/** Signs that are letters in a font of their own. */
+const SIGNS = `<html><head><style>.xl65 {font-family:Wingdings;} .font5 {font-family:Calibri;}</style></head><body>
+<p class=MsoNormal>Thanks <span style='font-family:Wingdings;mso-char-type:symbol'><span style='mso-char-type:symbol'>J</span></span> <font face="Wingdings">à</font> x <span style='font-family:Symbol'>£</span> 5</p>
+<table><tr><td class=xl65>ü<font class="font5"> für J</font></td></tr></table></body></html>`
 const webPoint = (tag: string, level: number, text: string) =>
   `<div class="ListContainerWrapper"><${tag} role="list"><li data-aria-level="${level}" role="listitem"><p class="Paragraph"><span class="TextRun">${text}</span><span class="EOP">&nbsp;</span></p></li></${tag.slice(0, 2)}></div>`
 const WEB_WORD = [
@@ -420,6 +424,10 @@ test('what is pasted arrives clean', async () => {
     [
       { 'text/html': EXCEL, 'text/plain': 'Name' },
       '<figure class="table"><table><tbody><tr><td><strong>Name</strong></td></tr><tr><td>Anna <strong>B</strong></td></tr></tbody></table></figure>',
+    ],
+    [
+      { 'text/html': SIGNS, 'text/plain': 'Thanks J' },
+      '<p>Thanks 🙂 → x ≤ 5</p><figure class="table"><table><tbody><tr><td>✓ für J</td></tr></tbody></table></figure>',
     ],
     [{ 'text/html': DOCS, 'text/plain': 'To do' }, `<h2>To do</h2>${task(true, 'ask', task(false, 'book'))}`],
     [

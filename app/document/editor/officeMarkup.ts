@@ -1,3 +1,5 @@
+import { readSymbols } from './symbolFonts'
+
 /** What office programs and their kin write in a way of their own. Word's lists stand in `paste.ts`. */
 
 /** Comments on words and cells, with the signs that refer to them, and words that were deleted but for the eyes of reviewers. */
@@ -5,9 +7,9 @@ const NOT_FOR_READERS =
   '[style*="mso-element:comment" i], [style*="mso-special-character:comment" i], a[href^="#_msocom" i], .msocomoff, .msoDel, comment'
 
 const CLASS_RULE = /\.([\w-]+)\s*\{([^}]*)\}/g
-const MEANING = /(?<![\w-])(?:font-weight|font-style|text-decoration)\s*:[^;]+/g
+const MEANING = /(?<![\w-])(?:font-weight|font-style|font-family|text-decoration)\s*:[^;]+/g
 
-/** Excel says only in its style sheet which cells are bold. */
+/** Excel says only in its style sheet which cells are bold, or hold a tick. */
 function styleByClass(page: Document) {
   const rules = Array.from(page.querySelectorAll('style'), ({ textContent }) => textContent).join('\n')
   for (const [, name, rule] of rules.matchAll(CLASS_RULE)) {
@@ -60,6 +62,7 @@ function readWebWord(content: ParentNode) {
 export function readOfficeMarkup(page: Document) {
   for (const element of page.body.querySelectorAll(NOT_FOR_READERS)) element.remove()
   styleByClass(page)
+  readSymbols(page.body)
   readBoxes(page.body)
   readWebWord(page.body)
 }
