@@ -11,6 +11,29 @@ test('reads phone numbers whole that spreadsheets shorten, below empty rows', as
   expect(data).toEqual([{ 0: cell('Phone', '491711234567') }])
 })
 
+test('a number stays whole where its column was made text later, but no digits are made up that a file has lost', async () => {
+  const rows = [['Phone'], [{ t: 'n', v: 491_711_234_567, z: '@' }], [{ t: 'n', v: 491_711_000_000, z: '0.00E+00' }]]
+  const book = utils.book_new()
+  utils.book_append_sheet(book, utils.aoa_to_sheet(rows), 'one')
+  const { data } = await XlsxService.readFile(new Blob([write(book, { type: 'array', bookType: 'xlsx' })]))
+  expect(data).toEqual([{ 0: cell('Phone', '491711234567') }, { 0: cell('Phone', '4.92E+11') }])
+})
+
+test('a merged cell is that of each person beside it', async () => {
+  const rows = [['Name', 'Room', 'Place'], ['', '', 'Street'], ['Mara', 7], ['Jörg'], [], ['Ida', 8]]
+  const sheet = utils.aoa_to_sheet(rows)
+  sheet['!merges'] = ['A1:A2', 'B3:B5'].map(utils.decode_range)
+  const book = utils.book_new()
+  utils.book_append_sheet(book, sheet, 'one')
+  const { data } = await XlsxService.readFile(new Blob([write(book, { type: 'array', bookType: 'xlsx' })]))
+  expect(data.map((row) => Object.values(row).map(({ value }) => value))).toEqual([
+    ['Street'],
+    ['Mara', '7'],
+    ['Jörg', '7'],
+    ['Ida', '8'],
+  ])
+})
+
 test('reads the first sheet as it shows, without its empty rows', async () => {
   const book = utils.book_new()
   const rows = [['Name', 'Born'], [' Mara ', new Date(Date.UTC(1990, 4, 3))], ['  ', ''], ['', '', 'beside'], [7]]

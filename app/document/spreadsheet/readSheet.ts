@@ -22,10 +22,13 @@ const withDots = (format: unknown) =>
 /** So many days later the calendar of some workbooks begins, mostly of those from a Mac. */
 const FROM_1904 = 1462
 
+/** What leaves numbers as they are: their own format, and that of text, which a column can also get later. */
+const PLAIN = /^(General|@)$/i
+
 /** A cell as it shows, but numbers whole: many phone numbers would be "4.91711E+11". */
 function textOf(cell: CellObject, isFrom1904?: boolean) {
   if (cell.t === 'e') return ''
-  if (cell.t === 'n' && cell.z === 'General') return String(Number((cell.v as number).toPrecision(15)))
+  if (cell.t === 'n' && PLAIN.test(String(cell.z))) return String(Number((cell.v as number).toPrecision(15)))
   const isDate = cell.t === 'n' && SSF.is_date(String(cell.z))
   const v = isDate && isFrom1904 ? (cell.v as number) + FROM_1904 : cell.v
   return utils.format_cell({ ...cell, v, z: withDots(cell.z) } as CellObject, undefined, { dateNF: DATE })
@@ -41,6 +44,14 @@ function rowsIn(sheet: WorkSheet, isFrom1904?: boolean) {
     if (sheet['!rows']?.[r]?.hidden) continue // a filter does so, too
     const row = (rows[r] ??= [])
     row[c - start.c] = textOf(cell as CellObject, isFrom1904)
+  }
+  const titles = rows.findIndex((row) => row?.some(givenText))
+  // One cell beside several people, such as their room, is that of each.
+  for (const { s: from, e: to } of sheet['!merges'] ?? []) {
+    const cell: CellObject | undefined = sheet[utils.encode_cell(from)]
+    if (!cell || from.r <= titles) continue
+    for (const row of rows.slice(from.r + 1, to.r + 1))
+      if (row?.some(givenText)) row[from.c - start.c] = textOf(cell, isFrom1904)
   }
   const lines = Object.entries(rows).map(([index, cells]) => ({ line: Number(index) + 1, cells }))
   return lines.filter(({ cells }) => cells.some(givenText))
