@@ -10,6 +10,7 @@ it.each([
   ['content://camera/1.jpeg?1700', 'jpeg', 'JPEG', 'image', 'image/jpeg', true, '1'],
   ['a/Urlaub.heic', 'heic', 'HEIC', 'image', 'image/heic', false, 'Urlaub'],
   ['Drone.AVI', 'avi', 'AVI', 'doc', 'video/x-msvideo', false, 'Drone'],
+  ['Kasse.xlsm', 'xlsm', 'XLSM', 'excel', 'application/vnd.ms-excel.sheet.macroEnabled.12', false, 'Kasse'],
   ['voice.m4a', 'm4a', 'M4A', 'audio', 'audio/mp4', false, 'voice'],
   ['archive.tar.gz', 'gz', 'GZ', 'archive', 'application/gzip', false, 'archive.tar'],
   ['Ku\u0308rzel_MU\u0308L.pdf', 'pdf', 'PDF', 'pdf', 'application/pdf', false, 'K\u00FCrzel_M\u00DCL'],

@@ -53,6 +53,7 @@ const table: [FileCategory, Record<string, string>][] = [
     {
       docx: `${office}.wordprocessingml.document`,
       doc: 'application/msword',
+      docm: 'application/vnd.ms-word.document.macroEnabled.12',
       dotx: `${office}.wordprocessingml.template`,
       odt: `${openDocument}.text`,
       rtf: 'application/rtf',
@@ -63,6 +64,8 @@ const table: [FileCategory, Record<string, string>][] = [
     {
       xlsx: `${office}.spreadsheetml.sheet`,
       xls: 'application/vnd.ms-excel',
+      xlsm: 'application/vnd.ms-excel.sheet.macroEnabled.12',
+      xlsb: 'application/vnd.ms-excel.sheet.binary.macroEnabled.12',
       ods: `${openDocument}.spreadsheet`,
       csv: 'text/csv',
     },
@@ -72,6 +75,8 @@ const table: [FileCategory, Record<string, string>][] = [
     {
       pptx: `${office}.presentationml.presentation`,
       ppt: 'application/vnd.ms-powerpoint',
+      pps: 'application/vnd.ms-powerpoint',
+      pptm: 'application/vnd.ms-powerpoint.presentation.macroEnabled.12',
       ppsx: `${office}.presentationml.slideshow`,
       odp: `${openDocument}.presentation`,
     },
@@ -97,6 +102,7 @@ const table: [FileCategory, Record<string, string>][] = [
       json: 'application/json',
       ics: 'text/calendar',
       vcf: 'text/vcard',
+      msg: 'application/vnd.ms-outlook',
       // Videos that browsers don't play.
       avi: 'video/x-msvideo',
       mpg: 'video/mpeg',

@@ -1,3 +1,5 @@
+import { isHidden } from './hiddenFiles'
+
 const entriesIn = (folder: FileSystemDirectoryEntry) =>
   new Promise<FileSystemEntry[]>((resolve, reject) => {
     const reader = folder.createReader()
@@ -16,7 +18,7 @@ async function filesIn(entry: FileSystemEntry): Promise<File[]> {
   if (entry.isFile)
     return [await new Promise<File>((resolve, reject) => (entry as FileSystemFileEntry).file(resolve, reject))]
   const entries = await entriesIn(entry as FileSystemDirectoryEntry)
-  return (await Promise.all(entries.map(filesIn))).flat()
+  return (await Promise.all(entries.filter(({ name }) => !isHidden(name)).map(filesIn))).flat()
 }
 
 /** The files that were dropped or pasted, with those in dropped folders. Has to be called while the event lasts. */
