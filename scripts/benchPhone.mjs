@@ -72,7 +72,7 @@ export const press = (page, presses, shown) =>
         throw new Error(`There is no ${selector} "${text}" at ${location.hash}`)
       }
       for (const [selector, text] of pressed) (await see(selector, text)).click()
-      await see(last)
+      await see(...[last].flat())
     },
     [presses, shown],
   )

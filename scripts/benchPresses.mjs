@@ -59,14 +59,14 @@ export async function benchPresses(browser, address, person, runs) {
       await page.waitForTimeout(1000) // what it begins, too, and what the change of screen has closed
       const last = pressed.at(-1)
       for (const [at, before] of pressed.slice(0, -1).entries()) {
-        await press(page, [before], pressed[at + 1][0])
+        await press(page, [before], pressed[at + 1])
         await page.waitForTimeout(1000) // it has moved into its place
       }
-      await press(page, [], last[0])
+      await press(page, [], last)
       const time = await timeOfPress(page, last)
       if (run) measured.push(time)
       await page.waitForTimeout(500)
-      if (waysBack[name]) await press(page, [waysBack[name]], last[0])
+      if (waysBack[name]) await press(page, [waysBack[name]], last)
       await page.evaluate(() => void (location.hash = '/my-events')) // closes menus and dialogs
       await page.waitForTimeout(500)
     }
