@@ -111,7 +111,7 @@ test('notifications lead to their cause and can all be marked as read', async ()
   await list.getByRole('button', { name: 'Mark all as read' }).waitFor({ state: 'detached' })
   await list.getByRole('button', { name: 'Show unread only' }).click()
   await list.getByText('All notifications have been read').waitFor()
-  await expect.poll(() => bell.innerText()).toBe('')
+  await expect.poll(() => bell.innerText()).toBe('Notifications') // without a number
 
   // What has come since the last look is there at once.
   await page.keyboard.press('Escape')
