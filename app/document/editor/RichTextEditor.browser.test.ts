@@ -377,7 +377,7 @@ const WEB = `<meta charset="utf-8"><b style="font-weight:normal" id="docs-intern
 /** A comment stands at the end, and its sign in the text. */
 const WORD_COMMENT = `<p class=MsoNormal>The <a style='mso-comment-reference:AB_1;mso-comment-date:20260101T1200'>plan</a><span class=MsoCommentReference><![if !supportAnnotations]><a class=msocomanchor href="#_msocom_1">[AB1]</a><![endif]><span style='mso-special-character:comment'>&nbsp;</span></span> holds<span class=msoDel><del>, sadly</del></span>.</p>
 <div style='mso-element:comment-list'><hr class=msocomoff><div style='mso-element:comment'><div class=msocomtxt><p class=MsoCommentText><a href="#_msoanchor_1" class=msocomoff>[AB1]</a>the boss mustn't know</p></div></div></div>`
-const EXCEL = `<html><head><style><!--td {font-weight:400;} .font5 {mso-bidi-font-weight:400; font-weight:700;} .xl65 {font-weight:700; color:red;}--></style></head><body><table><tr><td class=xl65>Name</td></tr><tr><td>Anna <font class="font5">B</font></td></tr></table></body></html>`
+const EXCEL = `<html><head><style><!--td {font-weight:400;} .font5 {mso-bidi-font-weight:400; font-weight:700;} .xl65 {font-weight:700; color:red;}--></style></head><body><table><col width=80><tr><td class=xl65>Name</td></tr><tr><td>Anna <font class="font5">B</font></td></tr></table></body></html>`
 /** The comment on a cell as Excel and LibreOffice have it: the one by an address, the other hidden by its name in a style sheet. */
 const CELL_COMMENTS = `<html><head><style>comment { display:none; }</style></head><body><table><tr><td>Name<span class=msocomspan1><a class=msocomanch1 href="#_msocom_1">[1]</a></span></td><td><a class="comment-indicator"></a>
 <comment>the boss mustn't know</comment>Pay</td></tr></table></body></html>`

@@ -123,9 +123,12 @@ function keepLines(content: HTMLElement) {
   }
 }
 
-/** Nothing to read: neither are pictures of one pixel, which only tell their host who reads. */
+/**
+ * Nothing to read: neither are pictures of one pixel, which only tell their host who reads. Columns of tables only have widths,
+ * which the editor would give to each cell for itself: a long list would take it half a minute.
+ */
 const UNREADABLE =
-  'style, script, noscript, meta, link, title, xml, template, svg, img:is([width="0"], [width="1"]), .Apple-interchange-newline'
+  'style, script, noscript, meta, link, title, xml, template, svg, colgroup, img:is([width="0"], [width="1"]), .Apple-interchange-newline'
 const HIDDEN = /display:\s*none|mso-hide:\s*all/i
 
 /** Foreign markup without its looks: paragraphs, lists, tables, links and bold text stay, colours, fonts and sizes go. */
