@@ -178,10 +178,10 @@ export async function startEngine(name: keyof typeof starts, folder: string) {
 
 /** The middle of the first one that stands still in sight, with nothing over it. */
 function placeOf(selector: string, words: string) {
-  for (const element of document.querySelectorAll(selector)) {
+  for (const element of document.querySelectorAll<HTMLElement>(selector)) {
     const { x, y, width, height } = element.getBoundingClientRect()
     const middle = [Math.round(x + width / 2), Math.round(y + height / 2)] as const
-    const isNamed = (element.getAttribute('aria-label') ?? element.textContent).includes(words)
+    const isNamed = (element.getAttribute('aria-label') ?? (element.textContent || element.title)).includes(words)
     const moves = document.getAnimations().some(({ effect }) => (effect as KeyframeEffect).target?.contains(element))
     if (!isNamed || moves || element.matches(':disabled')) continue
     if (element.contains(document.elementFromPoint(...middle))) return middle.join(' ')

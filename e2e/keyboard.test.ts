@@ -11,7 +11,7 @@ const focused = (page: Page) =>
     const element = document.activeElement!
     const { outlineStyle, outlineWidth } = getComputedStyle(element)
     const isSeen = (outlineStyle !== 'none' && parseFloat(outlineWidth) > 0) || element.matches('[contenteditable]')
-    return isSeen ? (element.ariaLabel ?? element.textContent.trim()) : ''
+    return isSeen ? (element.ariaLabel ?? (element.textContent.trim() || (element as HTMLElement).title)) : ''
   })
 
 async function reach(page: Page, key: string, name: RegExp, most: number) {

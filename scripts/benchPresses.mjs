@@ -17,7 +17,7 @@ const presses = {
   search: [HOME, ['#header-search']],
   'a new chat': [HOME, ['main button', 'Start chat']],
   'a chat': [HOME, ['main li button', 'Project Harbour']],
-  'what can be attached': [CHAT, ['button[aria-label="Attach files"]']],
+  'what can be attached': [CHAT, ['button[title="Attach files"]']],
   'the menu of a message': [CHAT, ['.zv-message button[aria-label^=Menu]']],
   'the choices for a new event': ['/group/events?groupId=g3', ['main button[aria-label="New event"]']],
   'the filters of the directory': ['/userdirectory', ['main button', 'Advanced']],

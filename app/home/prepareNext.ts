@@ -12,7 +12,6 @@ const opensNext = () => [
   import('./dashboard/todos/TodoList.vue'),
   import('@/group/Group.vue'),
   import('@/chat/Messages.vue'),
-  import('@/ui/help/ZvTooltip.vue'),
   import('@/document/editor/EditorSurface.vue'),
   import('@/channel/article/ShowChannelArticle.vue'),
 ]

@@ -777,7 +777,7 @@ test('all tools are at hand by key, and what is typed next goes into the text', 
     `<h2>Plan B, see ${link}.</h2>${video}<p>Well?</p><figure class="table"><table><tbody>${table}</tbody></table></figure>`,
   )
   await press('Text colour', 'Escape')
-  expect(await page.locator(':focus').getAttribute('aria-label')).toBe('Text colour')
+  expect(await page.locator(':focus').getAttribute('title')).toBe('Text colour')
 })
 
 test('on a dark page chosen colours show as in the finished text, and are stored as they were chosen', async () => {
@@ -807,16 +807,16 @@ test('on a phone every tool is a target for a finger, and pictures get their pla
     .evaluateAll((tools) => tools.map((tool) => Math.min(tool.clientWidth, tool.clientHeight)))
   expect(Math.min(...sizes)).toBeGreaterThanOrEqual(44)
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(390)
-  expect(await page.getByLabel('Insert table').count()).toBe(0)
+  expect(await page.getByTitle('Insert table').count()).toBe(0)
 
   await page.locator('.ProseMirror img').tap()
-  for (const tool of ['Half the width', 'Text around it, picture right', 'Caption']) await page.getByLabel(tool).tap()
+  for (const tool of ['Half the width', 'Text around it, picture right', 'Caption']) await page.getByTitle(tool).tap()
   await page.keyboard.type('Us')
   const figure = 'class="image image-style-align-right image_resized" style="width: 50%;"'
   expect((await stored()).content).toBe(
     `<p>a</p><figure ${figure}>{###-galleryId-G1 channelId-C7-###}<figcaption>Us</figcaption></figure><p>b</p>`,
   )
-  await page.getByLabel('In the line').tap()
+  await page.getByTitle('In the line').tap()
   expect((await stored()).content).toBe(
     '<p>a</p><p>{###-galleryId-G1 channelId-C7 class="image_resized" style="width: 50%;"-###}Us</p><p>b</p>',
   )
@@ -827,7 +827,7 @@ test('the tools of a long table stay in sight while one scrolls through it', asy
   await open({ fullScreenEditor: true, content: `<figure class="table"><table>${rows}</table></figure>` })
   await page.addStyleTag({ content: '#app { height: 400px; overflow: auto }' }) // as in a dialog
   await page.getByText('Row 40').click()
-  const tool = page.getByLabel('Table properties')
+  const tool = page.getByTitle('Table properties')
   const isInSight = () =>
     tool.evaluate((button) => {
       const { x, y, width, height } = button.getBoundingClientRect()
