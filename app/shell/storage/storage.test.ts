@@ -358,6 +358,28 @@ test.each([
   }
 })
 
+test.each([
+  ['the database alone has room', false],
+  ['there is no room at all', true],
+])(
+  'words of an older version are found again when %s, and when another tab takes them over too',
+  async (_, isBroken) => {
+    const words = 'Written by Lea with an older version'
+    localStorage.setItem('zv.newMessage/g1', `"${words}"\n1`)
+    localStorage.setItem('zv.writtenBy', '"lea"\n1')
+    database.broken = isBroken
+    limitLocalStorage(texts(localStorage).join('').length)
+    for (const _start of ['first', 'second']) {
+      const { found, zvStorage } = await comeBack('harbour', 'lea')
+      expect(found).toBe(words)
+      await settle()
+      const newValue = `null\n${Date.now()}`
+      window.dispatchEvent(new StorageEvent('storage', { key: 'zv.newMessage/g1', newValue }))
+      expect(zvStorage.p['newMessage/g1']).toBe(words)
+    }
+  },
+)
+
 test('words and files wait a month for their owner, and for as long as that one is signed in', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
