@@ -16,6 +16,7 @@ const presses = {
   notifications: [HOME, ['#header-notification-center-button']],
   search: [HOME, ['#header-search']],
   'a new chat': [HOME, ['main button', 'Start chat']],
+  'a dialog closes': [HOME, ['main button', 'Start chat'], ['.q-dialog header button']],
   'a chat': [HOME, ['main li button', 'Project Harbour']],
   'what can be attached': [CHAT, ['button[title="Attach files"]']],
   'the menu of a message': [CHAT, ['.zv-message button[aria-label^=Menu]']],
