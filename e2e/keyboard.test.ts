@@ -76,7 +76,7 @@ test('a dialog takes the keyboard although a tooltip is on its way; a menu whose
   await page.keyboard.press('Escape')
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 
-  await page.getByRole('button', { name: 'Notifications', exact: true }).click()
+  await page.getByRole('button', { name: /^Notifications/ }).click()
   const readAll = page.getByRole('button', { name: 'Mark all as read' })
   await readAll.click()
   await readAll.waitFor({ state: 'detached' })
@@ -172,7 +172,7 @@ test('Back returns to where the keyboard was, Enter on an answer chooses it, and
 test('menus take the keyboard after a change of screen has cut a tooltip short', async () => {
   app.tenant().groups.get('g1')!.ownerRestriction.userIds.push('u4') // who may create events
   const page = await app.openHome()
-  await reach(page, 'Tab', /^Notifications$/, 25)
+  await reach(page, 'Tab', /^Notifications/, 25)
   await page.keyboard.press('Enter')
   const notice = page.locator('#home-sidemenu-right').getByRole('button', { name: /message in group Project Harbour/ })
   await notice.first().press('Enter')
@@ -187,7 +187,7 @@ test('the keyboard goes into a new frame of the app, and into a menu that opens 
   await app.signIn(page, 'mara')
   const screen = page.locator('main:focus')
   await expect.poll(() => screen.getAttribute('aria-label')).toBe('Start')
-  await page.getByRole('button', { name: 'Benachrichtigungen', exact: true }).press('Enter')
+  await page.getByRole('button', { name: /^Benachrichtigungen/ }).press('Enter')
   await page.locator('#home-sidemenu-right:focus').waitFor()
   await page.keyboard.press('Escape')
   await page.locator('#home-sidemenu-left').getByRole('button', { name: 'Verwaltung' }).press('Enter')
@@ -197,7 +197,7 @@ test('the keyboard goes into a new frame of the app, and into a menu that opens 
 test('neither Tab nor what takes the keyboard by itself reaches the page behind a menu, not even before it is drawn', async () => {
   const page = await app.openHome()
   await page.evaluate(() => (window.requestAnimationFrame = () => 0))
-  await page.getByRole('button', { name: 'Notifications', exact: true }).press('Enter')
+  await page.getByRole('button', { name: /^Notifications/ }).press('Enter')
   const menu = page.locator('#home-sidemenu-right:focus')
   await menu.waitFor()
   await page.locator('#header-search').evaluate((button) => button.focus())

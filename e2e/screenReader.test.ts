@@ -1,22 +1,9 @@
 // @vitest-environment node
-import type { Locator, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { useApp } from './support'
 
 const app = useApp()
-
-/** What screen readers say of a control after its name. */
-async function descriptionOf(control: Locator) {
-  const cdp = await control.page().context().newCDPSession(control.page())
-  const { result } = await cdp.send('Runtime.evaluate', {
-    expression: `document.querySelector('#${await control.getAttribute('id')}')`,
-  })
-  const { nodes } = await cdp.send('Accessibility.getPartialAXTree', {
-    objectId: result.objectId!,
-    fetchRelatives: false,
-  })
-  return String(nodes[0]!.description?.value)
-}
 
 test('a screen reader tells what the numbers of a chat count, what is a quote, and that an answer has gone out', async () => {
   const tom = await app.openHome()
@@ -24,8 +11,7 @@ test('a screen reader tells what the numbers of a chat count, what is a quote, a
   await lea.getByRole('textbox').last().fill('Soup today')
   await lea.keyboard.press('Enter')
 
-  await tom.locator('#header-notification-count').waitFor()
-  expect(await descriptionOf(tom.getByRole('button', { name: 'Notifications', exact: true }))).toMatch(/^\d+ new$/)
+  await tom.getByRole('button', { name: /^Notifications \d+ new$/ }).waitFor()
 
   await tom.getByRole('button', { name: /^M Lindt & L Brandt .* Soup today Members 3 \d+ new$/ }).click()
   await tom.locator('.connected').waitFor({ state: 'attached' })

@@ -61,7 +61,7 @@ test('language and look: at once on every open screen; the language is there in 
   await otherWindow.goto(`${app.origin}/#/dashboard`)
   await otherWindow.getByRole('heading', { name: 'Chats, groups and channels' }).waitFor()
   await openSettings(page)
-  await press(page, 'Language')
+  await page.getByRole('button', { name: /^Language/ }).click()
   await app.cause('fail', { status: 500, times: 1, match: '/language' })
   await page.getByRole('radio', { name: 'German' }).click()
   await page.getByText('Language not changed').waitFor()
@@ -80,7 +80,7 @@ test('language and look: at once on every open screen; the language is there in 
   await press(page, 'Schließen')
   await page.getByRole('dialog', { name: 'Spracheinstellungen' }).waitFor({ state: 'detached' })
 
-  await press(page, 'Darstellung')
+  await page.getByRole('button', { name: /^Darstellung/ }).click()
   await page.getByRole('dialog').last().getByText('Dunkel', { exact: true }).click()
   await press(page, 'Speichern')
   const isDark = () => page.locator('body.body--dark').count()
