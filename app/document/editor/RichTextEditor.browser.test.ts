@@ -180,7 +180,7 @@ test('a title is told apart, and typed signs become headings, lists and faces', 
     content: '<h3>Head</h3><ul><li>one 🙂 ❤️ Ask:Do</li></ul><ol><li>two</li></ol>',
   })
   await page.keyboard.type('\n\n')
-  await paste({ 'text/html': '<table><tr><td>cell</td></tr></table>' })
+  await paste({ 'text/html': '<table><tr><td>cell</td><td>other</td></tr></table>' })
   await page.keyboard.press('Control+End')
   await page.keyboard.type('below')
   expect((await stored()).content).toMatch(/<td>cell<\/td>.*<\/figure><p>below<\/p>$/)
@@ -487,6 +487,19 @@ test.each([
   await paste({ 'text/html': TABLE, 'text/plain': 'a\t3' })
   await page.keyboard.type('enough?')
   expect((await stored()).content).toBe(withTables(expected))
+})
+
+test('cells that are pasted into a table stay when one writes on, and a single one is text', async () => {
+  await open({ content: `<figure class="table">${TABLE}</figure>`, setFocusOnStart: true })
+  const pasteAndWrite = async (cells: string) => {
+    await page.locator('td').first().click()
+    await rendered(page) // by then the browser has told of the cursor
+    await paste({ 'text/html': `<table><col width=80><tr>${cells}</tr></table>`, 'text/plain': 'b' })
+    await page.keyboard.type('!')
+    return (await stored()).content
+  }
+  expect(await pasteAndWrite('<td>b</td><td>4</td>')).toContain('<td>b</td><td>4!</td>')
+  expect(await pasteAndWrite('<td> 0171 555</td>')).toContain('<td>b0171 555!</td><td>4!</td>')
 })
 
 test('files go to the screen when it wants them, but no text becomes a picture', async () => {

@@ -59,6 +59,13 @@ function readWebWord(content: ParentNode) {
   }
 }
 
+/** A single cell of a sheet is text, and no table: a number that is copied for a sentence. Word's cells are boxes with paragraphs. */
+export function readSingleCell(content: HTMLElement) {
+  const [cell, other] = content.querySelectorAll('td, th')
+  const isAll = cell && !other && cell.textContent.trim() === content.textContent.trim()
+  if (isAll && !cell.querySelector('p, div, ul, ol, img')) content.replaceChildren(...cell.childNodes)
+}
+
 export function readOfficeMarkup(page: Document) {
   for (const element of page.body.querySelectorAll(NOT_FOR_READERS)) element.remove()
   styleByClass(page)

@@ -1,7 +1,7 @@
 import { Fragment, Slice, type Node, type Schema } from '@tiptap/pm/model'
 import { isSourceLayout } from '@/ui/html/links'
 import { textNodes } from '@/ui/html/textNodes'
-import { readOfficeMarkup } from './officeMarkup'
+import { readOfficeMarkup, readSingleCell } from './officeMarkup'
 import { isBlock, toEditorForm } from './storedForm'
 
 /** What a style says that has an element of its own: word processors write bold text this way. */
@@ -165,6 +165,7 @@ export function cleanPastedHtml(html: string, keepImage: (image: HTMLImageElemen
     if (source) image.setAttribute('src', source)
     else image.remove()
   }
+  readSingleCell(body)
   toEditorForm(body)
   return body.innerHTML
 }

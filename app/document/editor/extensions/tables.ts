@@ -1,6 +1,7 @@
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
 import { DOMSerializer, type DOMOutputSpec, type Node } from '@tiptap/pm/model'
-import { TextSelection } from '@tiptap/pm/state'
+import { Plugin, TextSelection } from '@tiptap/pm/state'
+import { CellSelection, handlePaste } from '@tiptap/pm/tables'
 import { allowedStyles } from '@/ui/html/allowedStyles'
 import { holdMedia } from '@/ui/html/holdMedia'
 import { sanitize } from '@/ui/html/sanitize'
@@ -60,7 +61,26 @@ const written = (table: Node, isShown = false): DOMOutputSpec => {
   return ['figure', { class: 'table', style: boxStyle }, rows, ...writtenCaption(table, isShown)]
 }
 
+/** Cells that were pasted into a table stay selected: what is typed next would take their place. */
+const writeOnInCells = () =>
+  new Plugin({
+    props: {
+      handlePaste(view, event, slice) {
+        if (!handlePaste(view, event, slice)) return false
+        const { doc, selection, tr } = view.state
+        if (!(selection instanceof CellSelection)) return true
+        const { pos, nodeAfter } = selection.$headCell
+        const end = doc.resolve(pos + nodeAfter!.nodeSize - 1)
+        view.dispatch(tr.setSelection(TextSelection.near(end, -1)).scrollIntoView())
+        return true
+      },
+    },
+  })
+
 const BoxedTable = Table.extend({
+  addProseMirrorPlugins() {
+    return [writeOnInCells(), ...(this.parent?.() ?? [])]
+  },
   /** What is typed next stands below a pasted table: at the end of a text it would go into the last cell. */
   onTransaction({ editor, transaction }) {
     if (transaction.getMeta('uiEvent') !== 'paste') return
