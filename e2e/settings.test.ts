@@ -159,6 +159,9 @@ test('staff change between organisations: each keeps what was begun there, the w
   await page.getByText('Werkstatt').first().waitFor()
   await expect.poll(() => begun.textContent()).toBe('')
   expect(await files.count()).toBe(0)
+  await begun.fill('For the yard')
+  const written = () => page.evaluate(() => JSON.stringify(localStorage))
+  await expect.poll(written).toContain('For the yard')
 
   await openSwitch()
   await press(page, 'tellimora')
@@ -172,4 +175,5 @@ test('staff change between organisations: each keeps what was begun there, the w
   await expect.poll(stored).toBeTruthy()
   await multi.signOut(page, 'Half-written messages and comments')
   await expect.poll(stored).toBeNull()
+  expect(await written()).not.toContain('For the ')
 })

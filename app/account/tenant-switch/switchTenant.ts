@@ -35,9 +35,7 @@ export async function switchTenant(record: TenantProperties, useremail: string) 
   if (known) UserService.signIn(known.token)
   else await signInWithPassword(record.tenantName ?? '', useremail)
   if (!UserService.signedIn()) return
-  // Whoever signs out there is asked about these words as well.
-  const others = owners.filter((owner) => owner !== zvStorage.owner())
-  zvStorage.set(OTHER_OWNERS, others)
+  zvStorage.set(OTHER_OWNERS, owners) // whoever signs out there leaves no words here either
   NavigationService.navigateToHome()
 }
 

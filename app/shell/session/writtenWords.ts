@@ -75,7 +75,7 @@ const hasWords = (entry: unknown) => {
   return Object.values(words).some((word) => word && (!Array.isArray(word) || word.length))
 }
 
-const owners = () => [zvStorage.owner(), ...((zvStorage.p[OTHER_OWNERS] as string[] | undefined) ?? [])]
+const owners = () => [...new Set([zvStorage.owner(), ...((zvStorage.p[OTHER_OWNERS] ?? []) as string[])])]
 
 /** What a user who leaves would lose, here and in other organisations, also before the chat has started. */
 function losses() {
@@ -90,11 +90,9 @@ function losses() {
 /** Deletes what somebody has written, with the files that wait with it. */
 function remove(owner: string) {
   for (const name of namesOf(owner)) zvStorage.set(name, undefined)
-  if (owner) void removeFiles(owner).catch(() => undefined) // those that stay go with the next start that can use the database
-}
-
-async function removeFiles(owner: string) {
-  await Promise.all((await Database.getKeys(WRITTEN_FILES + owner)).map(Database.remove))
+  if (!owner) return
+  const files = Database.getKeys(WRITTEN_FILES + owner).then((keys) => Promise.all(keys.map(Database.remove)))
+  files.catch(() => undefined) // those that stay go with the next start that can use the database
 }
 
 /** Deletes what nobody has come for in a month, and what another tab has still stored when its user had signed out. */

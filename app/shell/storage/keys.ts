@@ -85,7 +85,7 @@ export const PHOTO_UNDER_WAY = 'photoUnderWay'
 /** When the user was last here; missing from a sign-out that they chose until their next sign-in. */
 export const LAST_HERE = 'lastHere'
 
-/** As whom the same person has written in the organisations from which they have changed to this one. */
+/** As whom the same person has written in the organisations between which they change. */
 export const OTHER_OWNERS = 'otherOwners'
 
 /** How the keys begin of what a user has written, or left, and the server may not have yet. */
