@@ -374,8 +374,8 @@ const WORD_NUMBERS = [
 const WEB = `<meta charset="utf-8"><b style="font-weight:normal" id="docs-internal-guid-1"><p dir="ltr" style="line-height:1.38"><span style="font-weight:700;color:#111">Bold</span><span style="font-style:italic"> slanted</span><span class="Apple-converted-space">&nbsp;</span><span style="font-weight:400">normal</span></p></b>
 <div style="display:none">tracker</div><img src="https://example.org/seen.gif" width="1" height="1"><svg><text>icon</text></svg><script>alert(1)</script><ul><li style="color:red"><a href="https://example.org/" onclick="x()" style="text-decoration:underline"><span style="text-decoration:underline">link</span></a></li></ul><a href="javascript:alert(1)">bad</a>`
 
-/** A comment stands at the end, and its sign in the text. */
-const WORD_COMMENT = `<p class=MsoNormal>The <a style='mso-comment-reference:AB_1;mso-comment-date:20260101T1200'>plan</a><span class=MsoCommentReference><![if !supportAnnotations]><a class=msocomanchor href="#_msocom_1">[AB1]</a><![endif]><span style='mso-special-character:comment'>&nbsp;</span></span> holds<span class=msoDel><del>, sadly</del></span>.</p>
+/** A comment stands at the end, and its sign in the text. What has changed is marked for reviewers. */
+const WORD_COMMENT = `<style>span.msoIns {text-decoration:underline;}</style><p class=MsoNormal>The <a style='mso-comment-reference:AB_1;mso-comment-date:20260101T1200'>plan</a><span class=MsoCommentReference><![if !supportAnnotations]><a class=msocomanchor href="#_msocom_1">[AB1]</a><![endif]><span style='mso-special-character:comment'>&nbsp;</span></span> holds<span class=msoDel><del>, sadly</del></span><span class=msoIns><ins> now</ins></span>.</p>
 <div style='mso-element:comment-list'><hr class=msocomoff><div style='mso-element:comment'><div class=msocomtxt><p class=MsoCommentText><a href="#_msoanchor_1" class=msocomoff>[AB1]</a>the boss mustn't know</p></div></div></div>`
 const EXCEL = `<html><head><style><!--td {font-weight:400;} .font5 {mso-bidi-font-weight:400; font-weight:700;} .xl65 {font-weight:700; color:red;}--></style></head><body><table><col width=80><tr><td class=xl65>Name</td></tr><tr><td>Anna <font class="font5">B</font></td></tr></table></body></html>`
 /** The comment on a cell as Excel and LibreOffice have it: the one by an address, the other hidden by its name in a style sheet. */
@@ -412,7 +412,7 @@ test('what is pasted arrives clean', async () => {
       { 'text/html': WORD_NUMBERS, 'text/plain': 'Booking' },
       '<h2>2 Booking</h2><p>2.1 Steps</p><ol><li>ask<ol style="list-style-type: lower-latin;"><li>by mail</li></ol></li></ol><p>between</p><ol start="2"><li>book<ol start="4" style="list-style-type: upper-roman;"><li>early</li></ol></li></ol>',
     ],
-    [{ 'text/html': WORD_COMMENT, 'text/plain': 'The plan' }, '<p>The plan holds.</p>'],
+    [{ 'text/html': WORD_COMMENT, 'text/plain': 'The plan' }, '<p>The plan holds now.</p>'],
     [
       { 'text/html': CELL_COMMENTS, 'text/plain': 'Name' },
       '<figure class="table"><table><tbody><tr><td>Name</td><td>Pay</td></tr></tbody></table></figure>',

@@ -6,7 +6,8 @@ import { readSymbols } from './symbolFonts'
 const NOT_FOR_READERS =
   '[style*="mso-element:comment" i], [style*="mso-special-character:comment" i], a[href^="#_msocom" i], .msocomoff, .msoDel, comment'
 
-const CLASS_RULE = /\.([\w-]+)\s*\{([^}]*)\}/g
+/** What a class says of its elements, but not the line under words that reviewers shall see as new. */
+const CLASS_RULE = /\.(?!msoIns\b)([\w-]+)\s*\{([^}]*)\}/g
 const MEANING = /(?<![\w-])(?:font-weight|font-style|font-family|text-decoration)\s*:[^;]+/g
 
 /** Excel says only in its style sheet which cells are bold, or hold a tick. */
