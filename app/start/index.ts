@@ -9,6 +9,7 @@ import { startClickGuard } from '@/ui/directives/clickGuard'
 import { pointerPress } from '@/ui/directives/pointerPress'
 import { composedWords } from '@/ui/keyboard/composedWords'
 import { enterChooses } from '@/ui/keyboard/enterChooses'
+import { translatedTexts } from '@/ui/html/translatedTexts'
 import { keptFocus } from '@/ui/keyboard/keptFocus'
 import { layerKeys } from '@/ui/keyboard/layerKeys'
 import { noAutofill } from '@/ui/keyboard/noAutofill'
@@ -70,6 +71,7 @@ export async function start() {
   composedWords.start()
   noAutofill.start()
   returnCloses.start()
+  translatedTexts.start()
   keptFocus.start()
   layerKeys.start()
   scrollKeys.start()
