@@ -126,7 +126,7 @@ test('Tab after an early start for a night shift reaches the end, whose day has 
   field.unmount()
 })
 
-test('times that come without keys: "930" from the keyboard of a phone, and a pasted one', async () => {
+test('times that come without keys: "930" from the keyboard of a phone, pasted and dictated ones', async () => {
   await ZvLanguageService.setLanguage('de')
   const { field, period } = mountChoice({ date: on(5, 18), end: on(5, 19) }, document.body)
   const [hour, minute, endHour] = field.findAll('input').slice(-4)
@@ -135,8 +135,15 @@ test('times that come without keys: "930" from the keyboard of a phone, and a pa
   expect(document.activeElement).toBe(minute!.element)
   expect(minute!.element.value).toBe('3')
 
-  await endHour!.trigger('beforeinput', { data: '21:15' })
-  expect(period()!.end).toEqual(on(5, 21, 15))
+  for (const [data, ...end] of [
+    ['21:15', 21, 15],
+    ['19:30 Uhr', 19, 30],
+    ['20 Uhr 45', 20, 45],
+    ['22 Uhr', 22, 0],
+  ] as const) {
+    await endHour!.trigger('beforeinput', { data })
+    expect(period()!.end).toEqual(on(5, ...end))
+  }
   field.unmount()
 })
 
