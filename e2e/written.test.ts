@@ -112,6 +112,31 @@ test('a message that is sent after its session has ended, but before the chat ha
   await seeDraft(page, 'Good morning')
 })
 
+test('a comment and a like that wait for a line go to nobody else when the session ends meanwhile', async () => {
+  const page = await app.openLink('/content/c1?articleId=c1a26')
+  const post = page.getByRole('dialog')
+  const likes = post.getByRole('button', { name: /^\d+ likes$/ })
+  await likes.getByText('9').waitFor()
+  await post.getByRole('button', { name: 'Comment', exact: true }).click()
+  await field(page).click()
+  await page.context().setOffline(true)
+  await post.getByRole('button', { name: 'Like', exact: true }).click()
+  await write(page, 'On my way')
+  await page.keyboard.press('Enter')
+  await post.getByText('Waiting to be sent').waitFor()
+  await app.cause('token', { userId: 'u4', action: 'expire' })
+  await page.goto('about:blank')
+  await page.context().setOffline(false)
+
+  await page.goto(`${app.origin}/#/dashboard`)
+  await page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
+  await app.signIn(page)
+  await page.goto(`${app.origin}/#/content/c1?articleId=c1a26`)
+  await likes.getByText('10').waitFor()
+  await post.getByText('On my way').waitFor()
+  await expect.poll(() => post.getByText('Waiting to be sent').count()).toBe(0)
+})
+
 test('who signs out of an error finds the words again', async () => {
   const page = await app.openGroup('g1')
   await write(page, 'For the harbour')

@@ -3,6 +3,7 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
 import { openPages } from '@/shell/session/openPages'
 import { watchSession } from '@/shell/session/sameSession'
+import { UserService } from '@/shell/session/UserService'
 import { writtenWords } from '@/shell/session/writtenWords'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -85,6 +86,7 @@ async function goOn({ page: _page, ...upload }: Note) {
 
 /** Goes on with photos, and tells of other files whose page or session has ended, or whose app was ended by the system. */
 function tellLost() {
+  if (!UserService.signedIn()) return // it is up to their owner
   for (const key of Object.keys(zvStorage.p).filter((name) => name.startsWith(KEY))) {
     const left = zvStorage.p[key] as Note
     const { page, form, uri, keptAs } = left

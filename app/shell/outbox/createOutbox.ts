@@ -3,6 +3,7 @@ import { ServerErrorService } from '../http/ServerErrorService'
 import type { Id } from '../records'
 import { isOutdated } from '../session/isOutdated'
 import { sameSession } from '../session/sameSession'
+import { UserService } from '../session/UserService'
 import { singleFlight } from '../singleFlight'
 import { pauseAfter } from '../update/lifecycle'
 import { ZvUpdateService } from '../update/ZvUpdateService'
@@ -109,7 +110,8 @@ export function createOutbox<Item extends Waiting, Answer>(
 
   return {
     start() {
-      const restore = () => items.restore(goOn)
+      // A session can end while the app starts: what its user has written waits for them.
+      const restore = () => UserService.signedIn() && items.restore(goOn)
       ZvUpdateService.afterStartup(items.key, restore)
       ZvUpdateService.onSignInAndSignOut(items.key, restore, items.clear)
       ZvUpdateService.onResumeOrOnline(items.key, goOn)
