@@ -23,8 +23,8 @@ const CHATS = '[data-ready=home] li button'
 /** Milliseconds, requests and KB of each step. */
 const budgets = {
   'the sign-in form at the first visit': [4000, 24, 320],
-  'the first start page': [4000, 35, 200],
-  'the start page when the app is opened again': [2000, 10, 5],
+  'the first start page': [3000, 35, 60],
+  'the start page when the app is opened again': [1500, 10, 5],
   'a stored chat': [500, 5, 5],
   'a post': [1000, 10, 30],
 }
@@ -80,7 +80,7 @@ export const press = (page, presses, shown) =>
 async function fillForm(page, { name, password }) {
   await page.locator(FORM).fill(name)
   await page.locator('input[name=password]').fill(password)
-  await page.waitForLoadState('networkidle') // people take longer to type
+  await page.waitForTimeout(3000) // people take longer to type
 }
 
 /** The start page, just signed in. */
