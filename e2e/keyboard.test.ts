@@ -164,7 +164,7 @@ test('Back returns to where the keyboard was, Enter on an answer chooses it, and
 
   await links.goto(`${app.origin}/#/instance/t1/list`)
   const download = links.waitForEvent('download')
-  await links.getByRole('button', { name: 'Export all as Excel' }).press('Enter')
+  await links.getByRole('button', { name: 'Export all as Excel', disabled: false }).press('Enter')
   await download
   await expect.poll(() => focused(links)).toBe('Export all as Excel') // disabled meanwhile
 })

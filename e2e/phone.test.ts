@@ -74,7 +74,7 @@ test('a legal text leads back to where it was opened, by its own button and by t
     const phone = await providePhone(visitor)
     await visitor.evaluate((address) => location.replace(address), `${app.origin}/#/switch`)
     await visitor.getByRole('link', { name: 'data privacy policy' }).click()
-    await visitor.getByRole('heading', { name: 'Privacy' }).waitFor()
+    await visitor.getByRole('heading', { name: 'Privacy policy' }).waitFor()
     await leave(visitor, phone)
     await visitor.waitForURL(/switch/)
   }

@@ -45,6 +45,7 @@ test('a member searches words, reads on around a message that has them, goes on 
   await expect.poll(() => hit.evaluate((element) => element === document.activeElement)).toBe(true)
   await page.keyboard.press('Escape')
   await page.waitForURL(/dashboard/)
+  await search.waitFor({ state: 'detached' })
 
   await page.getByRole('button', { name: 'Search', exact: true }).click()
   await search.getByLabel('Search').fill('quay')

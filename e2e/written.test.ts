@@ -112,7 +112,7 @@ test('a message that is sent after its session has ended, but before the chat ha
   await seeDraft(page, 'Good morning')
 })
 
-test('a comment and a like that wait for a line go to nobody else when the session ends meanwhile', async () => {
+test('a comment and a like that wait for a line follow their writer when the session ends meanwhile', async () => {
   const page = await app.openLink('/content/c1?articleId=c1a26')
   const post = page.getByRole('dialog')
   const likes = post.getByRole('button', { name: /^\d+ likes$/ })
@@ -131,6 +131,7 @@ test('a comment and a like that wait for a line go to nobody else when the sessi
   await page.goto(`${app.origin}/#/dashboard`)
   await page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
   await app.signIn(page)
+  await page.getByRole('heading', { name: 'Start', exact: true }).waitFor()
   await page.goto(`${app.origin}/#/content/c1?articleId=c1a26`)
   await likes.getByText('10').waitFor()
   await post.getByText('On my way').waitFor()
