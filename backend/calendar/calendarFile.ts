@@ -52,10 +52,14 @@ const linesOf = ({ id, name, description, location, start, end, isCanceled }: Fi
   'END:VEVENT',
 ]
 
-/** A file that calendar programs read. Under its name people find one that they have subscribed to. */
+/**
+ * A file that calendar programs read. Under its name people find one that they have subscribed to: without a word about it some
+ * programs ask only once a week what has changed.
+ */
 export function calendarFile(entries: FileEntry[], name?: string) {
   const head = ['BEGIN:VCALENDAR', 'VERSION:2.0', 'PRODID:-//Tellimora//Events//EN']
-  const named = name ? [`X-WR-CALNAME:${escaped(name)}`] : []
+  const renewed = ['REFRESH-INTERVAL;VALUE=DURATION:PT1H', 'X-PUBLISHED-TTL:PT1H']
+  const named = name ? [`X-WR-CALNAME:${escaped(name)}`, ...renewed] : []
   return [...head, ...named, ...entries.flatMap(linesOf), 'END:VCALENDAR', ''].map(folded).join('\r\n')
 }
 

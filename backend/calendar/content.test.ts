@@ -97,7 +97,7 @@ test.each([
   const at = lines.indexOf('SUMMARY:Harbour festival')
   expect(lines.slice(at - 2, at)).toEqual([`DTSTART;VALUE=DATE:${first}`, `DTEND;VALUE=DATE:${end}`])
   expect(lines).not.toContain('SUMMARY:Early shift')
-  expect(lines).toContain('X-WR-CALNAME:Tellimora Demo')
+  expect(lines).toEqual(expect.arrayContaining(['X-WR-CALNAME:Tellimora Demo', 'X-PUBLISHED-TTL:PT1H']))
 })
 
 it('gives a personal address with what was chosen, which a reset ends', async () => {
@@ -111,6 +111,7 @@ it('gives a personal address with what was chosen, which a reset ends', async ()
   const url = await subscribe(true, false)
   const events = await namesAt(url)
   expect(events.length).toBeGreaterThan(2)
+  expect(events).toContain('Canceled: Crane training')
   expect(await subscribe(true, true)).toBe(url)
   expect(await namesAt(url)).toEqual(expect.arrayContaining([...events, 'Early shift', 'Company holidays']))
   await call('u3', 'group/v1/g3/trash', 'PUT', {})

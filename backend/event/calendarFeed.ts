@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import { answerFile, calendarFile, momentText, type FileEntry } from '../calendar/calendarFile'
 import { calendarsOfUser } from '../calendar/calendarService'
 import { fileEntriesOf } from '../calendar/fileEntries'
-import { refuse, type CallEnv } from '../frame/call'
+import { partOf, refuse, type CallEnv } from '../frame/call'
 import { isMember } from '../frame/membership'
 import type { Tenant } from '../frame/tenant'
 import { momentOf } from '../frame/wallClock'
@@ -13,10 +13,16 @@ import { allEvents, type StoredEvent } from './events'
 import type { ServerDate } from '@/shell/records'
 import { isAllDay } from '@/ui/date-choice/serverDates'
 
-/** A scheduled event for calendar programs. They take a time without a zone for one in UTC, or on their own clock. */
+const CANCELED = { de: 'Abgesagt', en: 'Canceled' }
+
+/**
+ * A scheduled event for a user's calendar program. They take a time without a zone for one in UTC, or on their own clock, and
+ * many go on reminding of what is canceled: its title has to tell.
+ */
 export function fileEntryOf(
   tenant: Tenant,
-  { id, name, description, selectedDate, selectedEnd, timeZone, ...event }: StoredEvent,
+  { language }: User,
+  { id, name, description, selectedDate, selectedEnd, timeZone, canceled, ...event }: StoredEvent,
 ): FileEntry {
   const dateText = (date: ServerDate) =>
     isAllDay(selectedDate!)
@@ -24,12 +30,12 @@ export function fileEntryOf(
       : momentText(new Date(momentOf(tenant, date, timeZone)))
   return {
     id,
-    name,
+    name: canceled ? `${partOf(CANCELED, language) ?? CANCELED.en}: ${name}` : name,
     description,
     location: event.selectedLocation,
     start: dateText(selectedDate!),
     end: dateText(endOf(selectedEnd!)),
-    isCanceled: event.canceled,
+    isCanceled: canceled,
   }
 }
 
@@ -48,7 +54,7 @@ const eventsFor = (tenant: Tenant, user: User) =>
 export const calendarFeed = new Hono<CallEnv>().get('/:file', (call) => {
   const { tenant, user, groupEnabled, companyEnabled } =
     findFeed(call.get('tenants'), call.req.path) ?? refuse(404, 'no such feed')
-  const events = groupEnabled ? eventsFor(tenant, user).map((event) => fileEntryOf(tenant, event)) : []
+  const events = groupEnabled ? eventsFor(tenant, user).map((event) => fileEntryOf(tenant, user, event)) : []
   const entries =
     companyEnabled && tenant.properties.calendarEnabled
       ? fileEntriesOf(calendarsOfUser(tenant, user), user.language)

@@ -59,9 +59,9 @@ eventService.get('/group/:groupId/:list{future|archive}', (call) => {
 eventService.get('/:eventId/group/:groupId', (call) => eventOfCall(call).answer())
 
 eventService.get('/:eventId/group/:groupId/ical', (call) => {
-  const { event } = eventOfCall(call)
+  const { tenant, me, event } = eventOfCall(call)
   if (event.state === 'VOTE') refuse(400, 'there is no date yet')
-  return answerFile(call, calendarFile([fileEntryOf(call.get('tenant'), event)]))
+  return answerFile(call, calendarFile([fileEntryOf(tenant, me, event)]))
 })
 
 /* Making and changing */
