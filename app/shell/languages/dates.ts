@@ -11,7 +11,7 @@ dayjs.extend(relativeTime)
 const otherDays = { nextWeek: 'dddd', sameElse: 'ddd, ll' }
 
 /** English is read everywhere: the device's region tells how its reader writes days and times. */
-function englishFormats() {
+function readEnglishFormats() {
   const region = /-([A-Z]{2})\b/.exec(navigator.language)?.[1] ?? (/^en/i.test(navigator.language) ? 'US' : 'GB')
   const local = new Intl.DateTimeFormat(`en-${region}`, { month: 'long', day: 'numeric', hour: 'numeric' })
   const isMonthFirst = local.formatToParts()[0]!.type === 'month'
@@ -19,6 +19,8 @@ function englishFormats() {
   const time = local.resolvedOptions().hour12 ? 'h:mm A' : 'HH:mm'
   return { LT: time, L: short, LL: long, LLL: `${long} ${time}`, LLLL: `dddd, ${long} ${time}` }
 }
+
+let englishFormats: ReturnType<typeof readEnglishFormats> | undefined
 
 const settings = {
   de: {
@@ -36,7 +38,10 @@ const settings = {
   },
   en: {
     ...dayjs.Ls.en!,
-    formats: englishFormats(),
+    /** Not before a date shows: what browsers know of regions takes old phones a tenth of a second. */
+    get formats() {
+      return (englishFormats ??= readEnglishFormats())
+    },
     calendar: {
       ...otherDays,
       sameDay: '[Today]',
