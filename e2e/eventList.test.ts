@@ -86,3 +86,18 @@ test('my events has those of all groups and opens from the menu', async () => {
     .evaluateAll((all) => all.map((day) => day.getAttribute('datetime')))
   expect(days).toEqual(days.toSorted())
 })
+
+test('Safari leaves out nothing of a list on paper, however far down it is', async () => {
+  const page = await app.openGroup('g1')
+  await tab(page, 'Events').click()
+  await card(page, 'Opening of quay 4').waitFor()
+  await page.emulateMedia({ media: 'print' })
+  await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
+  const lazy = () =>
+    [...document.querySelectorAll('main *')].filter((part) => getComputedStyle(part).contentVisibility !== 'visible')
+      .length
+  expect(await page.evaluate(lazy)).toBe(0)
+  await page.emulateMedia({ media: 'screen' })
+  await page.evaluate(() => dispatchEvent(new Event('afterprint')))
+  expect(await page.evaluate(lazy)).toBeGreaterThan(0)
+})
