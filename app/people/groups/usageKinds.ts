@@ -65,8 +65,8 @@ const formSections = {
   survey: 'common.label.surveys',
 } as const
 
-/** What lies when nobody looks after it. */
-export const keptKinds = [
+/** What can name a user group, in the order in which it is shown. */
+export const usageKinds = [
   kind(
     ['common.label.channels'],
     service.checkInWhichChannelsIsUserGroupActive,
@@ -107,11 +107,6 @@ export const keptKinds = [
       parameters: { formTemplate },
     }),
   ),
-]
-
-/** What can name a user group, in the order in which it is shown. */
-export const usageKinds = [
-  ...keptKinds,
   kind(
     ['common.label.calendars'],
     service.checkInWhichCalendarsIsUserGroupActive,
@@ -120,6 +115,7 @@ export const usageKinds = [
       id: calendar.id,
       name: calendarDisplayName,
       icon: mdiCalendarMonthOutline,
+      keepers: [calendar.ownerRestriction],
       parameters: { calendar },
     }),
   ),
@@ -131,6 +127,7 @@ export const usageKinds = [
       id: map.id,
       name: mapDisplayName,
       icon: mdiMapOutline,
+      keepers: [map.ownerRestriction],
       parameters: { map },
     }),
   ),
@@ -153,6 +150,7 @@ export const usageKinds = [
       id: documentDispatchDefinition.id,
       name: nameOf(documentDispatchDefinition.title),
       icon: mdiTrayArrowUp,
+      keepers: [documentDispatchDefinition.ownerRestriction],
       parameters: { documentDispatchDefinition },
     }),
   ),

@@ -1,8 +1,11 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
 import { beforeEach, expect, it } from 'vitest'
+import { calendarsOf } from '../../../backend/calendar/calendarService'
 import { channelsOf } from '../../../backend/channel/channels'
+import { dispatchOf } from '../../../backend/dispatch/dispatch'
 import { allTemplates } from '../../../backend/form/templates'
+import { mapsOf } from '../../../backend/place/mapService'
 import { findOnlyTheirs } from './onlyTheirs'
 
 const backend = useBackend()
@@ -32,10 +35,15 @@ it.each([
   const group = [...tenant.groups.values()].find(({ managed }) => managed)!
   const template = allTemplates(tenant).find(({ type }) => type === 'form')!
   const userGroup = [...tenant.userGroups.values()][0]!
-  channel.ownerRestriction = group.ownerRestriction = restriction
+  const calendar = [...calendarsOf(tenant).values()][0]!
+  const map = [...mapsOf(tenant).values()][0]!
+  for (const record of [channel, group, calendar, map]) record.ownerRestriction = restriction
+  const { definitions } = dispatchOf(tenant)
+  const definition = { ...[...definitions.values()][0]!, ownerRestriction: restriction }
+  definitions.set(definition.id, definition)
   template.recipients = { L2: [{ id: 'l', restriction }] }
   Object.assign(userGroup, { additionalUserIds: restriction.userIds, userVisibility: undefined })
-  const all = [channel.id, group.id, template.id]
+  const all = [channel, group, template, calendar, map, definition].map(({ id }) => id)
   // A user group holds no others.
   const isOnlyMember = isFound || restriction.userGroupIds.length > 0
   expect(await found()).toEqual([...(isFound ? all : []), ...(isOnlyMember ? [userGroup.id] : [])])

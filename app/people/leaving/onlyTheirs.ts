@@ -3,7 +3,7 @@ import type { Id, Restriction } from '@/shell/records'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { UserCacheService } from '@/user/data/UserCacheService'
-import { keptKinds, kind, type ShownKind, type Usage } from '../groups/usageKinds'
+import { kind, usageKinds, type ShownKind, type Usage } from '../groups/usageKinds'
 
 const userGroups = kind(
   ['app-admin-sidemenu.link.label.user-groups'],
@@ -46,7 +46,7 @@ async function keptOnlyBy(leavers: ReadonlySet<Id>, usages: Usage[]) {
 export function findOnlyTheirs(userIds: Id[]): Promise<ShownKind[]> {
   const leavers = new Set(userIds)
   return Promise.all(
-    [...keptKinds, userGroups].map(async ({ sections, find: findAll }) => {
+    [...usageKinds, userGroups].map(async ({ sections, find: findAll }) => {
       const find = async () => keptOnlyBy(leavers, await findAll())
       return { sections, find, found: await find().catch(() => []) } // logged where it was loaded
     }),
