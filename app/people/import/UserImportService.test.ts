@@ -139,6 +139,12 @@ test('values find their options by name and as an earlier import had them', () =
     ['B', 'Red'],
   ])
 
+  const listed = tableOf(['Surname', field.names.en!], ['A', 'Red, Blue'], ['B', 'Green, dark']).cols[1]!
+  expect(listed.warning).toBe(
+    'These values could not be assigned automatically: Green, dark Red, Blue ' +
+      'Please separate several values in one cell by semicolons, not by commas.',
+  )
+
   const earlier = { ...UserImportService.definitionOf(column), fieldId: 7 }
   earlier.multiAttributeMappings = [{ original: 'blue', id: blue }, { original: 'Red' }]
   UserImportService.takeOverDefinitions(table, [earlier])

@@ -3,6 +3,7 @@ import { ZvEmailService } from '@/ui/utilities/ZvEmailService'
 import {
   lineOf,
   withoutLink,
+  type ImportedValue,
   type UserImportColumn,
   type UserImportPossibleField,
   type UserImportRow,
@@ -78,6 +79,11 @@ function refusedIn({ fieldId, matched }: UserImportColumn, { cols, data }: UserI
   return refused
 }
 
+/** Whether an unknown value names several options with commas between them, which can be a part of names. */
+const hasCommas = ({ valueFromImport: value }: ImportedValue, { multiSelectAttributes = [] }: UserImportColumn) =>
+  value.includes(',') &&
+  value.split(',').some((part) => multiSelectAttributes.some(({ description }) => description === part.trim()))
+
 /** Says of every column what is wrong with its values. */
 export function checkColumns(table: UserImportTable) {
   const { cols, possibleFields, data } = table
@@ -97,6 +103,8 @@ export function checkColumns(table: UserImportTable) {
       const names = entries.map(({ valueFromImport }) => valueFromImport)
       if (names.length) warnings.push([`${t(`users.label.mapping_warnings.${reason}`)}:`, ...names].join(' '))
     }
+    if (open.some((value) => hasCommas(value, column)))
+      warnings.push(t('users.label.mapping_warnings.separate_by_semicolon'))
     const isLeftOut = !matched?.value && fieldsNamed(column, table).some(({ value }) => !taken.has(value))
     if (isLeftOut && isUnclear(column, table)) warnings.push(t('users.label.mapping_warnings.several_with_this_name'))
     for (const restriction of restrictions) {
