@@ -56,6 +56,19 @@ describe.each(engines)('%s', (name) => {
     await browser.see('.zv-message', 'I am!')
   })
 
+  test('what is typed while a dialog is open stays out of the message behind it', async () => {
+    await open('/group/messages?groupId=g1')
+    await browser.press('[contenteditable=true]', 'Send a message')
+    await browser.type('Tonight')
+    await browser.press('.composer button', 'Attach files')
+    await browser.see('[role=dialog] :focus')
+    await browser.type('x')
+    await browser.press('[role=dialog] button', 'Close')
+    await browser.press('[contenteditable=true]')
+    await browser.type(' at eight\n')
+    await expect.poll(() => messagesOf(app.tenant(), 'g1').at(-1)!.content).toBe('<p>Tonight at eight</p>')
+  })
+
   test('the first thing that Tab reaches leads past the menus', async () => {
     await open('/dashboard')
     await browser.see('[data-ready=home] li')
