@@ -57,6 +57,8 @@ export async function drawPhonePictures(page) {
   /** Systems cut icons into shapes of their own: what the logo shows keeps away from the edge. */
   const icon = (size) => ({ ...middle, width: (size * 0.4) / reach })
   await draw('phone/Assets.xcassets/AppIcon.appiconset/AppIcon-512@2x.png', 1024, { ...icon(1024), background: colour })
+  // Safari's bookmarks, home screens of iPhones and links in their messages show this one.
+  await draw('public/images/touch_icon.png', 180, { ...icon(180), background: colour })
   // Of 108 parts Android shows the inner 72.
   await draw('phone/res/mipmap-xxxhdpi/ic_launcher_foreground.png', 432, icon(288))
   await name('phone/res/values/ic_launcher_background.xml', { ic_launcher_background: colour })
