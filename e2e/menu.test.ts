@@ -22,9 +22,23 @@ test('from the menu into a group, and a favourite that stays after a reload', as
   await menu().locator('.zv-row', { hasText: 'Kitchen' }).waitFor()
 
   await page.reload()
-  await menu().locator('.zv-row', { hasText: 'Kitchen' }).locator('button').first().click()
+  await menu().locator('.zv-row', { hasText: 'Kitchen' }).getByRole('button').first().click()
   await page.waitForURL(/group\/messages.*groupId=g6/)
   await expect.poll(() => menu().locator('[aria-current=page]').innerText()).toContain('Kitchen')
+})
+
+test('the middle button and Ctrl open a chat, a channel and a page of the console in tabs of their own', async () => {
+  page = await app.openHome({ as: 'mara' })
+  const here = page.url()
+  const open = async (name: string, options: { button: 'middle' } | { modifiers: ['Control'] }) => {
+    const opening = page.context().waitForEvent('page')
+    await page.getByRole('button', { name }).first().click(options)
+    return opening
+  }
+  await (await open('Kitchen', { button: 'middle' })).waitForURL(/group\/messages.*groupId=g6/)
+  await (await open('Neuigkeiten', { modifiers: ['Control'] })).waitForURL(/content\/c1/)
+  await (await open('Verwaltung', { modifiers: ['Control'] })).waitForURL(/app-admin\/dashboard/)
+  expect(page.url()).toBe(here)
 })
 
 test('whoever is back after a while finds what they have changed on another device', async () => {
@@ -79,7 +93,7 @@ test('on a phone the menu closes when something was chosen; a hidden chat comes 
   await app.cause('act', { action: 'message', userId: 'u1', groupId: 'r1', content: 'Are you there?' })
   await page.reload()
   await page.locator('#header-burger-button').click()
-  await chat.locator('button').first().click()
+  await chat.getByRole('button').first().click()
   await page.waitForURL(/groupId=r1/)
   await expect.poll(() => menu().isVisible()).toBe(false)
 

@@ -44,7 +44,7 @@ export async function storeMessages(page, address, groupId) {
 /** How long a chat takes to open: from the click on the home screen to the drawn messages. */
 export const timeOfOpening = (page) =>
   page.evaluate(async (name) => {
-    const rows = [...document.querySelectorAll('[data-ready=home] li button')]
+    const rows = [...document.querySelectorAll('[data-ready=home] .zv-row__main')]
     const start = performance.now()
     rows.find((row) => row.textContent.includes(name)).click()
     while (!document.querySelector('.zv-message')) await new Promise((drawn) => requestAnimationFrame(drawn))

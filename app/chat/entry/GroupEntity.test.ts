@@ -5,6 +5,7 @@ import { sheets } from '@/ui/modal/ZvActionSheetService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ageText, briefAgeText } from '@/ui/utilities/ageText'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { router } from '@/shell/router'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { GroupDataService } from '@/group/data/GroupDataService'
 import { groupStore } from '@/group/data/groupStore'
@@ -14,6 +15,7 @@ import { userStore } from '@/user/data/userStore'
 import GroupEntity from './GroupEntity.vue'
 import { later } from '@/testing/later'
 
+router.addRoute({ name: 'home.main.group.messages', path: '/group/messages', component: {} })
 beforeAll(() => ZvLanguageService.start())
 beforeEach(() => void sheets.splice(0))
 
