@@ -1,3 +1,10 @@
+import {
+  mdiChevronLeft,
+  mdiClose,
+  mdiMagnifyMinusOutline,
+  mdiShareVariantOutline,
+  mdiTrayArrowDown,
+} from '@quasar/extras/mdi-v7'
 import PhotoSwipe, { type SlideData, type UIElementData } from 'photoswipe'
 import 'photoswipe/style.css'
 import { statusBar } from '@/device/statusBar'
@@ -25,6 +32,12 @@ export function openViewer(slides: Slide[], index: number) {
   }
 }
 
+/** The app's own icons, as large as elsewhere: the viewer's boxes are larger. */
+const icon = (path: string, room = 4, more = '') =>
+  `<svg class="pswp__icn" aria-hidden="true" viewBox="${-room} ${-room} ${24 + 2 * room} ${24 + 2 * room}"><path d="${path}"/>${more}</svg>`
+/** Makes the minus a plus; the viewer hides it in a picture that is zoomed in. */
+const UPRIGHT = '<path class="pswp__zoom-icn-bar-v" d="M9 7h1v5H9z"/>'
+
 const optionsFor = (slides: Slide[], index: number) => ({
   dataSource: slides as SlideData[],
   index,
@@ -36,6 +49,10 @@ const optionsFor = (slides: Slide[], index: number) => ({
   preload: [3, 3] as [number, number],
   arrowPrev: Config.IsBuildTargetBrowser,
   arrowNext: Config.IsBuildTargetBrowser,
+  closeSVG: icon(mdiClose),
+  zoomSVG: icon(mdiMagnifyMinusOutline, 4, UPRIGHT),
+  arrowPrevSVG: icon(mdiChevronLeft, 8),
+  arrowNextSVG: icon(mdiChevronLeft, 8), // the viewer mirrors it
   closeTitle: t('common.button.close'),
   arrowPrevTitle: t('common.button.back'),
   arrowNextTitle: t('common.button.next'),
@@ -97,23 +114,13 @@ function waitUntilOpen(created: PhotoSwipe) {
   created.on('keydown', (event) => isEarly() && event.preventDefault())
 }
 
-const paths = {
-  download: 'M21 12.5 16 18l-5-5.500h3.500V7h3v5.500zM9 22h14v2.500H9z',
-  share:
-    'M20 12a3 3 0 1 0-2.800-2l-5.100 3.100a3 3 0 1 0 0 4.800l5.100 3.100a3 3 0 1 0 1-1.600l-5.200-3.200v-.4l5.200-3.200c.5.300 1.100.400 1.800.400z',
-}
-
 /** Browsers save the picture, devices offer what they can do with it. */
 const actionFor = (slides: Slide[]): UIElementData => ({
   name: 'zv-action',
   order: 8,
   isButton: true,
   title: t(Config.IsBuildTargetBrowser ? 'common.button.download' : 'common.label.share'),
-  html: {
-    isCustomSVG: true,
-    inner: `<path id="zv-viewer-action" d="${Config.IsBuildTargetBrowser ? paths.download : paths.share}"/>`,
-    outlineID: 'zv-viewer-action', // an outline for light pictures
-  },
+  html: icon(Config.IsBuildTargetBrowser ? mdiTrayArrowDown : mdiShareVariantOutline),
   async onClick(event, _element, { currIndex }) {
     const slide = slides[currIndex]!
     const { absoluteUrl } = await addressesOf(slide)
