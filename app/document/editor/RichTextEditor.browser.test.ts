@@ -226,6 +226,12 @@ test('one goes on writing behind lines that the clipboard of a phone’s keyboar
   expect((await stored()).content).toBe('<p>Bring: cups<br>plates</p><p>Thank you!</p>')
 })
 
+test('below a title that is pasted with its text lies no empty line', async () => {
+  await open({ showTitleInEditor: true, setFocusOnStart: true })
+  await page.keyboard.insertText('Picnic\nBring cups\nand plates')
+  expect(await stored()).toMatchObject({ optionalTitle: 'Picnic', content: '<p>Bring cups<br>and plates</p>' })
+})
+
 test('the next number on a new line of a point begins the next point', async () => {
   await open({ setFocusOnStart: true })
   for (const line of ['1. a', '24. Mai', '- b', '2. c']) {

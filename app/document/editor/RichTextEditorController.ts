@@ -89,7 +89,7 @@ export function useRichTextEditorController(
       pictures: () => pictures,
       send: () => void send(),
     })
-    const attributes = () => ({ 'aria-label': name() })
+    const attributes = () => ({ 'aria-label': name(), autocapitalize: 'sentences' })
     const created = createEditor(settings, prepared(), { element: place.value, editorProps: { ...input, attributes } })
     editor.value = created
     pictures = usePictures(created, settings, {

@@ -72,8 +72,9 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
       return true
     }
     if (data.files.length && !hasText(data)) return takeFiles(filesOf(data))
-    if (!settings.pasteAsPlainText || !text || view.state.selection.$from.parent.type.spec.code) return false
-    view.dispatch(view.state.tr.replaceSelection(plainTextSlice(text, view.state.schema)).scrollIntoView())
+    const { $from } = view.state.selection
+    if (!settings.pasteAsPlainText || !text || $from.parent.type.spec.code) return false
+    view.dispatch(view.state.tr.replaceSelection(plainTextSlice(text, $from)).scrollIntoView())
     return true
   }
 
@@ -134,6 +135,6 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
       pictures().adopt(slice)
       return slice
     },
-    clipboardTextParser: (text, _context, _isPlain, view) => plainTextSlice(text, view.state.schema),
+    clipboardTextParser: plainTextSlice,
   }
 }

@@ -1,4 +1,4 @@
-import { Fragment, Slice, type Node, type Schema } from '@tiptap/pm/model'
+import { Fragment, Slice, type Node, type ResolvedPos } from '@tiptap/pm/model'
 import { isSourceLayout } from '@/ui/html/links'
 import { textNodes } from '@/ui/html/textNodes'
 import { readOfficeMarkup, readSingleCell } from './officeMarkup'
@@ -170,10 +170,12 @@ export function cleanPastedHtml(html: string, keepImage: (image: HTMLImageElemen
   return body.innerHTML
 }
 
-/** Plain text: an empty line begins a new paragraph, every other line only a new line. */
-export function plainTextSlice(text: string, schema: Schema) {
+/** Plain text: an empty line begins a new paragraph, every other line only a new line. A title has only one of them. */
+export function plainTextSlice(text: string, { parent }: ResolvedPos) {
+  const { schema, name } = parent.type
   const { paragraph, hardBreak } = schema.nodes
-  const paragraphs = text.split(/(?:\r?\n){2,}/).map((part) => {
+  const parts = name === 'title' ? text.replace(/\r?\n/, '\n\n') : text
+  const paragraphs = parts.split(/(?:\r?\n){2,}/).map((part) => {
     const content: Node[] = []
     part.split(/\r?\n/).forEach((line, index) => {
       if (index) content.push(hardBreak!.create())
