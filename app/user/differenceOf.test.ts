@@ -3,7 +3,7 @@ import { AppSystemService } from '@/tenant/AppSystemService'
 import { profileFields } from '../../backend/tenant/demo/profileFields'
 import type { User } from './data/User'
 import { userStore } from './data/userStore'
-import { differenceOf } from './differenceOf'
+import { differenceOf, fullNameOf } from './differenceOf'
 
 beforeEach(() => {
   vi.spyOn(AppSystemService, 'getUserProfileCustomFields').mockReturnValue(profileFields())
@@ -58,6 +58,7 @@ test('a difference goes with the other person, and follows a change', () => {
     userStore.update({ id: `u${index}`, lastname: 'Müller', ...site } as User),
   )
   expect(differenceOf(first!.smallProfile)).toBe('Berlin')
+  expect(fullNameOf(first!.smallProfile)).toBe('Müller · Berlin')
   userStore.update({ ...first!.user, custom2: '21', lastModified: 'now' })
   expect(differenceOf(first!.smallProfile)).toBe('Vienna')
   userStore.drop(second!.user.id)

@@ -34,3 +34,7 @@ export function differenceOf(profile?: SmallProfile) {
   })
   return told.join(', ') || undefined
 }
+
+/** Somebody's name where it must not be taken for another one's: "Müller, Olga · Berlin" when there are two of them. */
+export const fullNameOf = (profile?: SmallProfile) =>
+  [profile?.userDisplayName, differenceOf(profile)].filter(Boolean).join(' · ')

@@ -9,6 +9,7 @@ import type { Id } from '@/shell/records'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { UserCacheService } from '@/user/data/UserCacheService'
+import { fullNameOf } from '@/user/differenceOf'
 import { withGridAnswers } from '../data/answers'
 import type { FormInstance, FormItem, FormWrapper } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
@@ -43,10 +44,9 @@ async function personOf(
 ) {
   const user = wrapper[`${stage}UserWrapper`]
   if (!user) return []
-  const { userId, userDisplayName } = user.smallProfile
-  const picture = await printableImage(await UserCacheService.getUserBase64Image(userId))
+  const picture = await printableImage(await UserCacheService.getUserBase64Image(user.smallProfile.userId))
   const block: PdfElement[] = [{ text: label(heading), bold: true, fontSize: 12, margin: [0, 0, 0, 5] }]
-  PdfMakeService.addUser(block, userDisplayName, picture, new Date(wrapper[`${stage}At`]!))
+  PdfMakeService.addUser(block, fullNameOf(user.smallProfile), picture, new Date(wrapper[`${stage}At`]!))
   return [...block, { text: '', margin: [0, 40, 0, 0] }] satisfies PdfElement[]
 }
 
