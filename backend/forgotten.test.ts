@@ -5,8 +5,11 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Group } from '@/group/Group'
 import type { User } from '@/user/data/User'
+import { calendarsOf } from './calendar/calendarService'
+import { channelsOf } from './channel/channels'
 import { drawPng } from './document/png'
 import { rolesOf } from './frame/rights'
+import { mapsOf } from './place/mapService'
 import { subjects } from './subjects'
 import { startTestServer } from './testClient'
 import { importsOf, rowsOf } from './user/userImport'
@@ -94,6 +97,8 @@ async function useAll() {
   await call('tom', 'POST', 'user/v1/newpassword', { username: profile.username })
   await call('tom', 'PUT', 'group/v1/g1/member/favorite', { favorite: true })
   server.tenant().userGroups.get('ug3')!.additionalUserIds.push('u4')
+  for (const recordsOf of [channelsOf, calendarsOf, mapsOf])
+    [...recordsOf(server.tenant()).values()][0]!.authorRestriction.userIds.push('u4')
   await upload('tom', 'document/v1/group/g1/message/gallery/user/u4/multipart', 'Unsent.pdf')
   await upload('tom', 'document/v1/group/g7/event/user/u4/multipart', 'Unsaved.pdf')
   await upload('tom', 'document/v1/channel/c2/article/user/u4/multipart', 'Unposted.pdf')
@@ -161,7 +166,6 @@ const staying = [
   /^\/own\/files\/…\/(uploadBy|reads\/userId)$/,
   /^\/own\/forms\/forms\/…\/(startedBy|histories\/userId|receivers\/L1\/userIds)$/,
   /^\/own\/imports\/…\/outcomes\/…\/foundId$/,
-  /^\/own\/links\/…\/readerRestriction\/userIds$/,
   /^\/own\/(news\/…\/by|newsAudiences\/…)$/,
   /^\/own\/posts\/…\/(comments\/…\/)?(authorUserId|followers|likes|readers)$/,
 ]

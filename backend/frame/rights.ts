@@ -1,6 +1,8 @@
-import type { Id, Protection, Restriction } from '@/shell/records'
+import type { Dated, Id, Protection, Restriction } from '@/shell/records'
 import type { User, UserGroup } from '@/user/data/User'
 import { recordOf, textsOf } from './call'
+import { noteEdit } from './edits'
+import { onForgotten } from './forgotten'
 import { isGroupInUse } from './switches'
 import { ownParts, type Tenant } from './tenant'
 
@@ -117,13 +119,28 @@ interface SharedKind {
 }
 
 const sharedOf = ownParts((tenant): SharedKind[] => [{ codes: ['O', 'GA', 'M'], records: tenant.groups }])
-/** Brings the rights for a kind of records into the tokens. */
-export const addRights = (
+
+/** Whoever edits a record would else find a row for everybody who has ever left, and the app counts them among its readers. */
+function dropDeleted(tenant: Tenant, records: ReadonlyMap<Id, Shared & Dated>) {
+  const isHeld = (id: Id) => isPresent(tenant, id)
+  for (const record of records.values()) {
+    const roles = rolesOf(record).filter(({ userIds }) => !userIds.every(isHeld))
+    for (const role of roles) role.userIds = role.userIds.filter(isHeld)
+    if (roles.length) noteEdit(record)
+  }
+}
+
+/** Brings the rights for a kind of records into the tokens, and lets go of people who are deleted. */
+export function addRights(
   tenant: Tenant,
   codes: Codes,
-  records: ReadonlyMap<Id, Shared>,
+  records: ReadonlyMap<Id, Shared & Dated>,
   neededSwitch?: SharedKind['neededSwitch'],
-) => void sharedOf(tenant).push({ codes, records, neededSwitch })
+) {
+  sharedOf(tenant).push({ codes, records, neededSwitch })
+  dropDeleted(tenant, records) // earlier versions have kept them
+  onForgotten(tenant, () => dropDeleted(tenant, records))
+}
 
 /** Whether a record fits among those that the organisation uses: what is switched off gives nobody a view of others. */
 const someInUse = (tenant: Tenant, fits: (record: Shared, isGroup: boolean) => boolean) =>
