@@ -182,6 +182,19 @@ test('menus take the keyboard after a change of screen has cut a tooltip short',
   await expect.poll(() => page.locator('.q-menu:focus-within').count()).toBe(1)
 })
 
+test('whoever takes back more than was written in a dialog changes nothing behind it', async () => {
+  const page = await app.openLink('/group/events?groupId=g1', { as: 'mara' })
+  await page.getByRole('button', { name: 'Neuer Termin' }).click()
+  await page.locator('.q-menu').getByRole('button', { name: 'Neuer Termin' }).click()
+  const title = page.getByLabel('Titel des Termins')
+  await title.pressSequentially('Sitzung')
+  await page.getByRole('button', { name: 'Ort auswählen' }).click()
+  const place = page.getByRole('textbox', { name: 'Ort hinzufügen' })
+  await place.pressSequentially('Raum 7')
+  for (let time = 0; time < 10; time++) await page.keyboard.press('ControlOrMeta+z')
+  expect([await place.inputValue(), await title.inputValue()]).toEqual(['', 'Sitzung'])
+})
+
 test('the keyboard goes into a new frame of the app, and into a menu that opens without motion', async () => {
   const page = await app.open('', { reducedMotion: 'reduce' })
   await app.signIn(page, 'mara')

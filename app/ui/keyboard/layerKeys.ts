@@ -30,5 +30,21 @@ function pressed(event: KeyboardEvent) {
   else if (event.key === 'ArrowDown' || event.key === 'ArrowUp') chooseInMenu(event, event.target)
 }
 
-/** Keys in what lies over the page: Tab goes round in a dialog, the arrow keys go from choice to choice in a menu. */
-export const layerKeys = { start: () => document.addEventListener('keydown', pressed) }
+/** When nothing is left to take back in a dialog, browsers go on with what was written behind it. */
+function keepTextBehind(event: InputEvent) {
+  const dialog = document.activeElement?.closest('.q-dialog')
+  if (!event.inputType.startsWith('history') || !dialog || dialog.contains(event.target as Node)) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
+
+/**
+ * Keys in what lies over the page: Tab goes round in a dialog, the arrow keys go from choice to choice in a menu, and Ctrl+Z stays
+ * in its dialog.
+ */
+export const layerKeys = {
+  start() {
+    document.addEventListener('keydown', pressed)
+    document.addEventListener('beforeinput', keepTextBehind, { capture: true })
+  },
+}
