@@ -8,6 +8,7 @@ import { MapCacheService } from '@/place/data/MapCacheService'
 import { appEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { PublicOverviewCacheService as posts } from './posts/PublicOverviewCacheService'
+import { postsOf } from '../../backend/channel/posts'
 import { publicContent } from './publicContent'
 
 const backend = useBackend(() => {
@@ -46,4 +47,15 @@ test('posts stay when the server fails, and come when they are asked for anew', 
   await backend.cause('fail', { status: 500, times: 1, match: 'article/public' })
   await expect(load(true)).rejects.toThrow('500')
   expect([posts.getLoadingState(), posts.getPublicArticles()]).toEqual(['posts_loading_error', loaded])
+})
+
+test('whoever signs out sees what was released to visitors meanwhile', async () => {
+  const ids = async (anew?: boolean) =>
+    (await posts.getPublicArticlesLoadingPromise(anew)).map(({ article }) => article.id)
+  const before = await ids(true)
+  await backend.signInHere('mara')
+  postsOf(backend.tenant()).get('c1a18')!.publicEnabled = true
+  await backend.signOutHere()
+  const after = await ids()
+  expect(after.filter((id) => !before.includes(id))).toEqual(['c1a18'])
 })

@@ -3,6 +3,7 @@ import type { ArticleWrapper } from '@/channel/ChannelWrapper'
 import { ContentDataService } from '@/channel/data/ContentDataService'
 import { initPublicArticle } from '@/channel/data/publicArticle'
 import { BASE_CONFIG } from '@/shell/config'
+import { watchSession } from '@/shell/session/sameSession'
 import { isInUse } from '@/tenant/inUse'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
@@ -10,16 +11,16 @@ type State = 'posts_loading' | 'posts_loaded' | 'posts_loading_error'
 
 const articles = shallowRef<ArticleWrapper[]>([])
 const state = ref<State>('posts_loading')
-/** The last load, and of which organisation. */
-let last: { tenantKey: string; result: Promise<ArticleWrapper[]> } | undefined
+/** The last load, and of which organisation. A user can have published something since. */
+let last: { tenantKey: string; hadUser(): boolean; result: Promise<ArticleWrapper[]> } | undefined
 let loads = 0
 
 /** Loads them once for all who ask. The last answer counts, also a failure, until somebody wants them anew. */
 function getPublicArticlesLoadingPromise(anew = false): Promise<ArticleWrapper[]> {
   const { serverTenantKey: tenantKey } = BASE_CONFIG.settings
   if (last?.tenantKey !== tenantKey) articles.value = []
-  else if (!anew) return last.result
-  last = { tenantKey, result: loadArticles(++loads) }
+  else if (!anew && !last.hadUser()) return last.result
+  last = { tenantKey, hadUser: watchSession(), result: loadArticles(++loads) }
   return last.result
 }
 
