@@ -23,8 +23,9 @@ const languageInRecord = () => /"language":("\w+")/.exec(localStore.read('curren
 
 /** A signed-in user's is that of the last run: else each start would show another one until the server answers. */
 const languageOfUser = () => localStore.read(USER_LANGUAGE) ?? languageInRecord()
-const storedLanguage = () => languageOfUser() ?? localStore.read(CHOSEN)
-const preferredLanguage = () => (/^"?de\b/i.test(storedLanguage() ?? navigator.language) ? 'de' : 'en')
+const visitorsLanguage = () => localStore.read(CHOSEN) ?? navigator.language
+const languageIn = (text: string) => (/^"?de\b/i.test(text) ? 'de' : 'en')
+const preferredLanguage = () => languageIn(languageOfUser() ?? visitorsLanguage())
 
 const getLanguage = () => ofReader ?? current.value ?? preferredLanguage()
 
@@ -122,6 +123,8 @@ export const ZvLanguageService = {
   setLanguage,
   setLanguageAndNotify,
   choose,
+  /** Once a user has left: the next one can be somebody else. */
+  returnToVisitors: () => setLanguageAndNotify(languageIn(visitorsLanguage())),
   keepForVisitors: (language: string) => void localStore.write(CHOSEN, JSON.stringify(language)),
   activateFormallyLanguage,
   loadForReaders,

@@ -3,6 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { ENV } from '../config'
 import { appEvents, rootEvents } from '../events'
 import { FailedResponse } from '../http/FailedResponse'
+import { ZvLanguageService } from '../languages/ZvLanguageService'
 import { zvRemoteLogger } from '../remoteLogger'
 import { router } from '../router'
 import { LAST_HERE, SWITCH_TOKENS } from '../storage/keys'
@@ -94,4 +95,19 @@ it.each([
   for (const [key, value] of Object.entries(written)) zvStorage.set(key, value)
   expect(writtenWords.losses()).toEqual(losses)
   writtenWords.forget()
+})
+
+it.each([
+  ['a user who has left', leave, 'en'],
+  ['a user who comes back', pause, 'de'],
+])('after %s the start page is in the language of whoever is expected', async (_, end, expected) => {
+  vi.spyOn(navigator, 'language', 'get').mockReturnValue('en-GB')
+  UserService.signIn(authToken({ id: 'u1' }))
+  await ZvLanguageService.setLanguage('de')
+  void end()
+  await flushPromises()
+  expect(ZvLanguageService.getLanguage()).toBe('de') // until the user's screens have gone
+  UserService.userSignOutCompleted()
+  await flushPromises()
+  expect(ZvLanguageService.getLanguage()).toBe(expected)
 })

@@ -1,5 +1,6 @@
 import { zvHelper } from '../config'
 import { appEvents, rootEvents } from '../events'
+import { ZvLanguageService } from '../languages/ZvLanguageService'
 import { pageTitle } from '../pageTitle'
 import { zvRemoteLogger } from '../remoteLogger'
 import { router } from '../router'
@@ -33,6 +34,9 @@ const outranks = (way: Way, other: Way) => ORDER.indexOf(way) > ORDER.indexOf(ot
 
 /** How the session is ending, from what has to be done before until the caches are empty. */
 let ending: { way: Way; completed: Promise<void>; complete(): void } | undefined
+
+/** The user has left for good, and the start screen comes next. */
+let hasLeft = false
 
 /** The user has signed in at the company, whose own page ends that session too. */
 let companyAccount = false
@@ -82,6 +86,7 @@ export async function leave(wanted: Way) {
   if (keepsPlace && userId && writtenWords.areKept()) rootEvents.send('user:session-ended', { userId, isExpected })
   if (endsToken && signedIn()) rootEvents.send('user:leaves', undefined)
   pageTitle.titleBadgeCount = 0
+  hasLeft = way === 'left'
   await forgetUser()
   // Only in the tab in which the user leaves: when several open the company's page at once, the session there doesn't end.
   const endsAtCompany = companyAccount && (way === 'left' || way === 'paused')
@@ -97,6 +102,11 @@ export const lastSignOut = () => ending?.completed
 export function userSignOutCompleted() {
   ending?.complete()
   ending = undefined
+  if (hasLeft)
+    ZvLanguageService.returnToVisitors().catch((error) =>
+      zvRemoteLogger.error('signOut: Error returning to the language of the device', error),
+    )
+  hasLeft = false
 }
 
 /** `force`: the start screen must notice it also when it is already open. */
