@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { Quasar } from 'quasar'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { isPrinting } from '@/ui/utilities/printing'
 import type { SmallProfile, UserWrapper } from '../data/User'
 import { UserCacheService } from '../data/UserCacheService'
 import StatisticUserDialog from './StatisticUserDialog.vue'
@@ -57,6 +58,10 @@ test('a long list begins with those whose names come first, and goes on with its
   const shown = () => list.usersInList.value.map(({ smallProfile }) => smallProfile?.userId)
   await expect.poll(shown).toEqual(ids.slice(0, 41))
   expect([list.allUsersCount.value, list.moreAvailable.value]).toEqual([100, true])
+  isPrinting.value = true
+  expect(shown()).toEqual(ids)
+  isPrinting.value = false
+  expect(shown()).toHaveLength(41)
   list.showMore()
   expect([shown(), list.moreAvailable.value]).toEqual([ids, false])
   expect([names.mock.calls.length, getUser.mock.calls.length]).toEqual([1, 0])

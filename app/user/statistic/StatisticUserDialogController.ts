@@ -6,6 +6,7 @@ import { bySortName, canSignIn } from '../data/smallProfile'
 import type { SmallProfile } from '../data/User'
 import { UserCacheService } from '../data/UserCacheService'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { isPrinting } from '@/ui/utilities/printing'
 import { openProfile } from '../openProfile'
 
 export interface ReadStatisticEntry {
@@ -59,7 +60,8 @@ export function useStatisticUserDialogController(parameters: StatisticUserDialog
   const profiles = reactive(new Map<Id, SmallProfile>())
   /** How much of the list is shown. */
   const extent = ref<'unsorted' | 'first' | 'all'>('all')
-  const shown = computed(() => (extent.value === 'all' ? entries.value : entries.value.slice(0, FIRST_PAGE)))
+  const isWhole = () => extent.value === 'all' || isPrinting.value
+  const shown = computed(() => (isWhole() ? entries.value : entries.value.slice(0, FIRST_PAGE)))
 
   async function loadProfile(entry: ReadStatisticEntry) {
     const { userId } = entry
@@ -136,10 +138,10 @@ export function useStatisticUserDialogController(parameters: StatisticUserDialog
     moreAvailable: computed(() => extent.value === 'first'),
     usersInList: computed(() =>
       shown.value
-        .map(({ userId, byUserId }): ShownUser => ({
-          userId,
-          smallProfile: profiles.get(userId),
-          readFlagTriggeredFromAnotherUser: Boolean(byUserId) && byUserId !== userId,
+        .map((entry): ShownUser => ({
+          userId: entry.userId,
+          smallProfile: profiles.get(entry.userId) ?? profileOf(entry),
+          readFlagTriggeredFromAnotherUser: Boolean(entry.byUserId) && entry.byUserId !== entry.userId,
         }))
         .toSorted(byName),
     ),
