@@ -92,6 +92,18 @@ describe('coming back', () => {
     ])
   })
 
+  it('is for a tab that has begun behind others the first look at it', async () => {
+    const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+    await startHub('browser')
+    hidden.mockRestore()
+    hub.onResumeOrOnline('a', record('resume'))
+    expect(hub.isPaused()).toBe(true)
+    onDocument('visibilitychange')
+    onWindow('focus')
+    expect(hub.isPaused()).toBe(false)
+    expect(calls).toEqual([['resume', 'Resume_Browser']])
+  })
+
   it('waits for the network, and notices the first click while it seems paused', () => {
     onWindow('offline')
     onDocument('pause')

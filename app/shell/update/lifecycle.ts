@@ -94,6 +94,11 @@ function start({ browserPausedOrResumed, ...reactions }: Reactions) {
   if (Config.IsBuildTargetBrowser) {
     window.addEventListener('blur', () => windowChanged('blur'))
     window.addEventListener('focus', () => windowChanged('focus'))
+    // Links open tabs behind the one in front, and browsers bring many back at once: nobody has seen what comes there.
+    if (document.hidden) {
+      paused = true
+      document.addEventListener('visibilitychange', () => windowChanged('focus'), { once: true })
+    }
   } else {
     // Only here: browsers send a "resume" of their own when they wake a sleeping tab.
     document.addEventListener('pause', () => void (paused = true))
