@@ -123,7 +123,7 @@ export const UserCacheService = {
   /** Gives a user whom the app holds, without asking the server. */
   findKnownUser: userStore.findAnywhere,
   withName: userStore.namesakes.withName,
-  isUserInCache: (userId: Id) => userId in userStore.users(),
+  isUserInCache: (userId: Id) => Boolean(userStore.find(userId)),
   getAllCachedUsersInOwnGroups: () =>
     Object.values(userStore.users()).filter(({ smallProfile }) => !smallProfile.deleted),
   generateUserDisplayName,

@@ -21,3 +21,17 @@ test.each([
   scope.stop()
   await backend.signOutHere()
 })
+
+test('whoever looks at a list stands in it before the server has told of the others', async () => {
+  await backend.signInHere('tom')
+  const { user } = await UserCacheService.getCurrentUser()
+  const others = await backend.hold('PUT /service/user/v1/search')
+  const restriction = reactive({ userIds: [user.id], userGroupIds: [] })
+  const scope = effectScope()
+  const section = scope.run(() => useRoleSectionController({ restriction }, () => undefined))!
+  await others.asked()
+  expect(section.holders.value).toMatchObject([{ profile: { userDisplayName: 'Keller, Tom' } }])
+  await others.release()
+  scope.stop()
+  await backend.signOutHere()
+})
