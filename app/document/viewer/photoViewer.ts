@@ -32,9 +32,9 @@ export function openViewer(slides: Slide[], index: number) {
   }
 }
 
-/** The app's own icons, as large as elsewhere: the viewer's boxes are larger. */
-const icon = (path: string, room = 4, more = '') =>
-  `<svg class="pswp__icn" aria-hidden="true" viewBox="${-room} ${-room} ${24 + 2 * room} ${24 + 2 * room}"><path d="${path}"/>${more}</svg>`
+/** The app's own icons, with room around them. */
+const icon = (path: string, more = '') =>
+  `<svg class="pswp__icn" aria-hidden="true" viewBox="-8 -8 40 40"><path d="${path}"/>${more}</svg>`
 /** Makes the minus a plus; the viewer hides it in a picture that is zoomed in. */
 const UPRIGHT = '<path class="pswp__zoom-icn-bar-v" d="M9 7h1v5H9z"/>'
 
@@ -50,9 +50,9 @@ const optionsFor = (slides: Slide[], index: number) => ({
   arrowPrev: Config.IsBuildTargetBrowser,
   arrowNext: Config.IsBuildTargetBrowser,
   closeSVG: icon(mdiClose),
-  zoomSVG: icon(mdiMagnifyMinusOutline, 4, UPRIGHT),
-  arrowPrevSVG: icon(mdiChevronLeft, 8),
-  arrowNextSVG: icon(mdiChevronLeft, 8), // the viewer mirrors it
+  zoomSVG: icon(mdiMagnifyMinusOutline, UPRIGHT),
+  arrowPrevSVG: icon(mdiChevronLeft),
+  arrowNextSVG: icon(mdiChevronLeft), // the viewer mirrors it
   closeTitle: t('common.button.close'),
   arrowPrevTitle: t('common.button.back'),
   arrowNextTitle: t('common.button.next'),
