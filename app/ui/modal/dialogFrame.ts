@@ -37,17 +37,18 @@ export function takeFocus({ el }: Pick<VNode, 'el'>) {
   const focused = inner ?? frame
   frame.role = 'document' // else screen readers take all that it holds for its name, and read it out at once
   keepInPlace(focused)
-  leaveEditors()
   // Browsers would frame a button that follows a text field, also under a finger. With a keyboard the next key shows it.
   const isUnderFinger = focused.matches('button') && matchMedia('(pointer: coarse)').matches
   focused.focus({ preventScroll: true, ...(isUnderFinger && { focusVisible: false }) })
+  leaveOthers(frame)
   return inner
 }
 
 /** In Safari the cursor stays in an editor behind the dialog: what is typed or pasted next would go there. */
-function leaveEditors() {
+function leaveOthers(frame: HTMLElement) {
   const selection = getSelection()
-  if (selection?.anchorNode?.parentElement?.isContentEditable) selection.removeAllRanges()
+  const place = selection?.anchorNode
+  if (place?.parentElement?.isContentEditable && !frame.contains(place)) selection!.removeAllRanges()
 }
 
 /**
