@@ -56,6 +56,18 @@ describe.each(engines)('%s', (name) => {
     await browser.see('.zv-message', 'I am!')
   })
 
+  /** Only WebKit tells the page of this command as it tells of keyboards. */
+  test.runIf(name === 'WebKit')('all lines arrive of a text that a keyboard puts in at once', async () => {
+    await open('/group/messages?groupId=g1')
+    await browser.press('[contenteditable=true]', 'Send a message')
+    await browser.type('Bring ')
+    await browser.read("String(document.execCommand('insertText', false, 'cups\\nplates\\nforks'))")
+    await browser.type(' too\n')
+    await expect
+      .poll(() => messagesOf(app.tenant(), 'g1').at(-1)!.content)
+      .toBe('<p>Bring cups<br>plates<br>forks too</p>')
+  })
+
   test('what is typed while a dialog is open stays out of the message behind it', async () => {
     await open('/group/messages?groupId=g1')
     await browser.press('[contenteditable=true]', 'Send a message')

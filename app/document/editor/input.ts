@@ -78,11 +78,29 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
     return true
   }
 
+  /** Where the browser is in a text that has come without a key: Safari tells of each line by itself. */
+  let line: 'first' | 'next' | undefined
+  const endText = () => void (line = undefined)
+
+  /** What the editor takes itself. Safari would write the next lines into a page that has been drawn anew, and lose them. */
+  function linesOf({ inputType, data }: InputEvent) {
+    if (line && /^insert(Paragraph|LineBreak)$/.test(inputType)) {
+      line = 'next'
+      return '\n'
+    }
+    if (inputType !== 'insertText') return undefined
+    if (line === 'next') return data
+    line = 'first'
+    setTimeout(endText)
+    return /\S\s*\n|\n\s*\S/.test(data ?? '') ? data : undefined
+  }
+
   /** The clipboard of a phone's keyboard pastes as if it typed, also several lines at once. */
   function takeLines(view: EditorView, event: InputEvent) {
-    if (event.inputType !== 'insertText' || !/\S\s*\n|\n\s*\S/.test(event.data ?? '')) return false
+    const lines = linesOf(event)
+    if (!lines) return false
     event.preventDefault()
-    return view.pasteText(event.data!)
+    return view.pasteText(lines)
   }
 
   function handleDrop(view: EditorView, event: DragEvent) {
@@ -128,6 +146,7 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
     handleDrop,
     handleDOMEvents: {
       dragover: (_view, event) => void (isDelegated() && event.preventDefault()),
+      keydown: endText,
       beforeinput: takeLines,
     },
     transformPastedHTML: (html) => cleanPastedHtml(html, keepImage),
