@@ -226,6 +226,15 @@ test('one goes on writing behind lines that the clipboard of a phone’s keyboar
   expect((await stored()).content).toBe('<p>Bring: cups<br>plates</p><p>Thank you!</p>')
 })
 
+test('an address that is put in behind a word doesn’t join it: phones put the blank only before the next word', async () => {
+  await open({ setFocusOnStart: true })
+  await page.keyboard.insertText('See')
+  await page.getByRole('button', { name: 'Link', exact: true }).click()
+  await page.getByLabel('Link address').fill('example.org')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => page.locator('.ProseMirror').innerText()).toBe('See example.org ')
+})
+
 test('below a title that is pasted with its text lies no empty line', async () => {
   await open({ showTitleInEditor: true, setFocusOnStart: true })
   await page.keyboard.insertText('Picnic\nBring cups\nand plates')

@@ -24,12 +24,10 @@ export function setLink(editor: Editor, address: string): undefined {
   else if (!address) chain.extendMarkRange('link').unsetLink().run()
   else if (editor.state.selection.empty && !editor.isActive('link')) {
     const marks = [{ type: 'link', attrs: { href: complete(address) } }]
-    chain
-      .insertContent([
-        { type: 'text', text: address, marks },
-        { type: 'text', text: ' ' },
-      ])
-      .run()
+    const blank = { type: 'text', text: ' ' }
+    // Keyboards of phones put the blank behind a word only before the next one.
+    const isBehindWord = /[\p{L}\p{N}\p{M}.,:;!?]$/u.test(editor.state.selection.$from.nodeBefore?.text ?? '')
+    chain.insertContent([...(isBehindWord ? [blank] : []), { type: 'text', text: address, marks }, blank]).run()
   } else
     chain
       .extendMarkRange('link')
