@@ -20,9 +20,10 @@ const codes = `EUR CHF USD ${SEPARATOR}
 /** The usual ones first, then all by their code. */
 export const getCurrencyList = (): Currency[] => codes.split(/\s+/).map((code, id) => ({ id, code }))
 
-/** What somebody has typed as a price, with a comma or a point before the cents. */
+/** What somebody has typed as a price, with a comma or a point before the cents. Phones dictate "€12.50". */
 export function readAmount(text: string): number | undefined {
-  const amount = parseFloat(text.replace(/[.,](?=\d{3})/g, '').replace(',', '.'))
+  const [figures = ''] = /[\d.,-].*/.exec(text) ?? []
+  const amount = parseFloat(figures.replace(/[.,](?=\d{3})/g, '').replace(',', '.'))
   return Number.isNaN(amount) ? undefined : amount
 }
 
