@@ -182,8 +182,11 @@ test('menus take the keyboard after a change of screen has cut a tooltip short',
   await expect.poll(() => page.locator('.q-menu:focus-within').count()).toBe(1)
 })
 
-test('whoever takes back more than was written in a dialog changes nothing behind it', async () => {
+test('whoever takes back more than was written in a dialog or menu changes nothing behind it', async () => {
   const page = await app.openLink('/group/events?groupId=g1', { as: 'mara' })
+  const takeBackAll = async () => {
+    for (let time = 0; time < 10; time++) await page.keyboard.press('ControlOrMeta+z')
+  }
   await page.getByRole('button', { name: 'Neuer Termin' }).click()
   await page.locator('.q-menu').getByRole('button', { name: 'Neuer Termin' }).click()
   const title = page.getByLabel('Titel des Termins')
@@ -191,8 +194,18 @@ test('whoever takes back more than was written in a dialog changes nothing behin
   await page.getByRole('button', { name: 'Ort auswählen' }).click()
   const place = page.getByRole('textbox', { name: 'Ort hinzufügen' })
   await place.pressSequentially('Raum 7')
-  for (let time = 0; time < 10; time++) await page.keyboard.press('ControlOrMeta+z')
+  await takeBackAll()
   expect([await place.inputValue(), await title.inputValue()]).toEqual(['', 'Sitzung'])
+
+  await page.goto(`${app.origin}/#/content/c1`)
+  await page.reload()
+  await page.locator('main').getByRole('button', { name: 'Beitrag schreiben' }).click()
+  const text = page.getByRole('dialog').locator('.ProseMirror')
+  await text.pressSequentially('Unterlagen')
+  await page.getByRole('button', { name: 'Link', exact: true }).click()
+  await page.locator('.q-menu input').pressSequentially('x.example')
+  await takeBackAll()
+  expect(await text.innerText()).toContain('Unterlagen')
 })
 
 test('the keyboard goes into a new frame of the app, and into a menu that opens without motion', async () => {

@@ -30,17 +30,19 @@ function pressed(event: KeyboardEvent) {
   else if (event.key === 'ArrowDown' || event.key === 'ArrowUp') chooseInMenu(event, event.target)
 }
 
-/** When nothing is left to take back in a dialog, browsers go on with what was written behind it. */
+/** When nothing is left to take back in a dialog or in the field of a menu, browsers go on with what was written behind it. */
 function keepTextBehind(event: InputEvent) {
-  const dialog = document.activeElement?.closest('.q-dialog')
-  if (!event.inputType.startsWith('history') || !dialog || dialog.contains(event.target as Node)) return
+  const focused = document.activeElement
+  if (!focused || !event.inputType.startsWith('history')) return
+  const layer = focused.closest(focused.matches('input') ? '.q-dialog, .q-menu' : '.q-dialog')
+  if (!layer || layer.contains(event.target as Node)) return
   event.preventDefault()
   event.stopImmediatePropagation()
 }
 
 /**
- * Keys in what lies over the page: Tab goes round in a dialog, the arrow keys go from choice to choice in a menu, and Ctrl+Z stays
- * in its dialog.
+ * Keys in what lies over the page: Tab goes round in a dialog, the arrow keys go from choice to choice in a menu, and Ctrl+Z takes
+ * back nothing below.
  */
 export const layerKeys = {
   start() {
