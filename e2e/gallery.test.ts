@@ -40,7 +40,7 @@ test('the gallery opens on the newest picture; the viewer goes through all by ke
 
   const download = page.waitForEvent('download')
   await viewer.getByRole('button', { name: 'Download' }).click()
-  expect((await download).suggestedFilename()).toMatch(/\.(png|jpe?g)$/)
+  expect((await download).suggestedFilename()).toMatch(/^\d{4}-\d\d-\d\d \d\d\.\d\d\.\d\d\.(png|jpe?g)$/)
   expect((await download).url()).not.toContain('TOKEN') // browsers keep the addresses of downloads
 
   await page.route('**/gallery/**', (route) => route.fulfill({ status: 500 }))

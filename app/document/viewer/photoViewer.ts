@@ -124,7 +124,7 @@ const actionFor = (slides: Slide[]): UIElementData => ({
   async onClick(event, _element, { currIndex }) {
     const slide = slides[currIndex]!
     const { absoluteUrl } = await addressesOf(slide)
-    if (!zvHelper.isNativeShellPresent()) await savePicture(absoluteUrl, slide.filename)
+    if (!zvHelper.isNativeShellPresent()) await savePicture(absoluteUrl, slide.filename, slide.uploadDate)
     else if (Config.OS.isAndroid) ImageOptionsActionsheetService.showImageOptionsActionSheet(absoluteUrl, event)
     else void shareImage(absoluteUrl)
   },
