@@ -22,6 +22,9 @@ interface Tools {
   send(): void
 }
 
+/** How long the return key of an iPhone can take for its new line, in milliseconds. */
+const CORRECTED = 250
+
 const filesOf = (data: DataTransfer | null) => [...(data?.files ?? [])]
 
 /** Office programs add a picture of what was copied to its text. Then the text counts. */
@@ -81,10 +84,16 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
   /** Where the browser is in a text that has come without a key: Safari tells of each line by itself. */
   let line: 'first' | 'next' | undefined
   const endText = () => void (line = undefined)
+  /** When the return key was pressed, which can correct the last word first. */
+  let returned = -Infinity
+  function keyPressed({ key, timeStamp }: KeyboardEvent) {
+    endText()
+    if (key === 'Enter') returned = timeStamp
+  }
 
   /** What the editor takes itself. Safari would write the next lines into a page that has been drawn anew, and lose them. */
-  function linesOf({ inputType, data }: InputEvent) {
-    if (line && /^insert(Paragraph|LineBreak)$/.test(inputType)) {
+  function linesOf({ inputType, data, timeStamp }: InputEvent) {
+    if (line && timeStamp > returned + CORRECTED && /^insert(Paragraph|LineBreak)$/.test(inputType)) {
       line = 'next'
       return '\n'
     }
@@ -146,7 +155,7 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
     handleDrop,
     handleDOMEvents: {
       dragover: (_view, event) => void (isDelegated() && event.preventDefault()),
-      keydown: endText,
+      keydown: (_view, event) => keyPressed(event),
       beforeinput: takeLines,
     },
     transformPastedHTML: (html) => cleanPastedHtml(html, keepImage),
