@@ -120,6 +120,10 @@ test('Enter sends on a computer and begins a line on a phone; no last word is lo
     return top >= 0 && bottom <= innerHeight
   }
   await expect.poll(() => small.locator('.composer__box').evaluate(isInSight)).toBe(true)
+  // Beside another app the keyboard covers a part of the page, whose bars then scroll away.
+  await small.setViewportSize({ width: 390, height: 400 })
+  await small.setViewportSize({ width: 390, height: 280 })
+  await expect.poll(() => small.locator('.composer__box').evaluate(isInSight)).toBe(true)
   await small.setViewportSize(PHONE.viewport)
   await tabs.waitFor()
 

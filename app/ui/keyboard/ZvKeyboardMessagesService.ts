@@ -16,6 +16,8 @@ const HAS_KEYS = /^BB[FEB]100/
 const BAR_OF_KEYS = 40
 /** No keyboard is lower; the address bar of a browser is. */
 const LEAST_KEYBOARD = 150
+/** No address bar is higher; of a page beside another app the keyboard may cover little more. */
+const ADDRESS_BAR = 80
 
 let footer: HTMLElement | undefined
 /** What lies over the page and has a keyboard of its own. */
@@ -55,10 +57,12 @@ function makeRoom(covered: number) {
   // The browser computes the style of the whole page anew, also for the same value.
   if (covered !== coveredBefore) document.documentElement.style.setProperty('--zv-keyboard', `${covered}px`)
   coveredBefore = covered
-  const isLower = innerHeight - covered < seenHeight
+  const lost = seenHeight - (innerHeight - covered)
   seenHeight = innerHeight - covered
   const field = document.activeElement
-  if (isLower && field?.matches('input, textarea, select')) field.scrollIntoView({ block: 'nearest' })
+  if (lost > 0 && field?.matches('input, textarea, select')) field.scrollIntoView({ block: 'nearest' })
+  // Browsers show the line that is being written, but not the button below it that sends it.
+  if (lost > ADDRESS_BAR) field?.closest('.composer')?.scrollIntoView({ block: 'nearest' })
 }
 
 function place() {
