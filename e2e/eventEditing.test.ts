@@ -254,3 +254,23 @@ test('a time of today that has passed is asked about: nobody could change the ev
   await press(page, 'Save & publish')
   await popup(page, 'Publish event?').waitFor()
 })
+
+test('several documents that are chosen at once all come to the event', async () => {
+  const page = await openEvents('mara')
+  await (await create(page, 'New event')).fill('Board meeting')
+  await press(page, 'Add document')
+  const select = dialog(page).getByRole('button', { name: /^Select file/ })
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), select.click()])
+  const names = ['safety-rules.pdf', 'quay.jpg', 'checklist.docx']
+  await chooser.setFiles(names.map((name) => `backend/document/demo/files/${name}`))
+  for (const [name, button] of [
+    ['safety-rules', 'Next'],
+    ['checklist', 'Upload'],
+  ] as const) {
+    await expect.poll(() => dialog(page).getByRole('textbox').first().inputValue()).toBe(name)
+    await press(page, button)
+  }
+  await dialog(page).getByRole('button', { name: 'Save draft', disabled: false }).click()
+  await isClosed(page)
+  expect(eventsNamed('Board meeting')[0]!.documentGalleryIds).toHaveLength(3)
+})

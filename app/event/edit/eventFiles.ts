@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
 import { fileOf } from '@/document/upload/DocumentForUploadResult'
+import type { DocumentUpload } from '@/document/upload/documentUpload'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { pickFiles } from '@/document/upload/pickFiles'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
@@ -29,9 +30,6 @@ export function showEventDocumentActions(
   DocumentActionSheetDownloadAndMoreService.showGroupDocumentActionSheet(group.id, document, rights, clickEvent)
 }
 
-const chooseInBrowser = async () =>
-  (await pickFiles({ cropImages: true }, 'ZvEditEventService: Error opening the upload'))?.[0]
-
 /** The documents of an event that is edited. They are uploaded at once, and belong to the event with its next save. */
 export function useEventFiles(groupWrapper: GroupWrapper, event: EditedEvent) {
   const groupId = groupWrapper.group.id
@@ -39,19 +37,20 @@ export function useEventFiles(groupWrapper: GroupWrapper, event: EditedEvent) {
   const { isLoading, busy } = useBusy()
   void EventCacheService.refreshDocumentInfos(files)
 
-  async function startUpload() {
-    if (!Config.IsBuildTargetBrowser) return UploadDocumentService.addGroupEventDocument(groupId)
-    const picked = await chooseInBrowser()
-    return picked && UploadDocumentService.addGroupEventDocumentOnBrowser(groupId, fileOf(picked))
+  async function choose() {
+    if (!Config.IsBuildTargetBrowser) return [await UploadDocumentService.addGroupEventDocument(groupId)]
+    const choice = { multipleUpload: true, cropImages: true }
+    const picked = await pickFiles(choice, 'ZvEditEventService: Error opening the upload')
+    return picked?.map((file) => UploadDocumentService.addGroupEventDocumentOnBrowser(groupId, fileOf(file))) ?? []
   }
 
-  async function upload() {
-    const started = await startUpload()
-    if (!started) return
-    files.eventDocuments = [...(files.eventDocuments ?? []), started.record]
-    const stored = await started.done.catch(() => undefined) // the user has been told
+  async function follow({ record, done }: DocumentUpload) {
+    files.eventDocuments = [...(files.eventDocuments ?? []), record]
+    const stored = await done.catch(() => undefined) // the user has been told
     if (stored) event.documentGalleryIds = [...(event.documentGalleryIds ?? []), stored.galleryId]
   }
+
+  const upload = async () => Promise.all((await choose()).map((started) => started && follow(started)))
 
   function remove({ galleryId }: DocumentMetadata) {
     files.eventDocuments = files.eventDocuments?.filter((document) => document.galleryId !== galleryId)
