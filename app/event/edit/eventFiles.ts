@@ -38,7 +38,10 @@ export function useEventFiles(groupWrapper: GroupWrapper, event: EditedEvent) {
   void EventCacheService.refreshDocumentInfos(files)
 
   async function choose() {
-    if (!Config.IsBuildTargetBrowser) return [await UploadDocumentService.addGroupEventDocument(groupId)]
+    if (!Config.IsBuildTargetBrowser) {
+      const started = await UploadDocumentService.addGroupEventDocument(groupId)
+      return started ? [started] : []
+    }
     const choice = { multipleUpload: true, cropImages: true }
     const picked = await pickFiles(choice, 'ZvEditEventService: Error opening the upload')
     return picked?.map((file) => UploadDocumentService.addGroupEventDocumentOnBrowser(groupId, fileOf(file))) ?? []
@@ -50,7 +53,7 @@ export function useEventFiles(groupWrapper: GroupWrapper, event: EditedEvent) {
     if (stored) event.documentGalleryIds = [...(event.documentGalleryIds ?? []), stored.galleryId]
   }
 
-  const upload = async () => Promise.all((await choose()).map((started) => started && follow(started)))
+  const upload = async () => Promise.all((await choose()).map(follow))
 
   function remove({ galleryId }: DocumentMetadata) {
     files.eventDocuments = files.eventDocuments?.filter((document) => document.galleryId !== galleryId)
