@@ -195,6 +195,11 @@ describe('a forgotten password', () => {
     await code.fill(outbox.find(({ to }) => to === 'jonas@demo.example')!.code)
     await code.press('Enter')
     const newPassword = page.getByLabel('Choose your new password')
+    await newPassword.waitFor()
+    // Password managers renew what they have stored for this address.
+    expect(await page.locator('form:has([autocomplete=new-password]) [autocomplete=username]').inputValue()).toBe(
+      'jonas@demo.example',
+    )
     for (const [secret, message] of [
       ['password1', 'easy to guess'],
       ['onlyletters', 'This password is too weak'],

@@ -65,7 +65,7 @@ export function useForgotpasswordStartController(
       if (!(await form.submit())) return
       const confirmationId = await checkResetCode(confirmationCode.value, 'ForgotpasswordStartController')
       if (!confirmationId || isGone()) return
-      const parameters = { confirmationId }
+      const parameters = { confirmationId, username: sentTo.value }
       await openDialog(
         ZvModalService.showForgotpasswordFinish(parameters),
         'ForgotpasswordStartController: Error opening the new password',
