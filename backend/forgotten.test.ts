@@ -7,6 +7,7 @@ import type { Group } from '@/group/Group'
 import type { User } from '@/user/data/User'
 import { calendarsOf } from './calendar/calendarService'
 import { channelsOf } from './channel/channels'
+import { dispatchOf } from './dispatch/dispatch'
 import { drawPng } from './document/png'
 import { rolesOf } from './frame/rights'
 import { mapsOf } from './place/mapService'
@@ -99,6 +100,7 @@ async function useAll() {
   server.tenant().userGroups.get('ug3')!.additionalUserIds.push('u4')
   for (const recordsOf of [channelsOf, calendarsOf, mapsOf])
     [...recordsOf(server.tenant()).values()][0]!.authorRestriction.userIds.push('u4')
+  dispatchOf(server.tenant()).definitions.get('dd1')!.ownerRestriction.userIds.push('u4')
   await upload('tom', 'document/v1/group/g1/message/gallery/user/u4/multipart', 'Unsent.pdf')
   await upload('tom', 'document/v1/group/g7/event/user/u4/multipart', 'Unsaved.pdf')
   await upload('tom', 'document/v1/channel/c2/article/user/u4/multipart', 'Unposted.pdf')

@@ -9,7 +9,7 @@ import { addPlaces, type DocumentPlace } from '../document/documents'
 import { dropFile, fileOf } from '../document/files'
 import { NEVER, noteEdit } from '../frame/edits'
 import { onForgotten } from '../frame/forgotten'
-import { addWins, isIn, isNamed } from '../frame/rights'
+import { addWins, isIn, isNamed, letDeletedGo } from '../frame/rights'
 import { LargeMap } from '../frame/store/large'
 import { ownRecords, type Tenant } from '../frame/tenant'
 import { forgetTop, listTops, withdrawBadge } from '../notification/badges'
@@ -95,6 +95,7 @@ const hasReceived = (tenant: Tenant, user: User, definitionId: Id) =>
 const isInUse = ({ properties }: Tenant) => Boolean(properties.documentDispatchEnabled)
 
 export function startDispatch(tenant: Tenant) {
+  letDeletedGo(tenant, dispatchOf(tenant).definitions)
   listTops(tenant, 'dispatch', undefined, () => isInUse(tenant))
   addWins(tenant, (me, other) =>
     allDefinitions(tenant).some(

@@ -121,13 +121,19 @@ interface SharedKind {
 const sharedOf = ownParts((tenant): SharedKind[] => [{ codes: ['O', 'GA', 'M'], records: tenant.groups }])
 
 /** Whoever edits a record would else find a row for everybody who has ever left, and the app counts them among its readers. */
-function dropDeleted(tenant: Tenant, records: ReadonlyMap<Id, Shared & Dated>) {
+function dropDeleted(tenant: Tenant, records: ReadonlyMap<Id, Partial<Roles> & Dated>) {
   const isHeld = (id: Id) => isPresent(tenant, id)
   for (const record of records.values()) {
     const roles = rolesOf(record).filter(({ userIds }) => !userIds.every(isHeld))
     for (const role of roles) role.userIds = role.userIds.filter(isHeld)
     if (roles.length) noteEdit(record)
   }
+}
+
+/** Lets people go from the roles of a kind of records when they are deleted. */
+export function letDeletedGo(tenant: Tenant, records: ReadonlyMap<Id, Partial<Roles> & Dated>) {
+  dropDeleted(tenant, records) // earlier versions have kept them
+  onForgotten(tenant, () => dropDeleted(tenant, records))
 }
 
 /** Brings the rights for a kind of records into the tokens, and lets go of people who are deleted. */
@@ -138,8 +144,7 @@ export function addRights(
   neededSwitch?: SharedKind['neededSwitch'],
 ) {
   sharedOf(tenant).push({ codes, records, neededSwitch })
-  dropDeleted(tenant, records) // earlier versions have kept them
-  onForgotten(tenant, () => dropDeleted(tenant, records))
+  letDeletedGo(tenant, records)
 }
 
 /** Whether a record fits among those that the organisation uses: what is switched off gives nobody a view of others. */
