@@ -20,10 +20,10 @@ const codes = `EUR CHF USD ${SEPARATOR}
 /** The usual ones first, then all by their code. */
 export const getCurrencyList = (): Currency[] => codes.split(/\s+/).map((code, id) => ({ id, code }))
 
-/** What somebody has typed as a price, with a comma or a point before the cents. Phones dictate "€12.50". */
+/** What somebody has typed as a price, with a comma or a point before the cents. Phones dictate "€12.50", Swiss write "1'250.–". */
 export function readAmount(text: string): number | undefined {
-  const [figures = ''] = /[\d.,-].*/.exec(text) ?? []
-  const amount = parseFloat(figures.replace(/[.,](?=\d{3})/g, '').replace(',', '.'))
+  const [figures = ''] = /-?[.,]?\d.*/.exec(text.replace(/[.,'’\s](?=\d{3})/g, '')) ?? []
+  const amount = parseFloat(figures.replace(',', '.'))
   return Number.isNaN(amount) ? undefined : amount
 }
 
