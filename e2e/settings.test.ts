@@ -60,6 +60,7 @@ test('language and look: at once on every open screen; the language is there in 
   const otherWindow = await page.context().newPage()
   await otherWindow.goto(`${app.origin}/#/dashboard`)
   await otherWindow.getByRole('heading', { name: 'Chats, groups and channels' }).waitFor()
+  await page.bringToFront() // browsers slow down what lies behind
   await openSettings(page)
   await page.getByRole('button', { name: /^Language/ }).click()
   await app.cause('fail', { status: 500, times: 1, match: '/language' })
@@ -88,6 +89,8 @@ test('language and look: at once on every open screen; the language is there in 
   await page.reload()
   await page.getByRole('heading', { name: 'Chats, Gruppen und Kanäle' }).waitFor()
   await expect.poll(isDark).toBe(1)
+  await app.signOut(page)
+  await otherWindow.getByRole('button', { name: 'Sign in' }).first().waitFor()
 
   const second = await app.openHome()
   await second.getByRole('heading', { name: 'Chats, Gruppen und Kanäle' }).waitFor()

@@ -123,8 +123,8 @@ export const ZvLanguageService = {
   setLanguage,
   setLanguageAndNotify,
   choose,
-  /** Once a user has left: the next one can be somebody else. */
-  returnToVisitors: () => setLanguageAndNotify(languageIn(visitorsLanguage())),
+  /** Once a user has left: the next one can be somebody else, in any of the windows. */
+  returnToVisitors: () => choose(languageIn(visitorsLanguage())),
   keepForVisitors: (language: string) => void localStore.write(CHOSEN, JSON.stringify(language)),
   activateFormallyLanguage,
   loadForReaders,
