@@ -90,6 +90,14 @@ describe.each(engines)('%s', (name) => {
     await browser.see('main :focus')
   })
 
+  test('Tab leads from the search to the chats below it', async () => {
+    await open('/dashboard')
+    await browser.see('[data-ready=home] li')
+    await browser.press('.recent input')
+    await browser.type('\t')
+    await browser.see('.zv-row__main:focus')
+  })
+
   test('what Tab reaches can be seen as a whole', async () => {
     await open('/dashboard')
     await browser.see('[data-ready=home] li')

@@ -14,7 +14,9 @@ Gtk.main()
 
 function openWindow() {
   const view = new WebKit.WebView({ web_context: context, is_controlled_by_automation: true })
-  view.get_settings().hardware_acceleration_policy = WebKit.HardwareAccelerationPolicy.NEVER // nobody looks on
+  const settings = view.get_settings()
+  settings.hardware_acceleration_policy = WebKit.HardwareAccelerationPolicy.NEVER // nobody looks on
+  settings.enable_tabs_to_links = false // as in Safari
   const window = new Gtk.Window({ default_width: 1280, default_height: 800 })
   view.connect('close', () => window.destroy())
   window.connect('destroy', () => Gtk.main_quit())

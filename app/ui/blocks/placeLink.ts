@@ -26,6 +26,7 @@ export function placeLink(place?: RouteLocationNamedRaw) {
   return {
     href: router.resolve({ ...place, query }).href,
     role: 'button',
+    tabindex: 0, // else Tab passes over links in Safari
     draggable: false,
     onClickCapture: pressed,
     onKeydown: keyPressed,
