@@ -28,6 +28,7 @@ export function placeLink(place?: RouteLocationNamedRaw) {
     role: 'button',
     tabindex: 0, // else Tab passes over links in Safari
     draggable: false,
+    class: 'non-selectable', // as the words of buttons are: a double click would mark one
     onClickCapture: pressed,
     onKeydown: keyPressed,
   }
