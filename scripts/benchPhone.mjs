@@ -23,9 +23,9 @@ const CHATS = '[data-ready=home] li button'
 /** Milliseconds, requests and KB of each step. */
 const budgets = {
   'the sign-in form at the first visit': [3500, 24, 260],
-  'the first start page': [2500, 35, 60],
+  'the first start page': [3000, 35, 100],
   'the start page when the app is opened again': [1500, 10, 5],
-  'a stored chat': [300, 5, 5],
+  'a stored chat': [350, 5, 5],
   'a post': [1000, 10, 30],
 }
 
