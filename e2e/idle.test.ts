@@ -71,7 +71,8 @@ test.each(['Android', 'iOS'] as const)(
     await page.route('**/service/**', (route) => route.abort())
     await page.routeWebSocket(/\/chat/, (near) => near.close())
     for (const line of lines) await line.close()
-    expect(await passes(20 * MINUTE)).toBeLessThan(80)
+    // What was asked for on coming back fails first, and is asked for a few times more.
+    expect(await passes(20 * MINUTE)).toBeLessThan(120)
   },
 )
 
