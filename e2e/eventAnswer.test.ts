@@ -91,8 +91,10 @@ test('an answer without a line shows at once and follows by itself, also after a
   await event.getByText('You are not going').waitFor()
   await event.getByText('Waiting to be sent').waitFor()
   expect(saved()).toContain('JOIN')
+  const address = page.url()
+  await page.goto('about:blank')
   await page.context().setOffline(false)
-  await page.reload()
+  await page.goto(address)
   await expect.poll(saved).toContain('DECLINE')
 
   await page.getByRole('button', { name: 'Harbour tour by boat' }).click()

@@ -939,7 +939,7 @@ it('the line stays over the first missed message when only the last ones are cou
   window.dispatchEvent(new window.Event('online'))
   const { messageGaps } = await import('./messageGaps')
   await until(() => messageGaps.isHeard('g1'))
-  expect(tom.list('g1').find(({ isNewMessage }) => isNewMessage)?.content).toBe('Missed 1')
+  await vi.waitFor(() => expect(tom.list('g1').find(({ isNewMessage }) => isNewMessage)?.content).toBe('Missed 1'))
 })
 
 it('deletes what never left without asking, and what is there on the server too', async () => {
