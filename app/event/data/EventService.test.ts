@@ -31,7 +31,7 @@ it('a scheduled event is ordered by its start and over at its end', () => {
   EventService.initEvent(event)
   expect(event.selectedEnd).toEqual(on(6))
   expect([event.sortDate, event.latestDate]).toEqual(['2026-03-04T23:00:00.000Z', '2026-03-06T23:00:00.000Z'])
-  expect(event.selectedDateInfos).toMatchObject({ isAllDay: true, durationHumanized: '2 days' })
+  expect(event.selectedDateInfos).toMatchObject({ isAllDay: true, isSingleDay: false })
 })
 
 it('a poll lasts until its last date, and time limits are in UTC', () => {

@@ -14,7 +14,7 @@ function initEvent(event: EditedEvent) {
   initDates(event)
 }
 
-/** Fills in the dates and their texts. Some, such as "Tomorrow", are to be renewed with the day and the language. */
+/** Fills in the dates as moments, which are others in another time zone. */
 function initDates(event: EditedEvent) {
   const options = initPossibleEventDates(event.possibleEventDates ?? [])
   const [first] = options

@@ -14,7 +14,7 @@ let day: Ms
 /** Events that are over, and were asked for since: the server decides when they move to the archive. */
 const askedFor = new Set<Id>()
 
-/** Derives all events anew: texts such as "Tomorrow" belong to a day and a language, moments to a time zone. */
+/** Derives all events anew: their moments belong to a time zone. */
 function deriveAll() {
   day = startOfToday()
   const lists = [eventStore.events, eventStore.archived]
@@ -53,7 +53,6 @@ function endVotes() {
 export const pastEvents = {
   start() {
     deriveAll()
-    ZvUpdateService.onChangedLanguage('events', deriveAll)
     ZvUpdateService.onInterval('events', look, MINUTE, true)
     appEvents.on('events:refreshed', endVotes)
     // After a night or a flight the clocks show something else at once.

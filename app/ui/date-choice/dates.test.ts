@@ -5,7 +5,7 @@ import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { ZvModalService } from '../modal/ZvModalService'
 import type { ServerDate } from '@/shell/records'
 import { limitsOf } from './EventAddDateController'
-import { dateInfosOf, initPossibleEventDates, type PossibleEventDate } from './possibleEventDates'
+import { dateInfosOf, initPossibleEventDates, periodTexts, type PossibleEventDate } from './possibleEventDates'
 import {
   calculateDurationInMinutes,
   generateDefaultEnd,
@@ -70,10 +70,15 @@ test('dates to vote on stand in their order and say how long they last', async (
   expect(dates.map(({ date }) => date.firstEntryOfMonth)).toEqual([true, false, false, true])
   expect(dates[1]!.end).toEqual(on(5, 11))
 
-  const infos = dateInfosOf(on(29), on(29), new Date(2026, 2, 28, 23))
-  expect(infos).toMatchObject({ isAllDay: true, isSingleDay: true, endAsRealDate: new Date(2026, 2, 30) })
-  expect([infos.durationHumanized, infos.inDurationHumanized]).toEqual(['a day', 'Tomorrow'])
-  expect(dateInfosOf(on(8, 1), on(8, 2), new Date(2026, 2, 1, 23)).inDurationHumanized).toBe('in 7 days')
+  expect(dateInfosOf(on(29), on(29))).toMatchObject({
+    isAllDay: true,
+    isSingleDay: true,
+    endAsRealDate: new Date(2026, 2, 30),
+  })
+  const tomorrow = periodTexts(on(29), on(29), new Date(2026, 2, 28, 23))
+  expect(tomorrow).toEqual({ durationHumanized: 'a day', inDurationHumanized: 'Tomorrow' })
+  expect(periodTexts(on(29), on(30)).durationHumanized).toBe('2 days')
+  expect(periodTexts(on(8, 1), on(8, 2), new Date(2026, 2, 1, 23)).inDurationHumanized).toBe('in 7 days')
 })
 
 test('a chosen day outside the limits widens them', () => {

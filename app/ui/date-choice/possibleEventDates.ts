@@ -3,17 +3,14 @@ import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { Id, ServerDate } from '@/shell/records'
-import { calculateDurationInMinutes, completeEnd, createRealDate, isAllDay } from './serverDates'
+import { calculateDurationInMinutes, completeEnd, createRealDate, isAllDay, isSameDay } from './serverDates'
 
-/** How a period is told on screen. */
 export interface DateInfos {
   isAllDay: boolean
   isSingleDay: boolean
   startAsRealDate: Date
   /** Of whole days the midnight after the last one. */
   endAsRealDate: Date
-  durationHumanized: string
-  inDurationHumanized: string
 }
 
 /** One of the dates on which the members of a group vote. */
@@ -29,18 +26,23 @@ export interface PossibleEventDate {
 
 const DAY_IN_MINUTES = 24 * 60
 
-export function dateInfosOf(start: ServerDate, end: ServerDate, now = new Date()): DateInfos {
+export function dateInfosOf(start: ServerDate, end: ServerDate): DateInfos {
   const wholeDays = isAllDay(start) ? 1 : 0
-  const startAsRealDate = createRealDate(start)
-  const endAsRealDate = createRealDate({ ...end, day: end.day + wholeDays })
-  const minutes = calculateDurationInMinutes(start, end) + wholeDays * DAY_IN_MINUTES
   return {
     isAllDay: isAllDay(start),
-    isSingleDay: dayjs(startAsRealDate).isSame(createRealDate(end), 'day'),
-    startAsRealDate,
-    endAsRealDate,
+    isSingleDay: isSameDay(start, end),
+    startAsRealDate: createRealDate(start),
+    endAsRealDate: createRealDate({ ...end, day: end.day + wholeDays }),
+  }
+}
+
+/** How a period is told to those who set it. */
+export function periodTexts(start: ServerDate, end: ServerDate, now = new Date()) {
+  const wholeDays = isAllDay(start) ? 1 : 0
+  const minutes = calculateDurationInMinutes(start, end) + wholeDays * DAY_IN_MINUTES
+  return {
     durationHumanized: ZvDateFormatService.humanizeExactly(minutes),
-    inDurationHumanized: timeUntil(startAsRealDate, now),
+    inDurationHumanized: timeUntil(createRealDate(start), now),
   }
 }
 
@@ -58,14 +60,13 @@ const inOrder = ({ date: a }: PossibleEventDate, { date: b }: PossibleEventDate)
   (a.hour ?? 24) - (b.hour ?? 24) ||
   (a.minute ?? 0) - (b.minute ?? 0)
 
-/** The dates in their order, each with all that screens show of it. */
+/** The dates in their order, each with when it really begins and ends. */
 export function initPossibleEventDates(dates: PossibleEventDate[]) {
-  const now = new Date()
   return dates.toSorted(inOrder).map((option, index, all) => {
     const { date } = option
     const before = all[index - 1]?.date
     option.end = completeEnd(date, option.end)
-    option.dateInfos = dateInfosOf(date, option.end, now)
+    option.dateInfos = dateInfosOf(date, option.end)
     date.firstEntryOfMonth = date.year !== before?.year || date.month !== before.month
     return option
   })
