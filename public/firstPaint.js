@@ -15,6 +15,13 @@
   if (!kept) {
     askForSettings(document.currentScript.dataset)
     askForFirstScreens(document.currentScript.dataset)
+    setTimeout(learnToWriteDates)
+  }
+
+  /** What browsers know of regions takes old phones a tenth of a second at its first use: here they only wait for the line. */
+  function learnToWriteDates() {
+    new Intl.DateTimeFormat(navigator.language, { month: 'long', day: 'numeric', hour: 'numeric' }).format()
+    new Intl.Collator().compare('a', 'b')
   }
 
   /** Those of the organisation: app/shell/http/transport.ts takes the request over. */

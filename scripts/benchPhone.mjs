@@ -22,10 +22,10 @@ const CHATS = '[data-ready=home] li button'
 
 /** Milliseconds, requests and KB of each step. */
 const budgets = {
-  'the sign-in form at the first visit': [3500, 24, 260],
-  'the first start page': [3000, 35, 100],
-  'the start page when the app is opened again': [1500, 10, 5],
-  'a stored chat': [350, 5, 5],
+  'the sign-in form at the first visit': [3300, 24, 260],
+  'the first start page': [2500, 35, 100],
+  'the start page when the app is opened again': [1000, 10, 5],
+  'a stored chat': [300, 5, 5],
   'a post': [1000, 10, 30],
 }
 
@@ -106,6 +106,11 @@ async function walk(browser, address, person) {
   const firstStart = await measure(() => press(page, [SUBMIT], CHATS))
   await openChat()
   await page.waitForTimeout(3000) // it is stored by then
+  for (let opening = 0; opening < 2; opening++) {
+    await page.goto('about:blank')
+    await open([], CHATS) // browsers keep what they have compiled from the second time on
+    await page.waitForTimeout(3000)
+  }
   await page.goto('about:blank')
   const start = await measure(() => open([], CHATS))
   await page.waitForTimeout(5000) // the start is over

@@ -19,12 +19,15 @@ export interface DurableLayer {
   remove(key: string): Promise<void>
 }
 
-/** Runs the tasks of one layer in turn, so that an older write never ends last. The log tells of a failure, as `what`. */
+/**
+ * Runs the tasks of one layer in turn, so that an older write never ends last. Nothing waits for a task that only reads: on
+ * an old phone the many at the start would take a second. The log tells of a failure, as `what`.
+ */
 function createLayerQueue(describe: (error: unknown) => string) {
   const run = createQueue()
-  return async <T>(task: () => Promise<T>, what?: string): Promise<T> => {
+  return async <T>(task: () => Promise<T>, what?: string, onlyReads = false): Promise<T> => {
     try {
-      return await run(task)
+      return await (onlyReads ? run(async () => undefined).then(task) : run(task))
     } catch (error) {
       if (what && !(error instanceof Unavailable))
         zvRemoteLogger.error(`ZvNonvolatileStorage: ${what}${describe(error)}`)
@@ -48,7 +51,7 @@ async function writeRecord(key: string, { value, notInMap }: Entry) {
 
 const databaseLayer: DurableLayer = {
   name: 'database',
-  read: (key) => inDatabase(() => readRecord(key), `Error getting value with key ${key}`).catch(() => undefined),
+  read: (key) => inDatabase(() => readRecord(key), `Error getting value with key ${key}`, true).catch(() => undefined),
   write: (key, entry) => inDatabase(() => writeRecord(key, entry), `IndexedDB: Error setting value with key ${key}`),
   remove: (key) => inDatabase(() => Database.remove(key), `IndexedDB: Error removing value with key ${key}`),
 }
