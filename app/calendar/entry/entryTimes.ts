@@ -1,16 +1,22 @@
 import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
+import { startOfDay } from '@/ui/date-choice/calendarDays'
 import type { CalendarEntryWrapper } from '../data/Calendar'
 
 const { format, formatDate, formatTime } = ZvDateFormatService
 const allDay = () => t('events.calendarpanel.text.all_day')
 const between = (from: string, to: string) => `${from} – ${to}`
 
+/** The last day of an entry. Who works until midnight isn't there on the next one. */
+export const lastDayOf = ({ entry, start, end }: CalendarEntryWrapper) =>
+  startOfDay(entry.isAllDay || end <= start ? end : new Date(Number(end) - 1))
+
 /** When an entry takes place on one of its days. */
-export function timeOn({ entry, start, end, isSingleDay }: CalendarEntryWrapper, day: Date) {
+export function timeOn(wrapper: CalendarEntryWrapper, day: Date) {
+  const { entry, start, end } = wrapper
   const isOn = (date: Date) => date.toDateString() === day.toDateString()
   if (entry.isAllDay) return allDay()
-  if (isSingleDay) return between(formatTime(start), formatTime(end))
+  if (isOn(start) && isOn(lastDayOf(wrapper))) return between(formatTime(start), formatTime(end))
   if (isOn(start)) return t('events.calendarpanel.text.starts_at', { time: formatTime(start) })
   return isOn(end) ? t('events.calendarpanel.text.ends_at', { time: formatTime(end) }) : allDay()
 }

@@ -7,6 +7,7 @@ import { initCalendarEntryWrapper } from '../data/calendarEntries'
 import { entryOf, formOf, type EntryForm } from '../edit/editedEntry'
 import DayPanel from './DayPanel.vue'
 import EntryCard from '../entry/EntryCard.vue'
+import { timeOn } from '../entry/entryTimes'
 import { barsOf, entriesOn } from './weekBars'
 
 afterEach(() => void vi.useRealTimers())
@@ -33,6 +34,13 @@ test('long entries keep the first lane from week to week, also over a change of 
     )
   expect(inWeek(22)).toEqual(['festival 4-6 0', 'night 6-6 1', 'meeting 5-5 1'])
   expect(inWeek(29)).toEqual(['festival 0-0 0', 'night 0-0 1'])
+})
+
+test('a late shift until midnight stands on its own day only', () => {
+  const late = wrap(entry('late', 30, 31, [16, 0]))
+  expect(barsOf(late, new Date(2027, 2, 29))).toMatchObject([{ first: 1, last: 1 }])
+  expect([30, 31].map((day) => entriesOn(late, new Date(2027, 2, day)).length)).toEqual([1, 0])
+  expect(timeOn(late[0]!, new Date(2027, 2, 30))).toContain(' – ')
 })
 
 test.each([

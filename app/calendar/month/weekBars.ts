@@ -1,5 +1,6 @@
 import { startOfDay } from '@/ui/date-choice/calendarDays'
 import type { CalendarEntryWrapper } from '../data/Calendar'
+import { lastDayOf } from '../entry/entryTimes'
 
 const DAY = 24 * 3_600_000
 
@@ -15,13 +16,17 @@ export interface Bar {
 
 /** How many days lie between two; rounded, since one of them can have 23 hours. */
 const daysBetween = (monday: Date, date: Date) => Math.round((Number(startOfDay(date)) - Number(monday)) / DAY)
-const lengthOf = ({ start, end }: CalendarEntryWrapper) => daysBetween(startOfDay(start), end)
+const lengthOf = (wrapper: CalendarEntryWrapper) => daysBetween(startOfDay(wrapper.start), lastDayOf(wrapper))
 
 /** The bars of a week. Long entries come first, so that they keep their lane from week to week. */
 export function barsOf(wrappers: CalendarEntryWrapper[], monday: Date): Bar[] {
   const bars: Bar[] = []
   const inWeek = wrappers
-    .map((wrapper) => ({ wrapper, first: daysBetween(monday, wrapper.start), last: daysBetween(monday, wrapper.end) }))
+    .map((wrapper) => ({
+      wrapper,
+      first: daysBetween(monday, wrapper.start),
+      last: daysBetween(monday, lastDayOf(wrapper)),
+    }))
     .filter(({ first, last }) => first < 7 && last >= 0)
     .toSorted((a, b) => lengthOf(b.wrapper) - lengthOf(a.wrapper) || Number(a.wrapper.start) - Number(b.wrapper.start))
   for (const { wrapper, first: start, last: end } of inWeek) {
@@ -37,5 +42,5 @@ export function barsOf(wrappers: CalendarEntryWrapper[], monday: Date): Bar[] {
 /** The entries of a day, by the time at which they begin. */
 export const entriesOn = (wrappers: CalendarEntryWrapper[], day: Date) =>
   wrappers
-    .filter(({ start, end }) => startOfDay(start) <= day && startOfDay(end) >= startOfDay(day))
+    .filter((wrapper) => startOfDay(wrapper.start) <= day && lastDayOf(wrapper) >= startOfDay(day))
     .toSorted((a, b) => Number(b.entry.isAllDay) - Number(a.entry.isAllDay) || Number(a.start) - Number(b.start))
