@@ -82,6 +82,8 @@ export interface EventRecord extends EventDetails {
   selectedDate?: ServerDate
   selectedEnd?: ServerDate
   selectedLocation?: string
+  /** Whose clock the dates mean: that of whoever has made the event. Some servers don't tell. */
+  timeZone?: string
   /** The user's own answer. */
   userParticipation?: UserParticipation
   otherUserParticipation: UserParticipation[]
