@@ -1,10 +1,8 @@
 import { mount } from '@vue/test-utils'
-import { afterEach, expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { ServerDate } from '@/shell/records'
 import EventDate from './EventDate.vue'
-
-afterEach(() => vi.unstubAllEnvs())
 
 const year = new Date().getFullYear()
 const on = (month: number, day: number, hour?: number, inYear = year): ServerDate => ({
@@ -14,8 +12,8 @@ const on = (month: number, day: number, hour?: number, inYear = year): ServerDat
   ...(hour === undefined ? {} : { hour, minute: 0 }),
 })
 /** The days of the week change with the year. */
-const textOf = (type: 'details' | 'list', start: ServerDate, end?: ServerDate, timeZone?: string) =>
-  mount(EventDate, { props: { type, start, end, timeZone } })
+const textOf = (type: 'details' | 'list', start: ServerDate, end?: ServerDate) =>
+  mount(EventDate, { props: { type, start, end } })
     .text()
     .replace(/\b(Sun|Mon|Tue|Wed|Thu|Fri|Sat), /g, '')
     .replace(/[\s\u202F]+/g, ' ')
@@ -38,24 +36,5 @@ test('tells no more of a period than it takes to know it', async () => {
     'Mar 5 → Mar 7',
     'Mar 5 → Mar 5',
     '',
-  ])
-})
-
-test('tells people elsewhere when it is for them', async () => {
-  vi.stubEnv('TZ', 'Pacific/Auckland')
-  await ZvLanguageService.setLanguage('en')
-  const [berlin, auckland] = ['Europe/Berlin', 'Pacific/Auckland']
-  expect([
-    textOf('list', on(1, 5, 10), on(1, 5, 11), berlin),
-    textOf('list', on(1, 5, 18), on(1, 5, 20), berlin),
-    textOf('list', on(1, 5), on(1, 5), berlin),
-    textOf('list', on(1, 5, 10), on(1, 5, 11), auckland),
-    textOf('list', on(1, 5, 10), on(1, 5, 11), 'Nowhere/Land'),
-  ]).toEqual([
-    'Jan 5 10:00 AM → 11:00 AM Your time: 10:00 PM',
-    'Jan 5 6:00 PM → 8:00 PM Your time: Jan 6 6:00 AM',
-    'Jan 5',
-    'Jan 5 10:00 AM → 11:00 AM',
-    'Jan 5 10:00 AM → 11:00 AM',
   ])
 })

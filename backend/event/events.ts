@@ -129,14 +129,14 @@ export const waitsForVote = (event: StoredEvent, choices: Choice[], userId: Id) 
 /** The record as one user sees it. */
 export function eventFor(tenant: Tenant, { id: userId }: User, event: StoredEvent): EventRecord {
   // Phones find its entry in their calendar by the date.
-  if (event.markedAsTrash)
-    return onlyThatDeleted<EventRecord>(event, 'id', 'state', 'selectedDate', 'selectedEnd', 'timeZone')
+  if (event.markedAsTrash) return onlyThatDeleted<EventRecord>(event, 'id', 'state', 'selectedDate', 'selectedEnd')
   const {
     dates: allDates,
     places: allPlaces,
     answers,
     checkedIn: _checkedIn,
     createdBy: _createdBy,
+    timeZone: _timeZone,
     publishedAt: _publishedAt,
     change: _change,
     ...common

@@ -82,8 +82,6 @@ export interface EventRecord extends EventDetails {
   selectedDate?: ServerDate
   selectedEnd?: ServerDate
   selectedLocation?: string
-  /** Whose clock the dates mean: that of whoever has made the event. Some servers don't tell. */
-  timeZone?: string
   /** The user's own answer. */
   userParticipation?: UserParticipation
   otherUserParticipation: UserParticipation[]

@@ -6,8 +6,8 @@ import type { Event, EventWrapper } from './Event'
 import { EventService } from './EventService'
 import { eventStore } from './eventStore'
 
-const periodOf = ({ selectedDateInfos: infos, timeZone }: Event) =>
-  infos && { start: infos.startAsRealDate, end: infos.endAsRealDate, timeZone: infos.isAllDay ? undefined : timeZone }
+const periodOf = ({ selectedDateInfos: infos }: Event) =>
+  infos && { start: infos.startAsRealDate, end: infos.endAsRealDate }
 
 /** What the entry says of an event. The device goes on reminding of a canceled one: its title has to tell. */
 const contentOf = (event: Event) => {

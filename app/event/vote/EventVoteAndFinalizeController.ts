@@ -26,7 +26,7 @@ import { keepVotes } from './keepVotes'
 import { askForNews, findMovedDates, hasOtherOptions, type PollNews } from './pollNews'
 import { useBallot } from './useBallot'
 import { useVoteCalendar } from './useVoteCalendar'
-import { datesHere, optionsOf, type VoteOption } from './votes'
+import { optionsOf, type VoteOption } from './votes'
 
 export interface VoteParameters {
   group: Group
@@ -52,7 +52,7 @@ export function useEventVoteAndFinalizeController(
   /** Everybody in the group, once that is known: the poll can still have votes of people who have left it. */
   const present = shallowRef<Set<Id>>()
   const counts = (userId: Id) => userId === myId || (present.value?.has(userId) ?? true)
-  const dates = useBallot(() => optionsOf(datesHere(event.value), counts), myId)
+  const dates = useBallot(() => optionsOf(event.value.possibleEventDates, counts), myId)
   const locations = useBallot(() => optionsOf(event.value.possibleLocations, counts), myId)
   const calendar = useVoteCalendar(() => dates.options)
   /** When the time ends later, what was chosen stays until its user closes the dialog: they can ask for more. */

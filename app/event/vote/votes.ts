@@ -1,7 +1,6 @@
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import type { Id } from '@/shell/records'
-import type { Event, PossibleEventDate, PossibleLocation } from '../data/Event'
-import { timeHere } from '../timeHere'
+import type { PossibleEventDate, PossibleLocation } from '../data/Event'
 
 /** A date or a place of a poll, with everybody's votes as they are saved. */
 export interface VoteOption {
@@ -29,13 +28,6 @@ const toOption = (record: PossibleEventDate | PossibleLocation, counts: (userId:
         },
       ]
     : []
-
-/** People say when they can come by their own clock, wherever the poll was made. */
-export const datesHere = ({ possibleEventDates, timeZone }: Pick<Event, 'possibleEventDates' | 'timeZone'>) =>
-  possibleEventDates.map((option): PossibleEventDate => {
-    const startAsRealDate = timeHere(option.date, timeZone)
-    return startAsRealDate ? { ...option, dateInfos: { ...option.dateInfos!, startAsRealDate } } : option
-  })
 
 /** `counts`: whose votes are in force. */
 export const optionsOf = (records: (PossibleEventDate | PossibleLocation)[] = [], counts = (_userId: Id) => true) =>

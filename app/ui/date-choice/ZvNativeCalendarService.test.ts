@@ -100,15 +100,6 @@ it('shows the entries of a day by their time', async () => {
   expect(await ZvNativeCalendarService.getCalendarEntriesForDate(on(10))).toHaveLength(1)
 })
 
-it('saves a meeting of an office abroad for when it is here, and finds it again', async () => {
-  const { createOrModifyEntry, findEntry } = ZvNativeCalendarService
-  ZvModalService.showChooseElement = vi.fn<typeof ZvModalService.showChooseElement>().mockResolvedValue('c1')
-  const period = { start: on(9, 9), end: on(9, 10), timeZone: 'Pacific/Auckland' }
-  await createOrModifyEntry({ id: 'e1', name: 'Call', ...period })
-  expect(entries).toMatchObject([{ startDate: Number(on(8, 21)), endDate: Number(on(8, 22)) }])
-  expect(await findEntry('e1', period)).toBe('new')
-})
-
 it('writes, moves and deletes the entry of an event, and no other', async () => {
   const { createOrModifyEntry, deleteEntry, findEntry } = ZvNativeCalendarService
   const event = {

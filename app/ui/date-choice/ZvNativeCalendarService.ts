@@ -8,7 +8,6 @@ import { ZvModalService } from '../modal/ZvModalService'
 import { getAppLink } from '../utilities/ownLinks'
 import { daysOf, displayEntry, inOrder, startOfDay } from './calendarDays'
 import { deviceCalendar, type CalendarDisplayEntry, type CalendarEvent, type Period } from './deviceCalendar'
-import { dateIn, knownZone, momentIn } from './zoneClock'
 
 /** By day: what the date dialog shows of the months that it has marked. */
 const entriesByDay = new Map<string, CalendarDisplayEntry[]>()
@@ -27,23 +26,11 @@ async function logged<Result>(what: string, work: Promise<Result>) {
 const isAllowed = (question: Promise<boolean>) => question.catch(() => false)
 const requestPermission = () => isAllowed(calendar.requestAccess())
 
-/** When a period really begins and ends, whoever's clock it means. */
-function momentsOf({ start, end, timeZone }: Period) {
-  const zone = timeZone && knownZone(timeZone)
-  const [from, to] = [start, end].map((date) => (zone ? new Date(momentIn(dateIn(date.getTime()), zone)) : date)) as [
-    Date,
-    Date,
-  ]
-  return { start: from, end: to }
-}
-
 /** One search after the other: a poll with twenty dates asks for all of them at once. */
-function find(period: Period) {
-  const { start, end } = momentsOf(period)
-  return ZvPromiseSequentialService.run('calendar.findEvent', () =>
+const find = ({ start, end }: Period) =>
+  ZvPromiseSequentialService.run('calendar.findEvent', () =>
     logged('loading native calendar entries', calendar.find(start, end)),
   )
-}
 
 /** Prepares entries for the screen; each is shown with the name of its calendar. */
 async function displayFor(entries: CalendarEntry[]) {
@@ -87,13 +74,14 @@ async function findOwn(eventId: Id, period: Period, entryId?: string) {
 const findEntry = async (eventId: Id, period: Period) =>
   (await isAllowed(calendar.hasAccess())) ? findOwn(eventId, period) : undefined
 
-function toEntry({ id, name, description, location, ...period }: CalendarEvent) {
+function toEntry({ id, name, description, location, start, end }: CalendarEvent) {
   const link = getAppLink(`/external/calendar?eventId=${encodeURIComponent(id)}`)
   return {
     title: `${name} [${TenantConfigurationService.getTenantProperties().title ?? ''}]`,
     location,
     notes: `${description ? `${description}\n\n` : ''}${link}\n\n---\nRef: ${id}`,
-    ...momentsOf(period),
+    start,
+    end,
   }
 }
 

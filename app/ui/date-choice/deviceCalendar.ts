@@ -17,17 +17,17 @@ export interface CalendarDisplayEntry {
 }
 
 /** An event as it goes into the device's calendar. */
-export interface CalendarEvent extends Period {
+export interface CalendarEvent {
   id: Id
   name: string
   description?: string
   location?: string
+  start: Date
+  end: Date
 }
 export interface Period {
   start: Date
   end: Date
-  /** Whose clock shows these times; without it that of this device. */
-  timeZone?: string
 }
 
 interface DeviceCalendar {
