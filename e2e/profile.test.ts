@@ -135,6 +135,9 @@ test('an administrator corrects a surname without filling in what an import has 
 
   const own = await app.openLink('/user-profile?userId=u4', { as: 'tom' })
   await press(own, 'Edit profile')
+  await field(own, 'inputUserGivenName').click()
+  // What Chromium fills in for the own name is no number to sign in with, and no address.
+  expect(await field(own, 'inputUserMobilePhoneNumber').getAttribute('autocomplete')).toBe('none')
   await saveButton(own).click()
   expect(await remembered(own)).toBeGreaterThan(1)
   await dialog(own).getByText('Please enter a given name.').waitFor()

@@ -78,6 +78,10 @@ test('an invited person joins with the keyboard alone, and goes on in the own la
   await goTo('Address')
   await keyboard.type('hamb')
   await page.getByRole('option').first().waitFor()
+  await keyboard.press('Tab')
+  await page.getByRole('option').first().waitFor({ state: 'detached' })
+  await keyboard.press('Shift+Tab') // what stands there is no place yet
+  await page.getByRole('option').first().waitFor()
   await keyboard.press('ArrowDown')
   await keyboard.press('Enter')
   await page.getByRole('img', { name: 'Hafenstraße 12, Hamburg' }).waitFor()
