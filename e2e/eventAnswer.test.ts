@@ -45,24 +45,41 @@ test('who changes an answer loses the ticket, gets it back with two guests, and 
   await mara.getByText('We come by bike').waitFor()
 })
 
-test('on phones an answer takes two presses: the rest of the question is a sheet below the event', async () => {
+test('an answer is saved by one press; who is coming along follows in a sheet, and a price is asked about first', async () => {
+  const answersTo = (id: string) => findEvent(app.tenant(), id)!.answers
+  const saved = (id = 'e3') => answersTo(id).get('u4')
+  answersTo('e4').delete('u4')
   const page = await app.openLink('/group/events?groupId=g1', PHONE)
   await page.getByRole('button', { name: 'Site visit at quay 4' }).click()
   const question = page.getByRole('group', { name: 'Are you going?' })
   const sheet = page.getByRole('dialog', { name: 'Participation' })
-  await question.getByRole('button', { name: 'No' }).click()
-  expect(await sheet.getByRole('radio', { name: 'No' }).isChecked()).toBe(true)
-  await page.goBack() // what was chosen by opening it is nothing to ask about
-  await sheet.waitFor({ state: 'detached' })
-
   await question.getByRole('button', { name: 'Yes' }).click()
+  await expect.poll(() => saved()?.participationState).toBe('JOIN')
+
+  const guests = page.getByRole('button', { name: 'Bringing anyone else?', exact: true })
+  await guests.click()
   const { height } = PHONE.viewport
   const edges = () => sheet.locator('.zv-dialog').evaluate((box) => box.getBoundingClientRect().toJSON())
   await expect.poll(async () => (await edges()).bottom).toBe(height)
   expect((await edges()).top).toBeGreaterThan(height / 3)
+  await sheet.getByText('+1', { exact: true }).waitFor()
+  await page.goBack() // the guest that came with the press is nothing to ask about
+  await sheet.waitFor({ state: 'detached' })
+  expect(saved()).toMatchObject({ additionalParticipants: 0 })
+  await page.getByRole('button', { name: 'Change' }).click()
+  await sheet.getByRole('button', { name: 'Bringing anyone else? +1' }).click()
   await sheet.getByRole('button', { name: 'Save' }).click()
-  await page.getByText('You are going').first().waitFor()
-  expect(findEvent(app.tenant(), 'e3')!.answers.get('u4')!.participationState).toBe('JOIN')
+  await expect.poll(saved).toMatchObject({ participationState: 'JOIN', additionalParticipants: 1 })
+  await page.goBack()
+
+  await page.getByRole('button', { name: 'Harbour tour by boat' }).click()
+  await question.getByRole('button', { name: 'Yes' }).click()
+  const price = page.getByRole('alertdialog', { name: 'Confirm binding registration?' })
+  await price.getByText('The price is 18.50 EUR').waitFor()
+  expect(saved('e4')).toBeUndefined()
+  await price.getByRole('button', { name: 'Cancel' }).click()
+  await question.getByRole('button', { name: 'No' }).click()
+  await expect.poll(() => saved('e4')?.participationState).toBe('DECLINE')
 })
 
 test('nobody has a ticket for a canceled event, or reads a message that was not to be sent', async () => {

@@ -130,10 +130,12 @@ test('Back returns to where the keyboard was, Enter on an answer chooses it, and
   const events = await app.openLink('/my-events')
   await events.getByRole('button', { name: 'Site visit at quay 4' }).click()
   await events.getByRole('group', { name: 'Are you going?' }).getByRole('button', { name: 'No' }).press('Enter')
+  await expect.poll(() => focused(events)).toBe('Change') // beside the answer, not "Close"
+  await events.keyboard.press('Enter')
   await events.getByRole('radio', { name: 'Yes' }).press('Enter')
   expect(await events.getByRole('radio', { name: 'Yes' }).isChecked()).toBe(true)
   await events.keyboard.press('Enter')
-  await expect.poll(() => focused(events)).toBe('Change') // beside the answer, not "Close"
+  await expect.poll(() => focused(events)).toBe('Change')
 
   await page.getByRole('button', { name: /^Forms to process/ }).press('Enter')
   await page.getByRole('button', { name: /^Holiday request/ }).press('Enter')

@@ -3,7 +3,7 @@ import type { GroupWrapper } from '@/group/GroupWrapper'
 import { asSheet, fromBottom, fromRight } from '@/ui/modal/ZvModalService'
 import type { VisibleUser } from '@/user/data/userDirectory'
 import type { EventShowParameters } from './show/EventShowController'
-import type { EditedEvent, Event, EventOptions, EventWrapper, ParticipationState, Price } from './data/Event'
+import type { EditedEvent, Event, EventOptions, EventWrapper, Price } from './data/Event'
 import type { VoteParameters } from './vote/EventVoteAndFinalizeController'
 
 /** Without a wrapper the event is new. */
@@ -21,8 +21,8 @@ export interface ParticipationParameters {
 }
 
 export interface SetParticipationParameters extends ParticipationParameters {
-  /** What the user has just chosen in the event itself. */
-  answer?: ParticipationState
+  /** What the user wants to add to the answer. */
+  adds?: 'guest' | 'comment'
 }
 
 export interface EventOptionsParameters {

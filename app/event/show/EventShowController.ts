@@ -1,4 +1,4 @@
-import { computed, shallowRef, watch } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
@@ -17,6 +17,9 @@ import type { EventWrapper, ParticipationState } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { EventService } from '../data/EventService'
 import { mayMakeEvents } from '../data/mayMakeEvents'
+import { unsentAnswers } from '../data/unsentAnswers'
+import type { SetParticipationParameters } from '../dialogs'
+import { answerSaver } from '../participation/answerSaver'
 import { isNewsOf } from '../tab/eventMarks'
 import { QrCodeService } from '../ticket/QrCodeService'
 import { TicketService } from '../ticket/TicketService'
@@ -116,6 +119,8 @@ export function useEventShowController(
   const showVoteEvent = (isFinalizeEventMode: boolean) =>
     follow(ZvModalService.showVoteEvent({ ...shown(), isFinalizeEventMode }))
 
+  const hasJustAnswered = ref(false)
+
   return {
     wrapper,
     event,
@@ -158,8 +163,17 @@ export function useEventShowController(
       const parameters = { ...shown(), members: members.value ?? [] }
       return openDialog(ZvModalService.showEventParticipants(parameters), 'EventShowController: Error opening a dialog')
     },
-    showEventSetParticipationModal: (answer?: ParticipationState) =>
-      follow(ZvModalService.showEventSetParticipation({ ...shown(), members: members.value ?? [], answer })),
+    hasJustAnswered,
+    /** Guests and a comment can follow. */
+    answer(participationState: ParticipationState) {
+      hasJustAnswered.value = true
+      const refused = unsentAnswers.find(event.value.id)?.participation
+      return answerSaver(shown())({ additionalParticipants: 0, ...refused, participationState })
+    },
+    showEventSetParticipationModal(adds?: SetParticipationParameters['adds']) {
+      hasJustAnswered.value = false
+      return follow(ZvModalService.showEventSetParticipation({ ...shown(), members: members.value ?? [], adds }))
+    },
     showVoteEvent: () => showVoteEvent(false),
     showFinalizeEvent: () => showVoteEvent(true),
   }
