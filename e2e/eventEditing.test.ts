@@ -188,6 +188,8 @@ test('a typed time, then three whole days with a picture that is sent at the sec
     [(text: string) => page.keyboard.type(text), '9:45', '9:45'],
     [(text: string) => Promise.all([...text].map((digit) => page.keyboard.insertText(digit))), '745', '7:45'],
     [compose, '830', '8:30'],
+    [compose, '７１５', '7:15'],
+    [(text: string) => page.keyboard.insertText(text), '١١:٢٠', '11:20'],
   ] as const) {
     await time.first().click()
     await enter(keys)

@@ -41,7 +41,7 @@ function numberReader(example: string) {
 export function reckonedCells(values: Value[]): (Value | CellObject)[] {
   const texts = values.flatMap((value) => (typeof value === 'string' && value.trim() ? value.trim() : []))
   // "12,5" is a number wherever it is read, "12.5" can also be a day.
-  const regions = [(1_234_567.5).toLocaleString(), '1.234.567,5']
+  const regions = [(1_234_567.5).toLocaleString(undefined, { numberingSystem: 'latn' }), '1.234.567,5']
   const read = [momentIn, ...regions.map(numberReader)].find((reader) => texts.every((text) => reader(text)))
   return read ? values.map((value) => (typeof value === 'string' ? read(value.trim()) : value)) : values
 }

@@ -9,6 +9,8 @@ test.each([
   ['€12.50', 12.5],
   ['Fr. 1’250.–', 1250],
   ['1 250,50 €', 1250.5],
+  ['１，２５０円', 1250],
+  ['١٬٢٥٠٫٥', 1250.5],
   ['', undefined],
   [',', undefined],
 ])('the price "%s" is %s', (text, amount) => expect(readAmount(text)).toBe(amount))

@@ -1,4 +1,5 @@
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { plainSigns } from '@/ui/utilities/plainSigns'
 import type { EventDetails, Price } from './Event'
 
 export interface Currency {
@@ -22,7 +23,7 @@ export const getCurrencyList = (): Currency[] => codes.split(/\s+/).map((code, i
 
 /** What somebody has typed as a price, with a comma or a point before the cents. Phones dictate "€12.50", Swiss write "1'250.–". */
 export function readAmount(text: string): number | undefined {
-  const [figures = ''] = /-?[.,]?\d.*/.exec(text.replace(/[.,'’\s](?=\d{3})/g, '')) ?? []
+  const [figures = ''] = /-?[.,]?\d.*/.exec(plainSigns(text).replace(/[.,'’\s](?=\d{3})/g, '')) ?? []
   const amount = parseFloat(figures.replace(',', '.'))
   return Number.isNaN(amount) ? undefined : amount
 }

@@ -16,6 +16,9 @@ test.each([
   ['01712345', '0171 23\u00a045'],
   ['0171 2345', '01712345'],
   ['plan.pdf', 'Plan.pdf'],
+  ['１２', 'Room 12'],
+  ['カイギ', 'ｶｲｷﾞ'],
+  ['2027', 'تقرير ٢٠٢٧'],
   ['&', 'Tee & Kuchen'],
   ['', 'anything'],
 ])('"%s" finds "%s"', (typed, text) => expect(finderOf(typed)(searchable('other', text))).toBe(true))

@@ -1,3 +1,4 @@
+import { plainSigns } from './plainSigns'
 import { withFewMarks } from './withFewMarks'
 
 /** Letters that don't consist of a base letter and a mark. */
@@ -23,7 +24,7 @@ const hasOtherLetters = /[^ -~]/
 export function searchForm(text: string) {
   const lowerCase = text.toLowerCase()
   if (!hasOtherLetters.test(lowerCase)) return lowerCase
-  return withFewMarks(lowerCase)
+  return plainSigns(withFewMarks(lowerCase))
     .normalize()
     .replace(/[‚‘’]/g, "'")
     .replace(/[„“”«»]/g, '"')

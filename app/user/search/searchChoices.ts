@@ -2,6 +2,7 @@ import type { TextKey } from '@/shell/languages/texts'
 import { reactive } from 'vue'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
+import { plainSigns } from '@/ui/utilities/plainSigns'
 import { splitIds, type CustomFieldValues } from '../custom-fields/customFields'
 import type { CustomValues, User, UserSearchFilter } from '../data/User'
 import { toPlaceFilter } from './searchedPlace'
@@ -42,7 +43,7 @@ const trimmed = (value: string) => value.trim()
 
 /** Numbers are stored as "+494012345", and typed as people read or dial them. */
 const toPhoneFilter = (value: string) =>
-  value
+  plainSigns(value)
     .replace('(0)', '')
     .replace(/[^+\d]/g, '')
     .replace(/^00/, '+')
