@@ -5,7 +5,7 @@ import { nameFrom } from '../frame/call'
 import { noteEdit } from '../frame/edits'
 import { secretId, touch, type Tenant } from '../frame/tenant'
 import { keyIn, mistakeIn, mixUpOf, namesakeOf, type Reason } from './importChecks'
-import { asInProfiles, wholePhone } from './importValues'
+import { asInProfiles, signInPhone } from './importValues'
 import { conflictOf, fieldsOf, isSuperiorByProfile, writeValues } from './profile'
 import { addRegistration, invitationAddress, registrationOf, remind } from './registrations'
 import { plainColumns, type ImportColumn, type ImportRow } from './userImport'
@@ -46,7 +46,7 @@ interface Run {
 
 /** Does what a row of the table wants, and says what came of it, and whom it has found. */
 export function applyRow(run: Run, row: ImportRow) {
-  const { action, ...sent } = valuesOf(run.columns, row)
+  const { action, ...sent } = valuesOf(run, row)
   const user = findUser(run.tenant, run.columns, sent)
   return { ...act(run, row, user, sent, action), foundId: user?.id }
 }
@@ -113,13 +113,13 @@ const valueIn = (row: ImportRow, column: number) =>
   nameFrom(row.data.find(({ fieldId }) => fieldId === String(column))?.value)
 
 /** A row's values by the names of the user's fields. Empty cells and unknown options say nothing. */
-function valuesOf(columns: ImportColumn[], row: ImportRow) {
+function valuesOf({ tenant, columns }: Run, row: ImportRow) {
   const values: Record<string, string> = {}
   for (const { fieldId, type, customFieldId, multiAttributeMappings } of columns) {
     const value = valueIn(row, fieldId)
     const name = type === 'CUSTOM_FIELD' ? slotOf(Number(customFieldId)) : fieldOf(type)
     const wanted = value && multiAttributeMappings ? mapped(value, multiAttributeMappings) : value
-    if (name && wanted) values[name] = type === 'LOGIN_MOBILE_PHONE_NUMBER' ? wholePhone(wanted) : wanted
+    if (name && wanted) values[name] = type === 'LOGIN_MOBILE_PHONE_NUMBER' ? signInPhone(tenant, wanted) : wanted
   }
   return values
 }

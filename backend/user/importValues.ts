@@ -1,4 +1,5 @@
-import { isValidPhoneNumber, parsePhoneNumberFromString } from 'libphonenumber-js'
+import { isValidPhoneNumber, parsePhoneNumberFromString, type CountryCode } from 'libphonenumber-js'
+import { parsePhoneNumberFromString as parseMobile } from 'libphonenumber-js/mobile'
 import { withProtocol } from '@/ui/open-url/withProtocol'
 import type { User } from '@/user/data/User'
 import type { Tenant } from '../frame/tenant'
@@ -7,20 +8,34 @@ import { fieldsOf } from './profile'
 import { placeFrom } from './userSearch'
 import { plainPhone, slotOf } from './users'
 
+/** The country whose numbers stand without its code: that of the organisation's own number. */
+const homeOf = ({ properties }: Tenant) => parsePhoneNumberFromString(properties.supportPhone ?? '')?.country ?? 'DE'
+
 /**
  * Files hold numbers as people dial them at home, and spreadsheets drop what they begin with: nobody could sign in with
  * "0171 …", since the app sends "+49171…". Bare digits have lost the 0 of a German mobile number, or else a plus.
  */
-export function wholePhone(text: string) {
+function wholePhone(text: string, home: CountryCode) {
   const plain = plainPhone(text).replace(/^(00|(?=491[567]))/, '+')
   const hasLostPlus = !/^(\+|0|1[567])/.test(plain) && isValidPhoneNumber(`+${plain}`)
-  const phone = parsePhoneNumberFromString(hasLostPlus ? `+${plain}` : plain, 'DE')
+  const phone = parsePhoneNumberFromString(hasLostPlus ? `+${plain}` : plain, home)
   return phone?.isPossible() ? phone.number : text
 }
 
+/**
+ * The number with which somebody signs in and gets codes. Without a plus it is a mobile number of the organisation's country or of
+ * Germany, or else has lost the plus: the "0532 …" of a colleague in Turkey would be a stranger's in Germany.
+ */
+export function signInPhone(tenant: Tenant, text: string) {
+  const plain = plainPhone(text)
+  if (/^(\+|00)/.test(plain)) return wholePhone(text, 'DE')
+  const readings = [parseMobile(plain, homeOf(tenant)), parseMobile(plain, 'DE'), parseMobile(`+${plain}`)]
+  return readings.find((phone) => phone?.isValid())?.number ?? text
+}
+
 /** The phone number in a text. An extension, or a number with a remark, stays as it is. */
-function phoneIn(text: string) {
-  const phone = /^[+\d\s()/.-]+$/.test(text) ? wholePhone(text) : text
+function phoneIn(text: string, home: CountryCode) {
+  const phone = /^[+\d\s()/.-]+$/.test(text) ? wholePhone(text, home) : text
   return isValidPhoneNumber(phone) ? phone : text
 }
 
@@ -34,7 +49,7 @@ export function asInProfiles(tenant: Tenant, user: User, sent: Record<string, st
     const slot = slotOf(customFieldId)
     const value = sent[slot]
     if (!value || value === user[slot]) continue
-    if (type === 'tel') values[slot] = phoneIn(value)
+    if (type === 'tel') values[slot] = phoneIn(value, homeOf(tenant))
     if (type === 'url') values[slot] = withProtocol(value)
     // An export has only the text of a place.
     if (type === 'longitude-latitude' && nameFrom(placeFrom(user[slot])?.displayName) === value)

@@ -485,6 +485,25 @@ test.each([
   expect(tom).toMatchObject({ firstname, lastname })
 })
 
+test('an import gives nobody the number of a stranger in Germany', async () => {
+  const { users, properties } = server.tenant()
+  async function importPhones(...phones: string[]) {
+    const address = (phone: string) => `${phone.replace(/\D/g, '')}@partner.example`
+    const states = await importRows(
+      personColumns,
+      phones.map((phone) => ['', 'Ada', `Number ${phone}`, address(phone), phone]),
+    )
+    const found = [...users.values()]
+    return phones.map(
+      (phone, row) => found.find(({ username }) => username === address(phone))?.mobilePhoneNumber ?? states[row],
+    )
+  }
+  const phones = ['0532 123 45 67', '5321234567', '+90 532 123 45 68', '0664 1234570']
+  expect(await importPhones(...phones)).toEqual(['ERROR', 'ERROR', '+905321234568', 'ERROR'])
+  properties.supportPhone = '+43 1 5550100'
+  expect(await importPhones('0664 1234570', '0171 3920093')).toEqual(['+436641234570', '+491713920093'])
+})
+
 test('people without number, address and phone are there once after the next import of the same file', async () => {
   const rows = [['', 'Mia', 'Frisch']]
   expect(await importRows(personColumns, rows)).toEqual(['CREATED'])
