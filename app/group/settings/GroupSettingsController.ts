@@ -3,7 +3,6 @@ import { CacheService } from '@/account/cache/CacheService'
 import { pictureOf } from '@/document/upload/DocumentForUploadResult'
 import { t } from '@/shell/languages/texts'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
-import { useForm } from '@/ui/blocks/form'
 import { useEditor } from '@/ui/modal/useEditor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -29,7 +28,6 @@ export function useGroupSettingsController(parameters: GroupSettingsParameters, 
   /** Live: others can change the group and the user's own role in it meanwhile. */
   const wrapper = computed(() => GroupCacheService.getGroupWrapper(id) ?? parameters.groupWrapper)
 
-  const form = useForm()
   const before = groupFormOf(parameters.groupWrapper.group)
   const editor = useEditor<GroupForm, true>({
     name: 'SettingsController',
@@ -70,10 +68,7 @@ export function useGroupSettingsController(parameters: GroupSettingsParameters, 
     wrapper,
     isAdminRealm,
     form: editor.copy,
-    editor: {
-      save: async () => void ((await form.submit()) && (await editor.save())),
-      cancel: editor.cancel,
-    },
+    editor,
     /** Whoever loses the role while typing keeps the form with what was typed. */
     mayEdit: computed(
       () => isAdminRealm || Boolean(wrapper.value.isCurrentUserGroupOwner) || editor.copy.name !== before.name,

@@ -6,7 +6,6 @@ import { UserService } from '@/shell/session/UserService'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
-import { useForm } from '@/ui/blocks/form'
 import { useEditor } from '@/ui/modal/useEditor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { ZvEmailService } from '@/ui/utilities/ZvEmailService'
@@ -23,7 +22,6 @@ const { getFormattedPhoneNumber, isValidMobilePhoneNumber } = ZvPhoneNumberServi
 export function useEditProfileController(wrapper: UserWrapper, closeModal: CloseModal) {
   const userId = wrapper.user.id
   const before = profileOf(wrapper)
-  const form = useForm()
   /** The field whose value the server has found to be somebody else's. */
   const takenFieldId = ref<number>()
   const editor = useEditor<ProfileForm, true>({
@@ -51,9 +49,8 @@ export function useEditProfileController(wrapper: UserWrapper, closeModal: Close
     { flush: 'sync', immediate: true },
   )
 
-  /** Saves the profile, unless something is wrong with the form. */
+  /** Saves the profile, unless an address is somebody else's. */
   async function submit() {
-    if (!(await form.submit())) return
     const areFree = await Promise.all([emailCheck.isFree(), phoneCheck.isFree()])
     if (areFree.every(Boolean)) await editor.save()
   }

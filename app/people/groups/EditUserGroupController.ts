@@ -2,7 +2,6 @@ import { reactive, shallowRef } from 'vue'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { t, type PopupUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
-import { useForm } from '@/ui/blocks/form'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -70,11 +69,9 @@ export function useEditUserGroupController(group: UserGroup | undefined, closeMo
     closeModal,
     keep: { name: `userGroup/${group?.id ?? 'new'}`, named: 'title' },
   })
-  const form = useForm()
 
-  async function save() {
-    if (!(await form.submit())) return
-    await finish(async (record, before) => {
+  const save = () =>
+    finish(async (record, before) => {
       if (isNameMissing(record.title)) return undefined
       if (!record.everybody && !record.userVisibility && !record.additionalUserIds.length)
         return void ZvPopupService.alert(...popup('no_user_selected'))
@@ -86,7 +83,6 @@ export function useEditUserGroupController(group: UserGroup | undefined, closeMo
       if (saved) NotificationFactory.success(t('common.notification.save_success'))
       return saved
     })
-  }
 
   const remove = () =>
     finish(async () => {

@@ -51,6 +51,9 @@ export function useForm(): Form {
   return form
 }
 
+/** The form for a piece that checks its fields, unless what stands around it does so itself. */
+export const useFormUnlessAround = () => (inject(formKey, undefined) ? undefined : useForm())
+
 const FOCUSABLE = 'input:not([type="hidden"]), textarea, select, button, [tabindex="0"]'
 
 function focusFirst(fields: FieldState[]) {
