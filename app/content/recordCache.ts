@@ -252,7 +252,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     refresh,
     reload,
     mayEdit,
-    /** For `changeEntries`. */
+    /** For `entryWrites`. */
     change,
     report,
     markAsFavorite,

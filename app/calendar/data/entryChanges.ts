@@ -1,7 +1,6 @@
 import { is } from 'quasar'
 import type { Dated, Id } from '@/shell/records'
-import { changeEntries } from '@/content/changeEntries'
-import { newestEntry } from '@/content/newestEntry'
+import { entryWrites } from '@/content/entryWrites'
 import { mergeRecords } from '@/tenant/mergeChanges'
 import { saveMerged } from '@/ui/modal/saveMerged'
 import type { Calendar, CalendarEntry, EditedCalendarEntry } from './Calendar'
@@ -14,14 +13,7 @@ function requestOf({ selectedDateInfos: infos, ...entry }: EditedCalendarEntry) 
   return { ...entry, isAllDay, start: start.toISOString(), end: end.toISOString() }
 }
 
-const change = (calendarId: Id, request: () => Promise<Calendar>, failure: string, written?: Partial<CalendarEntry>) =>
-  changeEntries(
-    calendarCache,
-    { mayWrite: () => mayEditEntries(calendarId), record: () => calendarCache.find(calendarId)?.calendar },
-    request,
-    failure,
-    written,
-  )
+const { change, loadNewest } = entryWrites(calendarCache, (id) => calendarCache.find(id)?.calendar, mayEditEntries)
 
 const addCalendarEntry = (calendarId: Id, entry: EditedCalendarEntry) =>
   change(calendarId, () => CalendarDataService.addEntry(calendarId, requestOf(entry)), 'creating an entry', entry)
@@ -43,10 +35,7 @@ const saveCalendarEntry = (
   saveMerged<CalendarEntry & Dated, Calendar>({
     before: { ...requestOf(before), entryId },
     edited: { ...requestOf(entry), entryId },
-    async load() {
-      await calendarCache.reload()
-      return newestEntry(calendarCache.find(calendarId)?.calendar, entryId)
-    },
+    load: () => loadNewest(calendarId, entryId),
     merge,
     send: (merged) =>
       change(calendarId, () => CalendarDataService.saveEntry(calendarId, merged), 'saving an entry', merged),

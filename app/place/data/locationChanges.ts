@@ -1,19 +1,15 @@
 import type { Dated, Id } from '@/shell/records'
-import { changeEntries } from '@/content/changeEntries'
-import { newestEntry } from '@/content/newestEntry'
+import { entryWrites } from '@/content/entryWrites'
 import { isReplacingText } from '@/tenant/mergeChanges'
 import { saveMerged } from '@/ui/modal/saveMerged'
 import type { MapEntry, MapView, NewMapEntry } from './Map'
 import { mapCache, MapDataService, mayEditEntries } from './mapCache'
 
-const change = (id: Id, request: () => Promise<MapView>, failure: string, written?: Partial<MapEntry>) =>
-  changeEntries(
-    mapCache,
-    { mayWrite: () => mayEditEntries({ id }), record: () => mapCache.find(id)?.map },
-    request,
-    failure,
-    written,
-  )
+const { change, loadNewest } = entryWrites(
+  mapCache,
+  (id) => mapCache.find(id)?.map,
+  (id) => mayEditEntries({ id }),
+)
 
 /** The texts of a location, each by language. */
 const textsOf = ({ infos }: MapEntry) => {
@@ -27,10 +23,7 @@ const saveMapEntry = (mapId: Id, edited: MapEntry, before: MapEntry) =>
   saveMerged<MapEntry & Dated, MapView>({
     before,
     edited,
-    async load() {
-      await mapCache.reload()
-      return newestEntry(mapCache.find(mapId)?.map, edited.entryId)
-    },
+    load: () => loadNewest(mapId, edited.entryId),
     isReplacing: (...versions) => isReplacingText(...(versions.map(textsOf) as Parameters<typeof isReplacingText>)),
     send: (merged) => change(mapId, () => MapDataService.saveEntry(mapId, merged), 'saving a location', merged),
   })
