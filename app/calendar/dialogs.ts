@@ -5,7 +5,6 @@ export interface EditCalendarParameters {
   /** Absent for a new calendar. */
   calendar?: Calendar
 }
-export type EditCalendarResult = 'calendar_updated_or_created' | 'calendar_deleted'
 export interface EditCalendarEntryParameters {
   calendarWrapper: CalendarWrapper
   /** Absent for a new entry. */
@@ -15,9 +14,7 @@ export interface EditCalendarEntryParameters {
 }
 
 export const dialogs = {
-  showAddOrEditCalendar: fromBottom<EditCalendarParameters, EditCalendarResult>(
-    () => import('./edit/EditCalendar.vue'),
-  ),
+  showAddOrEditCalendar: fromBottom<EditCalendarParameters, true>(() => import('./edit/EditCalendar.vue')),
   showAddOrEditCalendarEvent: fromBottom<EditCalendarEntryParameters, 'saved'>(() => import('./edit/EditEntry.vue')),
   showSubscribeToEvents: fromBottom<{ showForPublicArea: boolean }>(() => import('./subscribe/SubscribeToEvents.vue')),
 }

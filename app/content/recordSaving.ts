@@ -7,7 +7,7 @@ import type { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { PermissionService, type Areas } from '@/user/roles/PermissionService'
 
-/** The keys of the editor's texts begin with this name, and so do its results. */
+/** The keys of the editor's texts begin with this name. */
 type Kind = 'calendar' | 'map' | 'link'
 /** A key that names the kind at both ends, as in `add-or-edit-map.popup.title.delete_map`. */
 export type KeyWithKind<Middle extends string, K extends Kind = Kind> = K extends Kind
@@ -27,9 +27,9 @@ export interface RecordWrites<T> {
   remove(record: T & { id: Id }): Promise<unknown>
 }
 
-interface Options<T extends object, Result> extends RecordWrites<T> {
+interface Options<T extends object> extends RecordWrites<T> {
   kind: Kind
-  work: ReturnType<typeof useWorkingCopy<T, Result>>
+  work: ReturnType<typeof useWorkingCopy<T, true>>
   /** Whether the record can be saved; it tells the user itself what is missing. */
   isReady(record: T): boolean
   /** All restrictions that say who sees the record. */
@@ -37,7 +37,7 @@ interface Options<T extends object, Result> extends RecordWrites<T> {
 }
 
 /** Saves and deletes what an editor holds, after the questions that belong to it, and closes the editor then. */
-export function recordSaving<T extends Areas & Unsaved, Result>(options: Options<T, Result>) {
+export function recordSaving<T extends Areas & Unsaved>(options: Options<T>) {
   const { kind, work } = options
 
   const save = () =>
@@ -50,7 +50,7 @@ export function recordSaving<T extends Areas & Unsaved, Result>(options: Options
       const saving = withSpinner<unknown>(write, t('common.notification.save_progress'))
       if (!(await saving.catch(() => undefined))) return undefined // the user has been told, or leaves it to another's text
       NotificationFactory.success(t('common.notification.save_success'))
-      return `${kind}_updated_or_created` as Result
+      return true
     })
 
   const remove = () =>
@@ -64,7 +64,7 @@ export function recordSaving<T extends Areas & Unsaved, Result>(options: Options
       const remove = () => options.remove({ ...form, id: form.id! }).then(() => true)
       if (!isWanted || !(await withSpinner(remove).catch(() => false))) return undefined
       NotificationFactory.success(t('common.notification.delete_success'))
-      return `${kind}_deleted` as Result
+      return true
     })
 
   return { save, remove }

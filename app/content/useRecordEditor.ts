@@ -9,19 +9,18 @@ import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import type { EntryType, RecordWithEntries } from './ContentRecord'
 import { recordSaving, type RecordWrites, type Unsaved } from './recordSaving'
 
-/** The keys of the editor's texts begin with one of these names, and so do its results. */
+/** The keys of the editor's texts begin with one of these names. */
 export type RecordKind = 'calendar' | 'map'
-export type RecordEditorResult = `${RecordKind}_updated_or_created` | `${RecordKind}_deleted`
 
 type Edited = Omit<RecordWithEntries<EntryType, object>, 'id'> & Unsaved
 
-interface Options<T extends Edited, Result> extends RecordWrites<T> {
+interface Options<T extends Edited> extends RecordWrites<T> {
   kind: RecordKind
   /** The record that is edited; absent for a new one. */
   record?: T
   /** What a new record has of its own kind. */
   initial: Omit<T, keyof Edited> & Partial<T>
-  closeModal: CloseModal<Result>
+  closeModal: CloseModal<true>
 }
 
 const nobody = (): Restriction => ({ userIds: [], userGroupIds: [] })
@@ -43,10 +42,10 @@ function newRecord(): Edited {
 }
 
 /** What the editors of calendars and maps have in common. `RecordEditor` shows it. */
-export function useRecordEditor<T extends Edited, Result extends RecordEditorResult>(options: Options<T, Result>) {
+export function useRecordEditor<T extends Edited>(options: Options<T>) {
   const { kind, record, initial, closeModal } = options
   const roles = { readerRestriction: nobody(), authorRestriction: nobody(), ownerRestriction: nobody() }
-  const work = useWorkingCopy<T, Result>({
+  const work = useWorkingCopy<T, true>({
     name: `Editor of a ${kind}`,
     record: record ? { ...roles, ...record } : ({ ...newRecord(), ...initial } as unknown as T),
     isNew: !record,
@@ -89,10 +88,4 @@ export function useRecordEditor<T extends Edited, Result extends RecordEditorRes
 }
 
 /** What the editor holds, without what depends on the kind. */
-export type RecordEditorState = Omit<
-  ReturnType<typeof useRecordEditor<Edited, RecordEditorResult>>,
-  'remove' | 'save'
-> & {
-  save(): Promise<void>
-  remove(): Promise<void>
-}
+export type RecordEditorState = ReturnType<typeof useRecordEditor<Edited>>

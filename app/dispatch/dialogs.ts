@@ -17,15 +17,12 @@ export interface EditDefinitionParameters {
   /** Absent for a new kind. */
   documentDispatchDefinition?: DocumentDispatchDefinition
 }
-export type EditDefinitionResult =
-  | 'document_dispatch_definition_updated_or_created'
-  | 'document_dispatch_definition_deleted'
 
 export const dialogs = {
   showAddOrEditDocumentDispatchMapping: fromBottom<EditBatchParameters, EditBatchResult>(
     () => import('./edit/EditBatch.vue'),
   ),
-  showAddOrEditDocumentDispatchDefinition: fromBottom<EditDefinitionParameters, EditDefinitionResult>(
+  showAddOrEditDocumentDispatchDefinition: fromBottom<EditDefinitionParameters, true>(
     () => import('./edit/EditDefinition.vue'),
   ),
 }

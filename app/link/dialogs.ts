@@ -7,8 +7,7 @@ export interface EditLinkParameters {
   /** A new link leads to a page there, which opens inside the app. */
   embedSocialLink?: 'facebook' | 'twitter'
 }
-export type EditLinkResult = 'link_updated_or_created' | 'link_deleted'
 
 export const dialogs = {
-  showAddOrEditLink: fromBottom<EditLinkParameters, EditLinkResult>(() => import('./edit/EditLink.vue')),
+  showAddOrEditLink: fromBottom<EditLinkParameters, true>(() => import('./edit/EditLink.vue')),
 }

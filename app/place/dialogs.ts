@@ -7,7 +7,6 @@ export interface EditMapParameters {
   /** Whether a new map shows the places of users. */
   userLocationEnabled?: boolean
 }
-export type EditMapResult = 'map_updated_or_created' | 'map_deleted'
 
 export interface EditLocationParameters {
   map: MapView
@@ -16,7 +15,7 @@ export interface EditLocationParameters {
 }
 
 export const dialogs = {
-  showAddOrEditMap: fromBottom<EditMapParameters, EditMapResult>(() => import('./edit/EditMap.vue')),
+  showAddOrEditMap: fromBottom<EditMapParameters, true>(() => import('./edit/EditMap.vue')),
   /** Gives the map as the server has it after a change. */
   showAddOrEditLocation: fromBottom<EditLocationParameters, MapView>(() => import('./edit/EditLocation.vue')),
 }

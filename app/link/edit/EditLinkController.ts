@@ -12,7 +12,7 @@ import { isWebAddress } from '@/ui/open-url/isWebAddress'
 import type { NewQuickLink } from '../data/Link'
 import { LinkCacheService } from '../data/LinkCacheService'
 import { networkOf } from '../data/networks'
-import type { EditLinkParameters, EditLinkResult } from '../dialogs'
+import type { EditLinkParameters } from '../dialogs'
 import { networkPicture } from './networkPictures'
 
 type EditedLink = NewQuickLink & Unsaved
@@ -39,12 +39,9 @@ const isIncomplete = ({ names, urls }: EditedLink) =>
     ),
   )
 
-export function useEditLinkController(
-  { link, embedSocialLink }: EditLinkParameters,
-  closeModal: CloseModal<EditLinkResult>,
-) {
+export function useEditLinkController({ link, embedSocialLink }: EditLinkParameters, closeModal: CloseModal<true>) {
   const before = link && { ...link, readerRestriction: { ...nobody, ...link.readerRestriction } }
-  const work = useWorkingCopy<EditedLink, EditLinkResult>({
+  const work = useWorkingCopy<EditedLink, true>({
     name: 'AddOrEditLinkController',
     record: before ?? newLink(embedSocialLink),
     isNew: !link,
@@ -81,7 +78,7 @@ export function useEditLinkController(
     link: copy,
     language,
     address,
-    ...recordSaving<EditedLink, EditLinkResult>({
+    ...recordSaving<EditedLink>({
       kind: 'link',
       work,
       isReady: (form) => !isIncomplete(form),
