@@ -1,13 +1,12 @@
 import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import { FullscreenService } from '@/document/viewer/FullscreenService'
-import { ZvPhotoSwipeService } from '@/document/viewer/ZvPhotoSwipeService'
 import { GalleryCacheService } from '@/group/gallery/GalleryCacheService'
 import { openGallerySwiper } from '@/group/gallery/galleryPictures'
 import type { Id } from '@/shell/records'
 
 async function showAlone(groupId: Id, galleryId: Id, thumbnail?: HTMLElement) {
   const imageUrl = await ZvFileCacheService.getGalleryPreviewUrl(groupId, galleryId)
-  await ZvPhotoSwipeService.show(await FullscreenService.showFullscreenImage([{ imageUrl, thumbnail }]), 0)
+  await FullscreenService.show([{ imageUrl, thumbnail }])
 }
 
 /** Opens a picture of a chat among those before and after it. */

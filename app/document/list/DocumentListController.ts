@@ -2,8 +2,7 @@ import { computed, onBeforeUnmount, ref, toRaw, watch } from 'vue'
 import { Config } from '@/shell/config'
 import type { DocumentMetadata, DocumentRefId } from '../data/DocumentMetadata'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
-import { FullscreenService } from '../viewer/FullscreenService'
-import { ZvPhotoSwipeService } from '../viewer/ZvPhotoSwipeService'
+import { FullscreenService, imageOf } from '../viewer/FullscreenService'
 import type { Id } from '@/shell/records'
 import { RichTextEditorService } from '../editor/RichTextEditorService'
 import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService'
@@ -108,17 +107,8 @@ export function useDocumentListController(props: DocumentListProps) {
     const inGrid = lists.value.media.filter(({ isImage, imageUrl }) => isImage && imageUrl)
     // A picture among the files is shown alone.
     const pictures = inGrid.includes(document) ? inGrid : [document]
-    const own = pictures.map((picture) => ({
-      imageUrl: (picture.imageUrlLarge ?? picture.imageUrl)!,
-      smallImageUrl: picture.imageUrl,
-      width: picture.width,
-      height: picture.height,
-      filename: picture.filename,
-      comment: picture.comment,
-      thumbnail: thumbnails.get(keyOf(picture)),
-    }))
-    const slides = await FullscreenService.showFullscreenImage([...first, ...own])
-    await ZvPhotoSwipeService.show(slides, first.length + pictures.indexOf(document))
+    const own = pictures.map((picture) => ({ ...imageOf(picture), thumbnail: thumbnails.get(keyOf(picture)) }))
+    await FullscreenService.show([...first, ...own], first.length + pictures.indexOf(document))
   }
 
   function clicked(document: DocumentMetadata, area: ClickArea, event: Event) {

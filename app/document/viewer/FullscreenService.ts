@@ -2,6 +2,8 @@ import { ZvFileCacheService } from '../data/ZvFileCacheService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
 import type { Id, Iso } from '@/shell/records'
+import type { DocumentMetadata } from '../data/DocumentMetadata'
+import { ZvPhotoSwipeService } from './ZvPhotoSwipeService'
 
 export interface FullscreenImage {
   imageUrl: string
@@ -61,7 +63,18 @@ async function toSlide({ imageUrl, smallImageUrl, width, height, ...others }: Fu
   }
 }
 
-/** Makes pictures ready for `ZvPhotoSwipeService`. */
+/** A document that is a picture. */
+export const imageOf = (document: DocumentMetadata): FullscreenImage => ({
+  imageUrl: (document.imageUrlLarge ?? document.imageUrl)!,
+  smallImageUrl: document.imageUrl,
+  width: document.width,
+  height: document.height,
+  filename: document.filename,
+  comment: document.comment,
+})
+
+/** Shows pictures over the whole page, beginning with one of them. */
 export const FullscreenService = {
-  showFullscreenImage: (images: FullscreenImage[]) => Promise.all(images.map(toSlide)),
+  show: async (images: FullscreenImage[], index = 0) =>
+    ZvPhotoSwipeService.show(await Promise.all(images.map(toSlide)), index),
 }

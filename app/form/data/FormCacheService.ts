@@ -37,7 +37,6 @@ const dialogs = whenUsed(
   'showAnswerInput',
   'showForm',
   'showDetails',
-  'showEmbeddedFullscreenImage',
 )
 
 /** States that nothing is sent to: only forms are passed on, and nobody rejects a campaign. */

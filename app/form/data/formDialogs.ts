@@ -1,10 +1,6 @@
-import { findMarks, type EmbeddedType } from '@/document/editor/imageMarks'
-import { FullscreenService } from '@/document/viewer/FullscreenService'
-import { ZvPhotoSwipeService } from '@/document/viewer/ZvPhotoSwipeService'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
@@ -67,23 +63,4 @@ async function showDetails(
   await openDialog(open(), 'FormCacheService: Close form-answers-details modal with error')
 }
 
-/** Opens the pictures of a description over the whole page, at one of them. `types` are those that the text shows. */
-async function showEmbeddedFullscreenImage(
-  galleryId: Id,
-  description: string,
-  types: EmbeddedType[],
-  isPublicArea = false,
-) {
-  const marks = types
-    .flatMap((type) => findMarks(description, type, isPublicArea))
-    .toSorted((a, b) => a.start - b.start)
-  if (!marks.length) {
-    zvRemoteLogger.error('FormCacheService: No slides available, can not open photo swiper')
-    return NotificationFactory.unexpectedError()
-  }
-  const images = marks.map(({ url }) => ({ imageUrl: url, smallImageUrl: url }))
-  const index = marks.findIndex((mark) => mark.galleryId === galleryId)
-  await ZvPhotoSwipeService.show(await FullscreenService.showFullscreenImage(images), Math.max(index, 0))
-}
-
-export const formDialogs = { showAnswerInput, showForm, showDetails, showEmbeddedFullscreenImage }
+export const formDialogs = { showAnswerInput, showForm, showDetails }
