@@ -214,12 +214,7 @@ async function saveAndPublish({ channelWrapper, originalArticle, noteStored, ...
 }
 
 const askToDelete = () =>
-  ZvPopupService.confirm(
-    t('channel.popup.title.delete_post'),
-    t('channel.popup.body.delete_post'),
-    t('common.button.yes_delete'),
-    { isNegative: true },
-  )
+  ZvPopupService.confirmDeletion(t('channel.popup.title.delete_post'), t('channel.popup.body.delete_post'))
 
 /** True when it is deleted. */
 async function deleteArticle(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {

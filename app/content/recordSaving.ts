@@ -55,11 +55,9 @@ export function recordSaving<T extends Areas & Unsaved>(options: Options<T>) {
 
   const remove = () =>
     work.finish(async (form) => {
-      const isWanted = await ZvPopupService.confirm(
+      const isWanted = await ZvPopupService.confirmDeletion(
         t(`add-or-edit-${kind}.popup.title.delete_${kind}` as KeyWithKind<'popup.title.delete_'>),
         markupText(`add-or-edit-${kind}.popup.body.delete_${kind}` as KeyWithKind<'popup.body.delete_'>),
-        t('common.button.yes_delete'),
-        { isNegative: true },
       )
       const remove = () => options.remove({ ...form, id: form.id! }).then(() => true)
       if (!isWanted || !(await withSpinner(remove).catch(() => false))) return undefined

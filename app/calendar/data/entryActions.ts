@@ -28,11 +28,9 @@ const edit = (parameters: EditCalendarEntryParameters) =>
   )
 
 async function remove({ calendar }: CalendarWrapper, { entry }: CalendarEntryWrapper) {
-  const isWanted = await ZvPopupService.confirm(
+  const isWanted = await ZvPopupService.confirmDeletion(
     t('events.popup.title.delete_event_scheduled'),
     t('events.popup.body.delete_event_scheduled'),
-    t('common.button.yes_delete'),
-    { isNegative: true },
   )
   if (!isWanted) return
   const progress = t('common.notification.delete_progress')

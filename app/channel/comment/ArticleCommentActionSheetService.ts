@@ -26,11 +26,9 @@ const editComment = (place: CommentPlace) =>
   openDialog(ZvModalService.showEditComment(place), 'ArticleCommentActionSheetService: Error opening the editor')
 
 export const askToDelete = () =>
-  ZvPopupService.confirm(
+  ZvPopupService.confirmDeletion(
     t('channel.popup.title.delete_post_comment'),
     t('channel.popup.body.delete_post_comment'),
-    t('common.button.yes_delete'),
-    { isNegative: true },
   )
 
 async function deleteComment({ channelWrapper, articleWrapper, commentWrapper }: CommentPlace, deleted: () => void) {

@@ -77,11 +77,9 @@ export function useEditChannelController(
 
   const deleteChannel = () =>
     work.finish(async () => {
-      const isWanted = await ZvPopupService.confirm(
+      const isWanted = await ZvPopupService.confirmDeletion(
         t('createoreditchannel.popup.title.delete_channel'),
         t('createoreditchannel.popup.body.delete_channel'),
-        t('common.button.yes_delete'),
-        { isNegative: true },
       )
       if (!isWanted) return undefined
       return ChannelCacheService.deleteChannel(channelWrapper!).then(

@@ -31,11 +31,9 @@ const confirmAndDelete = (
   message: CachedMessage,
 ) =>
   ZvPopupService.removeFlickeringOnIos(async () => {
-    const isConfirmed = await ZvPopupService.confirm(
+    const isConfirmed = await ZvPopupService.confirmDeletion(
       t(`messages.popup.title.delete_${kind}`),
       t(`messages.popup.body.delete_${kind}`),
-      t('common.button.yes_delete'),
-      { isNegative: true },
     )
     if (isConfirmed) await MessagesCacheService.deleteMessage(group.id, message)
   })

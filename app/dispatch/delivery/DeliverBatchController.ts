@@ -131,11 +131,9 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
     const renamed = await renamedAmong(rows.value, picked)
     if (!renamed.length || !isShown()) return
     const names = renamed.map(({ documentName }) => documentName)
-    const isWanted = await ZvPopupService.confirm(
+    const isWanted = await ZvPopupService.confirmDeletion(
       t(`${name}.title.renamed`),
       aboveNames(t(`${name}.body.renamed`), names),
-      t('common.button.yes_delete'),
-      { isNegative: true },
     )
     if (isWanted) await removeAll(renamed)
   }

@@ -17,11 +17,9 @@ function show(document: DocumentMetadata, rights: DocumentRights, clickEvent?: E
 
 function confirmAndDelete(document: DocumentMetadata) {
   ZvPopupService.removeFlickeringOnIos(async () => {
-    const isConfirmed = await ZvPopupService.confirm(
+    const isConfirmed = await ZvPopupService.confirmDeletion(
       t('messages.popup.title.delete_document'),
       t('messages.popup.body.delete_document'),
-      t('common.button.yes_delete'),
-      { isNegative: true },
     )
     const groupId = document.groupId || document.firstLevelKey!
     if (isConfirmed) await ZvDocumentCacheService.deleteDocument(groupId, document).catch(() => undefined) // told there

@@ -122,11 +122,9 @@ export function useEditTemplateController(
 
   const remove = () =>
     work.finish(async (copy) => {
-      const isWanted = await ZvPopupService.confirm(
+      const isWanted = await ZvPopupService.confirmDeletion(
         t(`add-or-edit-form-template.popup.title.delete-${copy.type}-template`),
         t('add-or-edit-form-template.popup.body.delete-form-template'),
-        t('common.button.yes_delete'),
-        { isNegative: true },
       )
       if (!isWanted || !(await succeeds(() => FormCacheService.deleteFormTemplate(copy as FormTemplate))))
         return undefined

@@ -131,11 +131,9 @@ export function useEditFieldController(
 
   const remove = () =>
     finish(async () => {
-      const isWanted = await ZvPopupService.confirm(
+      const isWanted = await ZvPopupService.confirmDeletion(
         text('popup.title.delete_user_custom_profile_field'),
         await withLosses(text('popup.body.delete_user_custom_profile_field'), customField!),
-        t('common.button.yes_delete'),
-        { isNegative: true },
       )
       return isWanted ? change(() => AppSystemService.deleteUserProfileCustomField(customField!)) : undefined
     })

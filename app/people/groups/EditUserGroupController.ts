@@ -87,12 +87,7 @@ export function useEditUserGroupController(group: UserGroup | undefined, closeMo
   const remove = () =>
     finish(async () => {
       if (!(await mayDelete(group!))) return undefined
-      if (
-        !(await ZvPopupService.confirm(...popup('delete_user_group'), t('common.button.yes_delete'), {
-          isNegative: true,
-        }))
-      )
-        return undefined
+      if (!(await ZvPopupService.confirmDeletion(...popup('delete_user_group')))) return undefined
       // Somebody else can have used the group while the question was open.
       if (!(await mayDelete(group!))) return undefined
       const isDeleted = await change(() => UserCacheService.deleteUserGroup(group!).then(() => true))

@@ -72,8 +72,11 @@ const showReallyLeavePageQuestion = () =>
     t('common.button.yes_leave_page'),
   )
 
+const confirmDeletion = (title: PopupText, body: PopupText): Promise<boolean> =>
+  ZvPopupService.confirm(title, body, t('common.button.yes_delete'), { isNegative: true })
+
 const showReallyDeleteQuestion = (body: PopupText = t('common.notification.body.really_delete')) =>
-  confirm(t('common.notification.title.really_delete'), body, t('common.button.yes_delete'), { isNegative: true })
+  confirmDeletion(t('common.notification.title.really_delete'), body)
 
 /** An alert that can be switched off. */
 const showWithDoNotShowAgainOption = (
@@ -158,6 +161,7 @@ function showWithInputField(inputType: string, okText: string, title: PopupText,
 export const ZvPopupService = {
   show,
   confirm,
+  confirmDeletion,
   alert,
   showReallyLeavePageQuestion,
   showReallyDeleteQuestion,
