@@ -1,13 +1,9 @@
-import { toRaw } from 'vue'
 import { ZvModalService } from '../modal/ZvModalService'
 import type { ServerDate } from '@/shell/records'
 import type { EventAddDateParameters } from './EventAddDateController'
 import { initPossibleEventDates, type PossibleEventDate } from './possibleEventDates'
 import { createRealDate, dayOf, isSameDay } from './serverDates'
 import { reportFailure } from '../modal/reportFailure'
-
-/** The dates of the poll that is being edited. */
-let possibleDates: PossibleEventDate[] = []
 
 async function choose(parameters: EventAddDateParameters) {
   try {
@@ -18,18 +14,15 @@ async function choose(parameters: EventAddDateParameters) {
   }
 }
 
-const onDay = (day: ServerDate) => possibleDates.filter(({ date }) => isSameDay(date, day))
-
 /** Asks for the days to vote on. Days that stay keep their times and votes; gives nothing when the user changes their mind. */
-async function addDate() {
-  const realDateList = possibleDates.map(({ date }) => createRealDate(date))
+async function addDate(before: PossibleEventDate[]) {
+  const realDateList = before.map(({ date }) => createRealDate(date))
   const days = (await choose({ realDateList, multiSelect: true })) as Date[] | null
   if (!days) return null
   const chosen = days.map(dayOf)
-  const kept = possibleDates.filter(({ date }) => chosen.some((day) => isSameDay(day, date)))
-  const added = chosen.filter((day) => !onDay(day).length).map((date): PossibleEventDate => ({ date }))
-  possibleDates = initPossibleEventDates([...kept, ...added])
-  return possibleDates
+  const kept = before.filter(({ date }) => chosen.some((day) => isSameDay(day, date)))
+  const added = chosen.filter((day) => !before.some(({ date }) => isSameDay(date, day)))
+  return initPossibleEventDates([...kept, ...added.map((date) => ({ date }))])
 }
 
 /** Asks for one day, without a time. */
@@ -50,17 +43,4 @@ const editSingleDate = (date?: ServerDate, minDate?: Date, isStartDate?: boolean
   editSingleDateAsRealDate(createRealDate(date), minDate, undefined, isStartDate, isEndDate)
 
 /** The days of events and of other dated records. */
-export const ZvAddDateService = {
-  /** Takes over the dates of the poll that is edited from now on. */
-  init: (dates: PossibleEventDate[]) => void (possibleDates = dates),
-  addDate,
-  editSingleDate,
-  editSingleDateAsRealDate,
-  removeDate: (removed: PossibleEventDate) =>
-    (possibleDates = possibleDates.filter((date) => toRaw(date) !== toRaw(removed))),
-  addNewDate: (date: PossibleEventDate) => (possibleDates = initPossibleEventDates([...possibleDates, date])),
-  getPossibleEventDateListForDay({ date }: PossibleEventDate) {
-    const sameDay = onDay(date)
-    return sameDay.length ? sameDay : undefined
-  },
-}
+export const ZvAddDateService = { addDate, editSingleDate, editSingleDateAsRealDate }

@@ -92,22 +92,21 @@ describe('days to vote on', () => {
   const voted: PossibleEventDate = { id: 'a', date: on(5, 10), end: on(5, 12), usersAlreadyVoted: ['u1'] }
   const second: PossibleEventDate = { id: 'b', date: on(5, 15), end: on(5, 16) }
   const answer = (days: Date[] | null) => (ZvModalService.showEventAddDate = () => Promise.resolve(days))
-  beforeEach(() => ZvAddDateService.init([voted, second, { id: 'c', date: on(7), end: on(7) }]))
+  const before: PossibleEventDate[] = [voted, second, { id: 'c', date: on(7), end: on(7) }]
 
   test('a day that stays keeps its times and votes', async () => {
     answer([new Date(2026, 2, 5, 10), new Date(2026, 2, 5, 15), new Date(2026, 2, 9)])
-    const dates = await ZvAddDateService.addDate()
+    const dates = await ZvAddDateService.addDate(before)
     expect(dates!.map(({ id }) => id)).toEqual(['a', 'b', undefined])
     expect(dates![0]).toBe(voted)
     expect(dates![2]).toMatchObject({ date: on(9), end: on(9) })
-    expect(ZvAddDateService.getPossibleEventDateListForDay(voted)).toEqual([voted, second])
-    expect(ZvAddDateService.removeDate(voted)).not.toContain(voted)
+    expect(dates![1]).toBe(second)
   })
 
   test('leaving the dialog changes nothing', async () => {
     answer(null)
-    expect(await ZvAddDateService.addDate()).toBeNull()
-    expect(ZvAddDateService.getPossibleEventDateListForDay(voted)).toHaveLength(2)
+    expect(await ZvAddDateService.addDate(before)).toBeNull()
+    expect(before).toHaveLength(3)
   })
 })
 

@@ -6,9 +6,6 @@ interface PossibleLocation {
   location: string
 }
 
-/** The places of the poll that is being edited. */
-let possibleLocations: PossibleLocation[] = []
-
 const sortPossibleLocations = <T extends PossibleLocation>(list: T[]) =>
   list.toSorted((a, b) => a.location.toLowerCase().localeCompare(b.location.toLowerCase()))
 
@@ -22,23 +19,16 @@ async function addOrEditSelectedLocation(oldLocation = ''): Promise<string | und
   }
 }
 
-/** A place to vote on. A changed one is a new one: the votes for the old one go with it. None is there twice. */
-async function addOrEditLocation(edited?: PossibleLocation) {
+/** Asks for another place to vote on. A changed one is a new one: the votes for the old one go with it. None is there twice. */
+async function addOrEditLocation(places: PossibleLocation[], edited?: PossibleLocation) {
   const location = await addOrEditSelectedLocation(edited?.location)
   if (location === undefined) return undefined
-  if (edited && edited.location !== location) removeLocation(edited)
-  if (possibleLocations.some((place) => place.location === location)) return possibleLocations
-  return (possibleLocations = sortPossibleLocations([...possibleLocations, { location }]))
+  const others = edited?.location === location ? places : removeLocation(places, edited)
+  return others.some((place) => place.location === location) ? others : sortPossibleLocations([...others, { location }])
 }
 
-const removeLocation = (removed: PossibleLocation) =>
-  (possibleLocations = possibleLocations.filter((place) => toRaw(place) !== toRaw(removed)))
+const removeLocation = (places: PossibleLocation[], removed?: PossibleLocation) =>
+  places.filter((place) => toRaw(place) !== toRaw(removed))
 
 /** The places of events and of calendar entries. */
-export const ZvAddLocationService = {
-  /** Takes over the places of the poll that is edited from now on. */
-  init: (locations: PossibleLocation[]) => void (possibleLocations = locations),
-  addOrEditLocation,
-  addOrEditSelectedLocation,
-  removeLocation,
-}
+export const ZvAddLocationService = { addOrEditLocation, addOrEditSelectedLocation, removeLocation }
