@@ -157,7 +157,7 @@ test("the browser's back button walks the app's own history, also after a reload
   await follow('/external/target?groupId=g1', 'groupId=g1')
   await follow('/external/document-dispatch-inbox', 'my-documents')
   await page.goto(`${app.origin}/#/my-events`)
-  await page.getByRole('heading', { name: 'My upcoming events' }).waitFor()
+  await page.getByRole('heading', { name: 'My events' }).waitFor()
   await follow('/external/target?groupId=g3', 'groupId=g3')
   await page.reload()
   await page.locator('#home-button').waitFor()
@@ -175,7 +175,7 @@ test('an address that is called while the first screen loads opens', async () =>
   }
   await page.route('**/assets/home-*.js', callAnother, { times: 1 })
   await page.reload()
-  await page.getByRole('heading', { name: 'My upcoming events' }).waitFor()
+  await page.getByRole('heading', { name: 'My events' }).waitFor()
   await page.goBack()
   await page.waitForURL(/dashboard/)
 })

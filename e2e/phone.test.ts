@@ -108,7 +108,7 @@ test('a link that starts the app opens', async () => {
     await route.continue()
   })
   await page.reload()
-  await page.getByRole('heading', { name: 'My upcoming events' }).waitFor()
+  await page.getByRole('heading', { name: 'My events' }).waitFor()
 })
 
 test('a sign-in at the organisation that a browser has begun goes on there', async () => {

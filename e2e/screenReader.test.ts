@@ -32,7 +32,7 @@ test('the page is called by what it shows, also on the way back', async () => {
   const title = () => page.title().then((text) => text.replace(/ \(\d+\)$/, ''))
   await expect.poll(title).toBe('Project Harbour – Tellimora Demo')
   await page.evaluate(() => void (location.hash = '#/my-events'))
-  await expect.poll(title).toBe('My upcoming events – Tellimora Demo')
+  await expect.poll(title).toBe('My events – Tellimora Demo')
   await page.goBack()
   await expect.poll(title).toBe('Project Harbour – Tellimora Demo')
   await app.signOut(page)
