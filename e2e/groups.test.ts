@@ -30,8 +30,8 @@ async function choosePicture(page: Page, file: string) {
 }
 
 async function chooseColor(page: Page, place: number) {
-  await press(page, 'Choose color')
-  await press(page, `Color ${place}`)
+  await press(page, /^Choose color/)
+  await press(page, new RegExp(`^Color ${place}: `))
   await expect.poll(() => page.getByRole('dialog', { name: 'Choose color' }).count()).toBe(0)
 }
 
