@@ -251,19 +251,18 @@ it('an unsent text outlives reload, cleared caches and a replaced list, and is s
 
 it('whoever signs out is asked while a message has still to go out, since it would be lost', async () => {
   const mara = await open('mara', 'g1')
-  const { useMySpaceController } = await import('@/account/settings/MySpaceController')
+  const { signOutForGood } = await import('@/account/settings/signOutForGood')
   const { ZvPopupService } = await import('@/ui/modal/ZvPopupService')
   const { UserService } = await import('@/shell/session/UserService')
   const question = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(false)
-  const { signOut } = useMySpaceController(() => undefined)
   await sendingFails(2)
   await mara.messages.sendTextMessage('on its way')
-  await signOut()
+  await signOutForGood()
   expect([UserService.signedIn(), unsent(mara).length]).toEqual([true, 1])
 
   await mara.messages.retrySendMessage(find(mara, 'g1', 'on its way')[0]!)
   await until(() => !unsent(mara).length)
-  void signOut()
+  void signOutForGood()
   await until(() => !UserService.signedIn())
   expect(question).toHaveBeenCalledTimes(1)
 })
