@@ -1,7 +1,6 @@
 import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
-import { sheetPreview } from '@/document/image/sheetPreview'
-import { ZvSaveImageService } from '@/document/image/ZvSaveImageService'
+import { saveToGallery, sheetPreview } from '@/document/image/pictureActions'
 import { showActions, type SheetAction } from '@/ui/modal/showActions'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { shortened } from '@/ui/utilities/shortened'
@@ -77,7 +76,7 @@ function showImageMessageActionSheet(group: GroupWrapper, message: CachedMessage
       quote(onQuote),
       !Config.IsBuildTargetBrowser &&
         imageUrl !== undefined &&
-        action('common.imageupload.asbutton.save_photo', 'downloadSmall', () => ZvSaveImageService.saveImage(imageUrl)),
+        action('common.imageupload.asbutton.save_photo', 'downloadSmall', () => saveToGallery(imageUrl)),
       (isOwn(message) || isOwner(group)) && deletion('image', group, message),
     ],
     event,

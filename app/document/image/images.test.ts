@@ -11,7 +11,7 @@ import { useImage } from '@/ui/image/useImage'
 import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { calmColor, initialsOf } from '@/user/avatar/initials'
-import { readImage } from './readImage'
+import { readImage } from './pictureActions'
 import { later } from '@/testing/later'
 import { answerWith } from '@/testing/answerWith'
 

@@ -10,9 +10,7 @@ import 'photoswipe/style.css'
 import { statusBar } from '@/device/statusBar'
 import { Config, zvHelper } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
-import { ImageOptionsActionsheetService } from '../image/ImageOptionsActionsheetService'
-import { savePicture } from '../image/savePicture'
-import { shareImage } from '../image/shareImage'
+import { offerPicture, savePicture, shareImage } from '../image/pictureActions'
 import { isOnTop, openLayer } from '@/ui/modal/layers'
 import { appEvents } from '@/shell/events'
 import { captionFor } from './caption'
@@ -125,7 +123,7 @@ const actionFor = (slides: Slide[]): UIElementData => ({
     const slide = slides[currIndex]!
     const { absoluteUrl } = await addressesOf(slide)
     if (!zvHelper.isNativeShellPresent()) await savePicture(absoluteUrl, slide.filename, slide.uploadDate)
-    else if (Config.OS.isAndroid) ImageOptionsActionsheetService.showImageOptionsActionSheet(absoluteUrl, event)
+    else if (Config.OS.isAndroid) offerPicture(absoluteUrl, event)
     else void shareImage(absoluteUrl)
   },
 })
