@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { later } from '../app/testing/later'
 import { draftOf, formsOf, type StoredForm } from '../backend/form/forms'
-import { useApp } from './support'
+import { PHONE, useApp } from './support'
 
 const app = useApp()
 
@@ -89,6 +89,20 @@ function addDraft(change: (form: StoredForm) => StoredForm = (form) => form) {
   forms.set('draft', change(draftOf(templates.get('t3')!, 'draft', 'u4')))
   return 'draft'
 }
+
+test('on a phone a tap far below a word that is still composed answers what lies under the finger', async () => {
+  const page = await app.openLink(link(addDraft()), PHONE)
+  await question(page, 'Your message').getByRole('textbox').tap()
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.imeSetComposition', { text: 'Hello', selectionStart: 5, selectionEnd: 5 })
+  const wanted = question(page, 'What interests you?').getByRole('radio', { name: 'A little' }).last()
+  await wanted.scrollIntoViewIfNeeded()
+  const { x, y } = (await wanted.boundingBox())!
+  await page.touchscreen.tap(x + 5, y + 5)
+  await expect.poll(() => wanted.isChecked()).toBe(true)
+  expect(await page.locator('.zv-form :checked:not(option)').count()).toBe(1)
+  expect(await question(page, 'Your message').getByRole('textbox').inputValue()).toBe('Hello')
+})
 
 test('every kind of question can be answered, taken back and found again', async () => {
   const id = addDraft()
