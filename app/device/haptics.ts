@@ -1,7 +1,7 @@
 import { Config, zvHelper } from '@/shell/config'
+import { zvRemoteLogger } from '@/shell/remoteLogger'
 
-/** A short touch that one feels: something has been chosen. Nothing in a browser. */
-async function selection() {
+async function touch() {
   if (!zvHelper.isNativeShellPresent()) return
   const { Haptics } = await import('@capacitor/haptics')
   if (!Config.OS.isIOS) return Haptics.vibrate({ duration: 100 })
@@ -10,4 +10,7 @@ async function selection() {
   await Haptics.selectionEnd()
 }
 
-export const haptics = { selection }
+/** Lets the user feel that something has begun. A device that can't doesn't keep anything from going on. */
+export function vibrateShort() {
+  touch().catch((error) => zvRemoteLogger.error('VibrateService: Error', error))
+}

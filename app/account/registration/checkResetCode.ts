@@ -1,7 +1,7 @@
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { UserDataService } from '@/user/data/UserDataService'
 import { explainFailure } from './explainFailure'
-import { showError } from './showError'
+import { showError } from './codeProblems'
 
 /** The id with which the new password is set; nothing when the code is wrong, which the user has then been told. */
 export async function checkResetCode(code: string, source: string): Promise<string | undefined> {

@@ -3,7 +3,6 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { explainFailure } from '../registration/explainFailure'
-import { explainLock } from './explainLock'
 
 /** How the server begins its refusal when it doesn't know the organisation. */
 const UNKNOWN_TENANT = 'message: [ZAMVEL_API_3100] Unsupported context'
@@ -21,4 +20,11 @@ export function explainSignIn(error: unknown) {
     return title
   }
   return explainLock(error)
+}
+
+/** How long too many wrong passwords keep somebody out. */
+export function explainLock(error: unknown) {
+  const lockedInMinutes = ServerErrorService.getDetailValue(error, 'lockedInMinutes') ?? ''
+  if (lockedInMinutes === 1) return t('common.servererror.notification.body.status_429')
+  return t('signin.error.too_many_wrong_signins', { lockedInMinutes })
 }

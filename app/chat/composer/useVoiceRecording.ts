@@ -1,7 +1,7 @@
 import { computed, onDeactivated, onScopeDispose, shallowReactive } from 'vue'
 import { MimeTypeService } from '@/document/data/MimeTypeService'
 import { keptFiles } from '@/document/upload/keptFiles'
-import { VibrateService } from '@/ui/utilities/VibrateService'
+import { vibrateShort } from '@/device/haptics'
 import { audioRecorder, isRefusal, type Recording } from '@/device/audioRecorder'
 import { Config } from '@/shell/config'
 import { useResumeWhileShown } from '@/shell/update/refreshWhileShown'
@@ -28,7 +28,7 @@ export function useVoiceRecording(groupWrapper: GroupWrapper, done: (isSent: boo
   let beganPaused = false
 
   async function startVoiceRecord() {
-    VibrateService.vibrateShort()
+    vibrateShort()
     try {
       const started = await audioRecorder.start(`zamvelvoicerecording_${Date.now()}`)
       if (isOver) return started.cancel()

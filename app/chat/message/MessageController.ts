@@ -3,7 +3,7 @@ import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/Docum
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import type { Id } from '@/shell/records'
 import { useUser } from '@/user/data/useUser'
-import { VibrateService } from '@/ui/utilities/VibrateService'
+import { vibrateShort } from '@/device/haptics'
 import { softKeyboard } from '@/ui/keyboard/softKeyboard'
 import { subjects, userServices } from '@/shell/subjects'
 import { UserService } from '@/shell/session/UserService'
@@ -54,7 +54,7 @@ export function useMessageController(props: MessageProps, quote: (message: Cache
 
   function quoteMessage() {
     if (!canBeQuoted.value) return
-    VibrateService.vibrateShort()
+    vibrateShort()
     quote(props.message)
   }
 

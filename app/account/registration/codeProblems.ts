@@ -1,0 +1,20 @@
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { t, type PopupUnder } from '@/shell/languages/texts'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+
+/** Why a code opens nothing although it once did, by the name of the texts: its person has the new one, or has to ask. */
+export function replacedCode(error: unknown) {
+  const { getDetailValue } = ServerErrorService
+  if (!getDetailValue(error, 'isReplaced')) return undefined
+  return getDetailValue(error, 'isSent') === false ? 'registration_code_replaced' : 'registration_old_code_used'
+}
+
+/** Why a code, or the registration that it has opened, leads nowhere, by the name of the texts; nothing for other failures. */
+export function refusedCode(error: unknown) {
+  if (ServerErrorService.conflict(error)) return 'registration_already_completed_error'
+  return replacedCode(error) ?? (ServerErrorService.notFound(error) ? 'no_code_in_link_error' : undefined)
+}
+
+/** One of the errors that end a step of the registration, by the name of its texts. */
+export const showError = (name: PopupUnder<'register.notification'>) =>
+  void NotificationFactory.error(t(`register.notification.body.${name}`), t(`register.notification.title.${name}`))
