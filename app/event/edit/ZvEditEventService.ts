@@ -188,6 +188,4 @@ export const ZvEditEventService = {
   saveAndPublish,
   cancelEvent,
   deleteEvent,
-  /** The question before a change that others will see. */
-  showIsUserSureDialog: askAndNotify,
 }

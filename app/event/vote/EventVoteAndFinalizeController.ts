@@ -19,9 +19,9 @@ import type { Event, EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { EventService } from '../data/EventService'
 import { unsentAnswers } from '../data/unsentAnswers'
+import { askAndNotify } from '../edit/askAndNotify'
 import { confirmPast } from '../edit/confirmPast'
 import { useNotice } from '../edit/useNotice'
-import { ZvEditEventService } from '../edit/ZvEditEventService'
 import { keepVotes } from './keepVotes'
 import { askForNews, findMovedDates, hasOtherOptions, type PollNews } from './pollNews'
 import { useBallot } from './useBallot'
@@ -170,7 +170,7 @@ export function useEventVoteAndFinalizeController(
     if (!locationId && locations.options.length) return ask('select_locations_also', 'LOCATIONS')
     const chosen = event.value.possibleEventDates.filter(({ id }) => id === dateId)
     if (!(await confirmPast({ ...event.value, possibleEventDates: chosen }))) return
-    const notice = await ZvEditEventService.showIsUserSureDialog(
+    const notice = await askAndNotify(
       t('events.vote.popup.title.confirm_close_poll'),
       t('events.vote.popup.body.confirm_close_poll'),
       t('events.button.finalize_event_poll'),
