@@ -251,6 +251,22 @@ test('nothing that Tab reaches lies under the bar of its list', async () => {
   }
 })
 
+test('at high zoom the news that Tab reaches begins above the buttons of the start page', async () => {
+  const page = await app.openHome({ viewport: { width: 320, height: 256 } })
+  await page.getByRole('button', { name: /^Storm warning/ }).waitFor()
+  await page.getByRole('button', { name: /^To do/ }).focus()
+  for (const news of ['Seven new faces', 'Storm warning']) {
+    await page.keyboard.press('Tab')
+    const [name, room] = await page.evaluate(() => {
+      const { offsetHeight } = document.querySelector<HTMLElement>('#dashboard-action-bar')!
+      const element = document.activeElement!
+      return [element.textContent, innerHeight - offsetHeight - element.getBoundingClientRect().top]
+    })
+    expect(name).toContain(news)
+    expect(room).toBeGreaterThan(24)
+  }
+})
+
 test('a typed password can be looked at', async () => {
   const page = await app.open()
   await app.showWaysIn(page)
