@@ -40,7 +40,7 @@ const focusedDay = () => (document.activeElement as HTMLElement).dataset.day
 test('one day: the days of other months can be chosen too, those outside the limits cannot', async () => {
   const { wrapper, day, done } = open({ realDateList: [new Date(2026, 0, 20, 9)] })
   expect(day('2026-01-14').element.disabled).toBe(true)
-  expect(day('2026-02-01').text()).toBe('1 Feb')
+  expect(day('2026-02-01').get('small').attributes('data-text')).toBe('Feb')
   await day('2026-02-01').trigger('click')
   expect(wrapper.findAll('.zv-month__days [aria-pressed="true"]')).toHaveLength(1)
   expect(await done()).toEqual(new Date(2026, 1, 1))
