@@ -4,9 +4,12 @@ import { effectScope, type VNode } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
 import { findEvent } from '../../../backend/event/events'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { Config } from '@/shell/config'
+import { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
 import { popups } from '@/ui/modal/popups'
 import { termsOf } from '../data/answerSending'
 import { EventCacheService } from '../data/EventCacheService'
+import { answerSaver } from './answerSaver'
 import { useSetParticipationController } from './SetParticipationController'
 
 const backend = useBackend(() => {
@@ -77,6 +80,25 @@ it.each(['before', 'while'])(
     expect(closeModal).toHaveBeenCalledOnce()
   },
 )
+
+it('an installed app saves to the calendar what its user joins, and nothing else', async () => {
+  await backend.signInHere('tom')
+  const { group } = await vi.waitUntil(() => GroupCacheService.getGroupWrapper('g1'))
+  const eventWrapper = await vi.waitUntil(() => EventCacheService.getEventWrapper('g1', 'e3'))
+  const createOrModifyEntry = vi.fn<() => Promise<string>>().mockResolvedValue('c1')
+  deviceCalendar.service = { requestWritePermission: () => Promise.resolve(true), createOrModifyEntry } as never
+  Config.IsBuildTargetBrowser = false
+  try {
+    for (const participationState of ['MAYBE', 'JOIN'] as const) {
+      expect(createOrModifyEntry).not.toHaveBeenCalled()
+      await answerSaver({ group, eventWrapper })({ participationState, additionalParticipants: 0 })
+    }
+    await vi.waitFor(() => expect(createOrModifyEntry).toHaveBeenCalledOnce())
+  } finally {
+    deviceCalendar.service = undefined
+    Config.IsBuildTargetBrowser = true
+  }
+})
 
 it.each([
   ['the order of its fields', { selectedDate: { minute: 0, hour: 9, day: 5, month: 0, year: 2027 } }, true],
