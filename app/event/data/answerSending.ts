@@ -93,12 +93,12 @@ export const answerSending = {
   async send(groupId: Id, eventId: Id, answer: Pick<UnsentAnswer, 'seen' | 'participation' | 'votes'>) {
     const name = eventStore.find(groupId, eventId)?.event.name
     const sending = outbox.send({ cmId: eventId, groupId, name, ...answer })
+    const sent = unsentAnswers.find(eventId)!
     eventChanges.showAnswer(groupId, eventId)
     try {
       return await sending
     } catch (error) {
-      const held = unsentAnswers.find(eventId)
-      if (held) unsentAnswers.remove(held) // its form is still open
+      if (unsentAnswers.has(sent)) unsentAnswers.remove(sent) // its writer hears of it; a newer one stays
       throw error
     }
   },

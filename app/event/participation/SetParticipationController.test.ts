@@ -7,7 +7,7 @@ import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { Config } from '@/shell/config'
 import { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
 import { popups } from '@/ui/modal/popups'
-import { termsOf } from '../data/answerSending'
+import { answerSending, EventChanged, termsOf } from '../data/answerSending'
 import { EventCacheService } from '../data/EventCacheService'
 import { answerSaver } from './answerSaver'
 import { useSetParticipationController } from './SetParticipationController'
@@ -80,6 +80,22 @@ it.each(['before', 'while'])(
     expect(closeModal).toHaveBeenCalledOnce()
   },
 )
+
+it('a changed mind is heard, also when the first answer is refused after it', async () => {
+  await backend.signInHere('tom')
+  const { event } = await vi.waitUntil(() => EventCacheService.getEventWrapper('g1', 'e3'))
+  const say = (participationState: 'JOIN' | 'DECLINE') =>
+    answerSending.send('g1', 'e3', {
+      seen: termsOf(event),
+      participation: { participationState, additionalParticipants: 0 },
+    })
+  const changes = { selectedLocation: 'Quay 9' }
+  await backend.cause('act', { action: 'saveEvent', userId: 'u1', groupId: 'g1', eventId: 'e3', changes })
+  const look = await backend.hold('GET /service/event/v1/e3')
+  const answers = [say('JOIN'), say('DECLINE')]
+  await look.release()
+  for (const answer of answers) await expect(answer).rejects.toThrow(EventChanged)
+})
 
 it('an installed app saves to the calendar what its user joins, and nothing else', async () => {
   await backend.signInHere('tom')
