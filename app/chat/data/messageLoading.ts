@@ -82,6 +82,7 @@ async function loadNewest(groupId: Id): Promise<Newest> {
   const size = pageSizeOf(groupId)
   const newest = sortByDate((await newestPage(groupId, size + 1)) as CachedMessage[])
   const newestId = newest.at(-1)?.id
+  messageMarker.hearOwn(groupId, newest as ChatMessage[])
   const shown = messageReceipt.visible(groupId, newest)
   if (newest.length <= size) return { shown, newestId, hasOlder: false }
 
@@ -196,6 +197,7 @@ async function loadMissed(groupId: Id): Promise<boolean> {
 function takeMissed(groupId: Id, page: ChatMessage[]) {
   const list = messageStore.listOf(groupId)
   const news = page.filter(({ id }) => !list.some((message) => message.id === id))
+  messageMarker.hearOwn(groupId, news)
   const added = messageReceipt.take(groupId, list, messageReceipt.visible(groupId, news, true))
 
   const first = sortByDate(added).find(({ userId }) => userId !== UserService.getUserId())

@@ -5,12 +5,14 @@ import type { BadgeEntry } from '@/shell/Badge'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
+import type { ChatMessage } from '@/group/Group'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from './CachedMessage'
 import { messageGaps } from './messageGaps'
-import { firstAfter, firstNew, isNewerThanDisplay, newestOf } from './messageRules'
+import { firstAfter, firstNew, isConfirmed, isNewerThanDisplay, newestOf } from './messageRules'
 import { live, messageStore } from './messageStore'
 import { readingPlaces, type ReadingPlace } from './readingPlaces'
+import { unsentMessages } from './unsentMessages'
 
 /** The chat screen is in front. */
 let viewActive = false
@@ -65,7 +67,22 @@ function stopAt(groupId: Id, message?: CachedMessage) {
   const { id, creationDate } = message
   const isWhole = !messageStore.entry(groupId)?.skipped
   const count = isWhole ? countFrom(groupId, id) : countNews(groupId)
-  readingPlaces.set(groupId, { id, createdAt: new Date(creationDate).toISOString(), count })
+  const newest = messageStore.listOf(groupId).findLast(isConfirmed)
+  const knownUntil = Math.max(newest?.creationDate ?? 0, readingPlaces.of(groupId)?.knownUntil ?? 0)
+  readingPlaces.set(groupId, { id, createdAt: new Date(creationDate).toISOString(), count, knownUntil })
+}
+
+/** Whoever has written on another device has been at the end of the chat there. What came later is new by its badges. */
+function hearOwn(groupId: Id, messages: readonly ChatMessage[]) {
+  const { knownUntil = Infinity } = readingPlaces.of(groupId) ?? {}
+  const isFromElsewhere = ({ userId, systemMessage, creationDate, cmId }: ChatMessage) =>
+    userId === UserService.getUserId() &&
+    !systemMessage &&
+    creationDate > knownUntil &&
+    !unsentMessages.isOneOf(groupId, cmId)
+  if (!messages.some(isFromElsewhere)) return
+  stopAt(groupId)
+  set(groupId)
 }
 
 /** Makes a message the first new one of its group, or none. */
@@ -206,6 +223,7 @@ export const messageMarker = {
   firstNewOf,
   countNews,
   stopAt,
+  hearOwn,
   forget,
   forgetNews: () => lastNews.clear(),
   markFirstNewMessage,

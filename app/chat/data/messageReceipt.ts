@@ -54,6 +54,7 @@ function receive(frame: ChatMessage, groupId: Id) {
     void GalleryCacheService.imagesChanged(groupId)
   const isOwn = message.systemMessage ? hearSystemMessage(groupId, message) : message.userId === UserService.getUserId() // written on another device of the user
   if (!isShown(message)) return
+  messageMarker.hearOwn(groupId, [frame])
   if (!take(groupId, messageStore.listOf(groupId), [message]).length) return
   if (!isOwn) {
     announce(groupWrapper, message)

@@ -11,6 +11,7 @@ import { MessageSendState, type CachedMessage } from './CachedMessage'
 import { messageDisplay } from './messageDisplay'
 import { isUnconfirmed } from './messageRules'
 import { live, messageStore } from './messageStore'
+import { readingPlaces } from './readingPlaces'
 import { unsentMessages } from './unsentMessages'
 
 const SHOWS_JUST_SENT = 2000
@@ -69,6 +70,7 @@ function confirm(
   const documents = addedDocuments.filter(({ galleryId }) => documentEmbeddedGalleryIds.includes(galleryId))
   if (isUnconfirmed(message)) ZvDocumentCacheService.addSentDocuments(groupId, documents)
   Object.assign(record, { id, content, creationDate, quote })
+  readingPlaces.answered(groupId, creationDate)
   unsentMessages.remove(message)
   if (addedDocuments.length || message.messageDocumentMetaData) void keptFiles.dropForgotten()
   messageDisplay.initMessage(groupId, message)

@@ -1,5 +1,5 @@
 import type { BadgeEntry } from '@/shell/Badge'
-import type { Id } from '@/shell/records'
+import type { Id, Ms } from '@/shell/records'
 import { READING_PLACES as KEY } from '@/shell/storage/keys'
 import { zvStorage } from '@/shell/storage/zvStorage'
 
@@ -7,6 +7,8 @@ import { zvStorage } from '@/shell/storage/zvStorage'
 export interface ReadingPlace extends Required<Pick<BadgeEntry, 'id' | 'createdAt'>> {
   /** So many messages there are from it on. */
   count: number
+  /** The newest message that this browser had shown or sent by then. */
+  knownUntil?: Ms
 }
 
 /** Where the user has stopped reading, for each chat that isn't read to its end. All tabs of the browser know it. */
@@ -15,9 +17,14 @@ export const readingPlaces = {
   set(groupId: Id, place?: ReadingPlace) {
     const key = KEY + groupId
     const held = readingPlaces.of(groupId)
-    if (held?.id === place?.id && held?.count === place?.count) return
+    if (held?.id === place?.id && held?.count === place?.count && held?.knownUntil === place?.knownUntil) return
     if (!place) return zvStorage.set(key, undefined)
     zvStorage.p[key] = place
     zvStorage.changed(key) // the place moves on with each line
+  },
+  /** Whoever answers leaves the place where it is. */
+  answered(groupId: Id, knownUntil: Ms) {
+    const place = readingPlaces.of(groupId)
+    if (place) zvStorage.set(KEY + groupId, { ...place, knownUntil })
   },
 }

@@ -179,6 +179,8 @@ export const unsentMessages = {
   /** Whether a draft has become a message, here or in another tab. */
   cameFrom: (groupId: Id, cmId: string | undefined, content: string) =>
     (zvStorage.p[keyOf(groupId, cmId)] as Unsent | undefined)?.message.content === content,
+  /** Whether a message is one of these, in any tab. */
+  isOneOf: (groupId: Id, cmId: CachedMessage['cmId']) => keyOf(groupId, cmId) in zvStorage.p,
   /** Whether some wait for a line, in any chat. */
   areWaiting: () => [...stuckIn.value.values()].includes('waiting'),
   /** Whether something of the user has failed in a chat, else whether something waits there for a line. */

@@ -28,6 +28,7 @@ export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched, leads
   let isAhead = true
   const hasPassed = shallowRef(false)
   let isReturning = false
+  let isKept = false
 
   /** All that is here, also what doesn't join on to the messages on screen. */
   const all = () => messageStore.listOf(groupId)
@@ -44,6 +45,7 @@ export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched, leads
     const newest = newestOf(list.value)
     if (!newest || isReturning || messageStore.activeId() !== groupId || messageLoading.isLoading(groupId)) return
     const place = readingPlaces.of(groupId)
+    if (isKept && !place) readUntil = undefined // all was read elsewhere
     const firstNew = place ? Date.parse(place.createdAt) : messageMarker.firstNewOf(groupId)?.creationDate
     readUntil ??= (firstNew ?? newest.creationDate + 1) - 1
     if (isUnwatched()) return void (isAhead = true)
@@ -60,7 +62,10 @@ export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched, leads
     keep()
   }
 
-  const keep = () => void (isCut() || messageMarker.stopAt(groupId, next()))
+  function keep() {
+    if (!isCut()) messageMarker.stopAt(groupId, next())
+    isKept = Boolean(readingPlaces.of(groupId))
+  }
 
   watch(ModalPresenterService.isModalDialogOpen, look, { flush: 'post' })
   useResumeWhileShown(`reading/${groupId}`, async () => {
