@@ -104,6 +104,18 @@ test('on a phone a tap far below a word that is still composed answers what lies
   expect(await question(page, 'Your message').getByRole('textbox').inputValue()).toBe('Hello')
 })
 
+test('a choice counts when the mouse slips on its words', async () => {
+  const page = await app.openLink(link(REPORT))
+  const damaged = question(page, 'What is damaged?')
+  await damaged.scrollIntoViewIfNeeded()
+  const { x, y, height } = (await damaged.getByText('Vehicle').boundingBox())!
+  await page.mouse.move(x + 10, y + height / 2)
+  await page.mouse.down()
+  await page.mouse.move(x + 16, y + height / 2 + 2, { steps: 3 })
+  await page.mouse.up()
+  await expect.poll(() => damaged.getByRole('checkbox', { name: 'Vehicle' }).isChecked()).toBe(true)
+})
+
 test('every kind of question can be answered, taken back and found again', async () => {
   const id = addDraft()
   const page = await app.openLink(link(id))

@@ -76,10 +76,29 @@ function keepFocus(event: MouseEvent & { qAvoidFocus?: boolean }) {
   if (!event.detail) event.qAvoidFocus = true
 }
 
-/** Keeps double clicks from doing things twice, or something else, on every clickable element of the page. */
+let pressed = { x: 0, y: 0 }
+const notePress = ({ clientX: x, clientY: y }: MouseEvent) => (pressed = { x, y })
+
+/** A mouse that slips on the words of a choice marks a letter of them, and browsers choose nothing then. */
+function chooseAfterSlip(event: MouseEvent) {
+  const way = Math.hypot(event.clientX - pressed.x, event.clientY - pressed.y)
+  const choice = event.detail && way && way <= SAME_PLACE && (event.target as Element).closest('label')?.control
+  if (!choice || choice === event.target || !choice.matches('[type=checkbox], [type=radio]')) return
+  event.preventDefault()
+  getSelection()?.empty()
+  choice.focus()
+  choice.click()
+}
+
+/**
+ * Keeps double clicks from doing things twice, or something else, on every clickable element of the page, and lets clicks
+ * of an unsteady hand count.
+ */
 export function startClickGuard() {
+  document.addEventListener('mousedown', notePress, { capture: true })
   document.addEventListener('mousedown', guardPress, { capture: true })
   document.addEventListener('keydown', guardTyping, { capture: true })
   document.addEventListener('click', guard, { capture: true })
   document.addEventListener('click', keepFocus, { capture: true })
+  document.addEventListener('click', chooseAfterSlip)
 }
