@@ -53,3 +53,11 @@ test('the order of channels and a new quick link reach the menu of a member', as
   await section('Quick links').getByRole('button').first().click()
   await section('Quick links').getByText('Gezeiten').waitFor()
 })
+
+test('there is no eleventh profile field', async () => {
+  const fields = app.tenant().properties.tenantConfigProfileFieldResponseList!
+  fields.push({ ...fields.at(-1)!, customFieldId: 10 })
+  const page = await app.openLink('/app-admin/user-profile-fields', { as: 'mara' })
+  await page.getByText('Mehr als zehn Profilfelder').waitFor()
+  expect(await page.getByRole('button', { name: 'Profilfeld hinzufügen' }).isDisabled()).toBe(true)
+})
