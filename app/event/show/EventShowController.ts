@@ -167,8 +167,9 @@ export function useEventShowController(
     /** Guests and a comment can follow. */
     answer(participationState: ParticipationState) {
       hasJustAnswered.value = true
-      const refused = unsentAnswers.find(event.value.id)?.participation
-      return answerSaver(shown())({ additionalParticipants: 0, ...refused, participationState })
+      const { id, userParticipation } = event.value
+      const refused = unsentAnswers.find(id)?.participation
+      return answerSaver(shown())({ additionalParticipants: 0, ...userParticipation, ...refused, participationState })
     },
     showEventSetParticipationModal(adds?: SetParticipationParameters['adds']) {
       hasJustAnswered.value = false
