@@ -202,6 +202,33 @@ test('whoever is writing can mark text of a message to copy it', async () => {
   expect(await page.evaluate(() => getSelection()!.toString())).not.toBe('')
 })
 
+test('what is written into the window of a helper in the browser goes there, not into the chat or dialog', async () => {
+  const page = await app.openGroup('g1', { as: 'mara' })
+  const ask = async (text: string) => {
+    await page.evaluate(() => {
+      const helper = document.createElement('writing-helper')
+      helper.attachShadow({ mode: 'open' }).innerHTML =
+        '<input style="position: fixed; z-index: 9999; inset: 0 auto auto 0">'
+      document.body.append(helper)
+    })
+    const question = page.locator('writing-helper input')
+    await question.click()
+    await rendered(page) // whoever wants the keyboard back has taken it
+    await page.keyboard.type(text)
+    expect(await question.inputValue()).toBe(text)
+    await page.evaluate(() => document.querySelector('writing-helper')!.remove())
+  }
+  await field(page).click()
+  await page.keyboard.type('Hello')
+  await ask('Make this polite')
+  expect(await field(page).textContent()).toBe('Hello')
+
+  await page.goto(`${app.origin}/#/content/c1`)
+  await page.locator('main').getByRole('button', { name: 'Beitrag schreiben' }).click()
+  await page.getByRole('dialog').locator('.ProseMirror').click()
+  await ask('Find a title')
+})
+
 test('a word that an input method still composes is sent once and doesn’t come back', async () => {
   const page = await app.openGroup('g1', PHONE)
   await field(page).tap()

@@ -9,6 +9,7 @@ import { startClickGuard } from '@/ui/directives/clickGuard'
 import { pointerPress } from '@/ui/directives/pointerPress'
 import { composedWords } from '@/ui/keyboard/composedWords'
 import { enterChooses } from '@/ui/keyboard/enterChooses'
+import { foreignFocus } from '@/ui/keyboard/foreignFocus'
 import { translatedTexts } from '@/ui/html/translatedTexts'
 import { keptFocus } from '@/ui/keyboard/keptFocus'
 import { layerKeys } from '@/ui/keyboard/layerKeys'
@@ -72,6 +73,7 @@ export async function start() {
   noAutofill.start()
   returnCloses.start()
   translatedTexts.start()
+  foreignFocus.start()
   keptFocus.start()
   layerKeys.start()
   scrollKeys.start()

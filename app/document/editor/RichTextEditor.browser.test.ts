@@ -504,6 +504,20 @@ test.each([
   expect((await stored()).content).toBe(withTables(expected))
 })
 
+test('what programs that help people write put among the words is no part of the text, but what they write is', async () => {
+  await open()
+  await page.locator('.ProseMirror').click()
+  await page.keyboard.type('Dear wrld')
+  await page.evaluate(() => {
+    const line = document.querySelector('.ProseMirror p')!
+    line.insertAdjacentHTML('beforeend', '<ai-button>Improve</ai-button><span contenteditable="false">3 faults</span>')
+    line.firstChild!.textContent = 'Dear world'
+  })
+  await expect.poll(async () => (await stored())?.content).toBe('<p>Dear world</p>')
+  await paste({ 'text/html': '<news-text>Good news</news-text>' })
+  expect((await stored()).content).toContain('Good news')
+})
+
 test('cells that are pasted into a table stay when one writes on, and a single one is text', async () => {
   await open({ content: `<figure class="table">${TABLE}</figure>`, setFocusOnStart: true })
   const pasteAndWrite = async (cells: string) => {

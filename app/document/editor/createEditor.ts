@@ -5,6 +5,7 @@ import { EditorState, Selection } from '@tiptap/pm/state'
 import { fixTables } from '@tiptap/pm/tables'
 import { Editor, type EditorOptions } from '@tiptap/vue-3'
 import { t } from '@/shell/languages/texts'
+import { ForeignElements } from './extensions/foreignElements'
 import { Figure, Picture } from './extensions/images'
 import { Bullets, Numbers, Point, Task } from './extensions/lists'
 import { Media } from './extensions/media'
@@ -83,6 +84,7 @@ export function createEditor(
       Picture,
       Figure,
       Media,
+      ForeignElements,
     ],
   })
   replaceText(editor, content)

@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/core'
 import { appEvents } from '@/shell/events'
 import { Config } from '@/shell/config'
 import { pointerPress } from '@/ui/directives/pointerPress'
+import { isForeign } from '@/ui/keyboard/foreignFocus'
 
 const RECENTLY = 300
 
@@ -11,10 +12,14 @@ let holder: Editor | undefined
 let lastUsed: Editor | undefined
 let clickedAt = -Infinity
 
-/** Another field, a dialog that opens, and whoever moves on by key get the focus; a button that was clicked doesn't. */
+/**
+ * Another field, a dialog that opens, another program's window on the page, and whoever moves on by key get the focus; a button
+ * that was clicked doesn't.
+ */
 const isTakenOnPurpose = () =>
   document.activeElement !== document.body &&
-  document.activeElement?.matches(':focus-visible:not(.q-focus-helper), .q-dialog *')
+  (isForeign(document.activeElement) ||
+    document.activeElement?.matches(':focus-visible:not(.q-focus-helper), .q-dialog *'))
 
 function hold(editor: Editor) {
   holder = lastUsed = editor
