@@ -149,6 +149,23 @@ test('a request is processed, and its sender finds it marked until they have see
   expect(await request.getByText('Newly processed submission').count()).toBe(0)
 })
 
+test('all that has come since the last visit is marked, also in rows that are drawn after it was seen', async () => {
+  const call = (method: string, path: string, body: object) =>
+    app.cause('act', { userId: 'u4', action: 'call', method, path: `flow/v1/form${path}`, body })
+  for (let sent = 0; sent < 4; sent++) {
+    const { id: formId } = await call('POST', '', { templateId: 't4' })
+    const step = { formId, flowState: 'INIT', actionType: 'FORWARD', recipientIds: ['t4desk'] }
+    await call('PUT', '/action', step)
+  }
+  const mara = await app.openLink('/instance/t4/list', { as: 'mara' })
+  const marked = entries(mara).filter({ has: mara.getByText('new', { exact: true }) })
+  await expect.poll(() => marked.count()).toBe(3)
+  const badge = () => newsOf(app.tenant(), 'u1').top('form', 't4').lists.templateFormAssignment?.values
+  await expect.poll(badge).toEqual([])
+  await mara.getByRole('button', { name: /^Show more/i }).click()
+  await expect.poll(() => marked.count()).toBe(4)
+})
+
 test('a visitor sends a form with files, and it stays as it was sent', async () => {
   const page = await app.open('#/public/form/t3')
   await question(page, 'Your name').getByRole('textbox').fill('Ada')
