@@ -77,6 +77,7 @@ function showStatistic(document: DocumentMetadata, rights: DocumentRights) {
   StatisticUserDialogService.showUsers({
     users: document.reads ?? [],
     headerTranslationKey: 'statistics.label.opened_by',
+    about: document.filename,
     doneTranslationKey: 'common.label.opened',
     notDoneTranslationKey: 'common.label.not_opened',
     notDoneYetTranslationKey: 'statistics.label.not_opened_yet_by',

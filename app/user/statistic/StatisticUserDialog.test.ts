@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { Quasar } from 'quasar'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { isPrinting } from '@/ui/utilities/printing'
 import type { SmallProfile, UserWrapper } from '../data/User'
 import { UserCacheService } from '../data/UserCacheService'
@@ -127,4 +128,24 @@ test('the owner marks a document as opened for others, and takes it back', async
   await wrapper.get('[aria-label="Not opened: Name b"]').trigger('click')
   await flushPromises()
   expect(wrapper.text()).not.toContain('Name b')
+})
+
+test('whoever opens the document while its list is open comes to it, and paper says which document it is', async () => {
+  const onInterval = vi.spyOn(ZvUpdateService, 'onInterval')
+  loadUserVisibility.mockResolvedValue(visible('a', 'b'))
+  const readers = [{ userId: 'a' }]
+  const refresh = async () => [...readers]
+  const wrapper = await open({ users: [], about: 'Fire alarm', refresh, optionalAllUserIds: ['a', 'b'] })
+  const tabs = () => wrapper.findAll('.q-tab').map((tab) => tab.text())
+  expect(tabs()).toEqual(['Opened (1)', 'Not opened (1)'])
+  readers.push({ userId: 'b' })
+  onInterval.mock.lastCall![1]()
+  await flushPromises()
+  expect(tabs()).toEqual(['Opened (2)', 'Not opened (0)'])
+
+  expect(wrapper.text()).not.toContain('Fire alarm')
+  isPrinting.value = true
+  await flushPromises()
+  expect(wrapper.text()).toContain('Fire alarm')
+  isPrinting.value = false
 })

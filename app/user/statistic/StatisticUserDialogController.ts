@@ -23,6 +23,8 @@ export interface StatisticUserDialogParameters {
   users: ReadStatisticEntry[]
   /** What these users have done, as "opened". */
   headerTranslationKey: TextKey
+  /** What it is about: on the screen it was open just now, on paper the list stands alone. */
+  about?: string
   /** The titles of the two lists. */
   doneTranslationKey?: TextKey
   notDoneTranslationKey?: TextKey
@@ -72,16 +74,20 @@ export function useStatisticUserDialogController(parameters: StatisticUserDialog
     if (typeof user === 'object') profiles.set(userId, user.smallProfile)
   }
 
+  let newest: ReadStatisticEntry[] = []
   async function show(users: ReadStatisticEntry[]) {
     const all = users.filter(Boolean)
-    entries.value = all
-    extent.value = all.length < FIRST_PAGE ? 'all' : 'unsorted'
-    if (extent.value === 'unsorted') {
+    newest = all
+    const isLong = all.length >= FIRST_PAGE
+    const isFirst = !entries.value.length
+    if (isFirst || !isLong) entries.value = all
+    if (isFirst) extent.value = isLong ? 'unsorted' : 'all'
+    if (isLong) {
       // Who isn't found by name seems not to be in the list: its first page needs the names of all.
       await UserCacheService.preloadUsers(all.filter((entry) => !profileOf(entry)).map(({ userId }) => userId))
-      if (entries.value !== all) return
+      if (newest !== all) return
       entries.value = all.toSorted((a, b) => bySortName(profileOf(a), profileOf(b)))
-      extent.value = 'first'
+      if (extent.value === 'unsorted') extent.value = 'first'
     }
     shown.value.forEach(loadProfile)
   }
@@ -105,6 +111,13 @@ export function useStatisticUserDialogController(parameters: StatisticUserDialog
     } finally {
       isChanging.value = false
     }
+  }
+
+  /** Takes over who has come meanwhile, while somebody looks at the list. */
+  async function follow() {
+    if (isChanging.value) return
+    const users = await ask(parameters.refresh!).catch(() => undefined) // logged there
+    if (users) void show(users)
   }
 
   const audience = shallowRef<ShownUser[]>([])
@@ -150,6 +163,7 @@ export function useStatisticUserDialogController(parameters: StatisticUserDialog
     missingCount: computed(() => usersNotInList.value.filter(canDoIt).length),
     audienceState,
     isChanging,
+    follow,
     loadAudience,
     showMore,
     openUserProfileModal: openProfile,
