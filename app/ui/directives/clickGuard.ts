@@ -2,6 +2,9 @@ import { Config } from '@/shell/config'
 
 /** A second click within this time after an accepted one is a slip of the finger, in milliseconds. */
 const GUARD_TIME = 500
+/** Whoever double-clicks slowly can give themselves so much time in Windows, which then counts the second click as one. */
+const SLOW_TIME = 1000
+const timeFor = ({ detail }: MouseEvent) => (detail === 2 ? SLOW_TIME : GUARD_TIME)
 /** So far, in pixels, a finger moves between the clicks of a double click. */
 const SAME_PLACE = 20
 
@@ -22,7 +25,7 @@ const isSecond = ({ detail }: MouseEvent) => detail > 1 || (detail === 1 && (Con
 
 /** What the first click has opened lies under the pointer by now: the second one isn't meant for it. */
 function hitsOther(target: Element, event: MouseEvent) {
-  if (!last || !isSecond(event) || performance.now() - last.at >= GUARD_TIME) return false
+  if (!last || !isSecond(event) || performance.now() - last.at >= timeFor(event)) return false
   if (last.element.contains(target) || Math.hypot(event.clientX - last.x, event.clientY - last.y) > SAME_PLACE)
     return false
   const area = target.closest(FAST)
@@ -50,7 +53,7 @@ function guard(event: MouseEvent) {
   if (!clicked) return
   const now = performance.now()
   const isMeant = isOtherChoice(clicked) || clicked.closest(FAST)
-  if (!isMeant && now - (accepted.get(clicked) ?? -GUARD_TIME) < GUARD_TIME) return swallow(event)
+  if (!isMeant && now - (accepted.get(clicked) ?? -Infinity) < timeFor(event)) return swallow(event)
   accepted.set(clicked, now)
   last = event.detail ? { element: clicked, at: now, x: event.clientX, y: event.clientY } : undefined
 }

@@ -83,6 +83,9 @@ it('the second click of a double click does nothing to what the first has opened
   expect(clicked).toEqual(['own password'])
   click(second!, 2, 150)
   expect(clicked).toEqual(['own password', 'create account'])
+  vi.advanceTimersByTime(700)
+  click(first!, 2, 152) // by the clock of somebody who has set a slow double click
+  expect(clicked).toHaveLength(2)
   document.body.onclick = null
 })
 
