@@ -73,7 +73,7 @@ export const SortableService = {
       preventOnFilter: false,
       forceFallback: true, // Firefox's own way drags nothing by a button, and such children mostly are buttons all over
       fallbackClass: 'zv-sortable-floating',
-      fallbackTolerance: 5,
+      fallbackTolerance: 10, // who presses a row with an unsteady hand wants to open it
     }
     return init(elementId, onMoved, getList, options, hold)
   },
