@@ -79,6 +79,7 @@ export async function start() {
   scrollKeys.start()
   shownFocus.start()
   pointerPress.start()
+  document.addEventListener('selectstart', prepareCopies, { once: true })
   askForNotifications()
   void DeeplinkService.init()
   const cover = Config.IsBuildTargetBrowser ? undefined : await (await import('./phone')).startPhone()
@@ -121,3 +122,10 @@ function askForNotifications() {
   }
   document.addEventListener('click', ask)
 }
+
+/** Without this code the browser copies by itself. */
+const prepareCopies = () =>
+  void import('@/ui/html/copiedMarkup').then(
+    ({ copiedMarkup }) => copiedMarkup.start(),
+    () => undefined,
+  )

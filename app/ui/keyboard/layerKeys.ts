@@ -1,3 +1,4 @@
+import { isForeign } from './foreignFocus'
 import { stopsIn } from './stops'
 
 /** Browsers reach a single one of the radio buttons that belong together. */
@@ -24,8 +25,21 @@ function chooseInMenu(event: KeyboardEvent, target: HTMLElement) {
   ;(stops[stops.indexOf(target) + 1] ?? stops[0])?.focus()
 }
 
+/** "Select all" means the dialog, chat or screen that one looks at, without the menus around it. */
+function selectPart(event: KeyboardEvent) {
+  const [target] = event.composedPath() as HTMLElement[]
+  if (target!.isContentEditable || target!.matches('input, textarea') || isForeign(event.target as Element)) return
+  const part = [
+    ...document.querySelectorAll('main, main [role=log], .q-dialog__inner, .q-dialog__inner .zv-dialog__content'),
+  ].at(-1)
+  if (!part) return
+  event.preventDefault()
+  getSelection()?.selectAllChildren(part)
+}
+
 function pressed(event: KeyboardEvent) {
   if (event.defaultPrevented || !(event.target instanceof HTMLElement)) return
+  if (event.key === 'a' && (event.ctrlKey || event.metaKey) && !event.altKey) selectPart(event)
   if (event.key === 'Tab') goRound(event, event.target)
   else if (event.key === 'ArrowDown' || event.key === 'ArrowUp') chooseInMenu(event, event.target)
 }
@@ -41,8 +55,8 @@ function keepTextBehind(event: InputEvent) {
 }
 
 /**
- * Keys in what lies over the page: Tab goes round in a dialog, the arrow keys go from choice to choice in a menu, and Ctrl+Z takes
- * back nothing below.
+ * Keys in what lies over the page: Tab goes round in a dialog, the arrow keys go from choice to choice in a menu, Ctrl+Z takes
+ * back nothing below, and Ctrl+A marks nothing there.
  */
 export const layerKeys = {
   start() {

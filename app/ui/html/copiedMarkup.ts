@@ -1,0 +1,69 @@
+import { isForeign } from '../keyboard/foreignFocus'
+
+/** What stays around words of which only a part was marked. */
+const AROUND = 'a, b, code, em, i, ol, s, strong, sub, sup, table, tbody, thead, tr, u, ul'
+/** What is more than a box or a line outside the texts of people, too. */
+const MEANINGFUL = 'b, br, em, h1, h2, h3, h4, strong, table, tbody, td, th, thead, tr'
+const NO_WORDS = 'audio, iframe, input, select, svg, textarea, video, .zv-avatar'
+
+function markedPart(text: Text, { startContainer, startOffset, endContainer, endOffset }: Range) {
+  const end = text === endContainer ? endOffset : undefined
+  return text.data.slice(text === startContainer ? startOffset : 0, end)
+}
+
+/** What people wrote keeps its elements, of the app's own only their order stays. */
+function elementFor(element: HTMLElement, isInline: boolean) {
+  const isWritten = element.parentElement?.closest('.zv-user-text')
+  if (isWritten || element instanceof HTMLImageElement) return element.cloneNode() as HTMLElement
+  if (element.matches(MEANINGFUL)) return document.createElement(element.localName)
+  return document.createElement(isInline ? 'span' : 'div')
+}
+
+function copyOf(node: Node, range: Range): Node | undefined {
+  if (!range.intersectsNode(node)) return undefined
+  if (node instanceof Text) return new Text(markedPart(node, range))
+  if (!(node instanceof HTMLElement) || node.matches(NO_WORDS)) return undefined
+  const { display, userSelect } = getComputedStyle(node)
+  if (display === 'none' || userSelect === 'none') return undefined
+  const copy = elementFor(node, display.startsWith('inline'))
+  copy.append(...copiesIn(node, range))
+  if (copy.matches('div:empty, span:empty')) return undefined
+  if (node.role === 'article') copy.append(document.createElement('br')) // the next message stands apart
+  if (copy instanceof HTMLTableElement) copy.border = '1'
+  if (copy instanceof HTMLAnchorElement) copy.href = (node as HTMLAnchorElement).href // elsewhere it needs its whole address
+  if (copy instanceof HTMLImageElement) copy.width = (node as HTMLImageElement).width
+  return copy
+}
+const copiesIn = (node: Node, range: Range) => [...node.childNodes].flatMap((child) => copyOf(child, range) ?? [])
+
+function markupOf(range: Range) {
+  let top = range.commonAncestorContainer
+  for (
+    let around = top instanceof Element ? top : top.parentElement;
+    around?.matches(AROUND);
+    around = top.parentElement
+  )
+    top = around
+  const box = document.createElement('div')
+  const isWhole = top instanceof Text || (top as Element).matches(AROUND)
+  box.append(...(isWhole ? [copyOf(top, range) ?? ''] : copiesIn(top, range)))
+  return box.innerHTML
+}
+
+function copied(event: ClipboardEvent) {
+  const selection = getSelection()
+  const [target] = event.composedPath() as HTMLElement[]
+  const isOther =
+    target!.isContentEditable || target!.matches?.('input, textarea') || isForeign(event.target as Element)
+  if (event.defaultPrevented || isOther || !selection?.rangeCount || selection.isCollapsed) return
+  // Three quick clicks mark the empty lines below as well.
+  event.clipboardData!.setData('text/plain', selection.toString().replace(/^\n+|\s+$/g, ''))
+  event.clipboardData!.setData('text/html', markupOf(selection.getRangeAt(0)))
+  event.preventDefault()
+}
+
+/**
+ * What is marked and copied arrives in mails and documents as text. Browsers would take the looks of the page along: dark
+ * boxes, light words, the pictures of people.
+ */
+export const copiedMarkup = { start: () => document.addEventListener('copy', copied) }
