@@ -188,6 +188,21 @@ it('leaves a reader in place when something new comes', async () => {
   expect(idsOf(lists().articleWrappers)).toEqual(read.slice(0, 5))
 })
 
+it('marks what was new also among the posts that a reader loads later, when the badges have gone', async () => {
+  await channels.refreshChannelArticles(find())
+  const all = await channels.loadAllArticles(find())
+  const noNews = { sum: 0, articleSum: 0, articleCommentSum: 0, articleReactionSum: 0 }
+  const badges = { ...noNews, articleNewList: [], articleCommentNewList: [], articleReactionNewList: [] }
+  find().badges = { ...badges, articleNewList: idsOf(all.slice(0, 7)).map((id) => ({ id })) }
+  channels.refreshArticleBadges(find())
+  find().badges = badges
+  await channels.loadMoreChannelArticles(find())
+  const marked = () => lists().articleWrappers!.filter(({ wasReportedAsNew }) => wasReportedAsNew)
+  expect(idsOf(marked())).toEqual(idsOf(all.slice(0, 7)))
+  channels.refreshArticleBadges(find()) // the reader leaves
+  expect(marked()).toEqual([])
+})
+
 it('drops a next page that no longer follows the list', async () => {
   await channels.refreshChannelArticles(find('c4'))
   await channels.loadMoreChannelArticles(find('c4'))

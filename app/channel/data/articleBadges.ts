@@ -1,3 +1,4 @@
+import { toRaw } from 'vue'
 import type { BadgeEntry } from '@/shell/Badge'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { channelStore } from './channelStore'
@@ -12,9 +13,19 @@ export function markNews(wrapper: ArticleWrapper, badges: ChannelWrapper['badges
   wrapper.wasReportedWithNewReaction = isAbout(badges.articleReactionNewList)
 }
 
+/** What was new when the posts of a channel were marked last. Looking at them takes the badges away. */
+const noted = new WeakMap<ChannelWrapper, ChannelWrapper['badges']>()
+
 function refreshArticleBadges(wrapper?: ChannelWrapper) {
-  for (const article of wrapper?.articlesMetaData.articleWrappers ?? []) markNews(article, wrapper!.badges)
+  if (!wrapper) return
+  noted.set(toRaw(wrapper), wrapper.badges)
+  markMore(wrapper, wrapper.articlesMetaData.articleWrappers)
   channelStore.changed()
+}
+
+/** Marks posts as those that their reader has seen above them. */
+function markMore(wrapper: ChannelWrapper, articles: ArticleWrapper[] = []) {
+  for (const article of articles) markNews(article, noted.get(toRaw(wrapper)))
 }
 
 /** Takes the marks off a post that is being read. */
@@ -25,4 +36,4 @@ function clearArticleBadges(wrapper: ArticleWrapper) {
   channelStore.changed()
 }
 
-export const articleBadges = { refreshArticleBadges, clearArticleBadges }
+export const articleBadges = { refreshArticleBadges, markMore, clearArticleBadges }

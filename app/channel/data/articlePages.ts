@@ -11,6 +11,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { reportFailure, reporting } from '@/ui/modal/reportFailure'
 import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
+import { articleBadges } from './articleBadges'
 import { sortArticles } from './articleLists'
 import { articleStore } from './articleStore'
 import type { Article } from './Channel'
@@ -136,6 +137,7 @@ const nextPages = singleFlight(async (_isOver, channelId: Id) => {
   if (from !== lastId()) return // the list was loaded anew meanwhile, and this page no longer follows it
   const held = new Set(lists.articleWrappers!.map(({ article }) => article.id))
   const added = wrappers.filter(({ article }) => !held.has(article.id))
+  articleBadges.markMore(wrapper, added)
   lists.articleWrappers = sortArticles([...lists.articleWrappers!, ...added], comparePublished(wrapper.channelType))
   lists.moreArticlesAvailable = more
   channelStore.changed()
