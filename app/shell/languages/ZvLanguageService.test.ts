@@ -5,6 +5,7 @@ import english from '../../../i18n/json/en.json'
 import { appEvents } from '../events'
 import { dayjs } from './dates'
 import { t, tHtml } from './texts'
+import { ZvDateFormatService } from './ZvDateFormatService'
 import { ZvLanguageService } from './ZvLanguageService'
 
 const changes: string[] = []
@@ -54,6 +55,18 @@ test('a switch changes texts on screen, page and dates, and tells of it once', a
   expect(document.body.className).toBe('zv-lang-de')
   expect(changes).toEqual(['de'])
   expect([ZvLanguageService.getFallbackLanguage(), ZvLanguageService.is24Hour()]).toEqual(['en', true])
+})
+
+test('dates on screen follow the clock of whoever travels with the app open', async () => {
+  await ZvLanguageService.start()
+  const deadline = computed(() => ZvDateFormatService.formatTime('2027-01-02T18:00:00Z'))
+  const shownIn = (zone: string) => {
+    vi.stubEnv('TZ', zone)
+    document.dispatchEvent(new Event('visibilitychange'))
+    return deadline.value
+  }
+  expect(['Europe/Berlin', 'America/New_York'].map(shownIn)).toEqual(['7:00 PM', '1:00 PM'])
+  vi.unstubAllEnvs()
 })
 
 test('the last choice wins when switches overtake each other', async () => {

@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { ref, triggerRef } from 'vue'
 import { appEvents } from '../events'
 import { zvRemoteLogger } from '../remoteLogger'
 import { USER_LANGUAGE } from '../storage/keys'
@@ -103,12 +103,23 @@ async function loadForReaders(formally?: boolean) {
   }
 }
 
+/** By how much the device's clock differs from UTC: it changes where phones travel with the app open. */
+let offset = new Date().getTimezoneOffset()
+
+/** Dates on screen ask for the language, and so are written anew. */
+function followClock() {
+  const now = new Date().getTimezoneOffset()
+  if (now !== offset) triggerRef(current)
+  offset = now
+}
+
 /**
  * Start step: the language of the device or browser, for visitors with their first texts only. The app also starts when its
  * texts don't load.
  */
 async function start() {
   window.addEventListener('storage', followOtherWindow)
+  document.addEventListener('visibilitychange', followClock)
   try {
     await setLanguage(undefined, languageOfUser() ? loadTables : loadFirstParts)
   } catch (error) {
