@@ -11,7 +11,10 @@ export function openPost(parameters: ShowArticleParameters) {
   return openDialog(ZvModalService.showChannelArticle(parameters), 'ArticleOverviewController: Error opening a post')
 }
 
-/** Whether a click on a card means the post: not a link or another button in it, nor a text that is being selected. */
+/**
+ * Whether a click on a card means the post: not a link or another button in it, nor a text that is being selected. A mouse that
+ * slips marks a letter or two.
+ */
 export const isForPost = ({ target }: Event) =>
   !(target as Element).closest('a, button, video, [role=button]:not(.zv-post-opener)') &&
-  getSelection()?.isCollapsed !== false
+  String(getSelection() ?? '').length < 3

@@ -6,6 +6,7 @@ import { useShortenedText } from '@/ui/html/useShortenedText'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import type { Article } from '../data/Channel'
 import { newsContent, shortTexts } from './newsContent'
+import { isForPost } from './openPost'
 import { marksOf } from './postMarks'
 import { languageOfText, usePostTexts } from './postTexts'
 
@@ -162,4 +163,15 @@ describe('a small card', () => {
     const wrapper = wrap(article, { imageUrl: '/teaser', languagesArticleDocuments: { en: documents } })
     expect(newsContent(wrapper, 240)).toMatchObject(expected)
   })
+})
+
+test.each([
+  [0, true],
+  [1, true], // the mouse has slipped
+  [9, false],
+])('a click that has marked %i letters opens the post: %s', (letters, opens) => {
+  document.body.innerHTML = '<p>Hafenfest</p>'
+  const text = document.querySelector('p')!
+  getSelection()!.setBaseAndExtent(text.firstChild!, 0, text.firstChild!, letters)
+  expect(isForPost({ target: text } as unknown as Event)).toBe(opens)
 })
