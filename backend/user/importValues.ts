@@ -27,7 +27,7 @@ function wholePhone(text: string, home: CountryCode) {
  * Germany, or else has lost the plus: the "0532 …" of a colleague in Turkey would be a stranger's in Germany.
  */
 export function signInPhone(tenant: Tenant, text: string) {
-  const plain = plainPhone(text)
+  const plain = plainPhone(text.replace(/[.,]0$/, '')) // programs that take it for an amount write "1713920093.0"
   if (/^(\+|00)/.test(plain)) return wholePhone(text, 'DE')
   const readings = [parseMobile(plain, homeOf(tenant)), parseMobile(plain, 'DE'), parseMobile(`+${plain}`)]
   return readings.find((phone) => phone?.isValid())?.number ?? text
