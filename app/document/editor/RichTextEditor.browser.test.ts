@@ -518,6 +518,24 @@ test('what programs that help people write put among the words is no part of the
   expect((await stored()).content).toContain('Good news')
 })
 
+test('a program that darkens pages marks each chosen colour once, and not without end', async () => {
+  await open({ content: '<p><span style="color: rgb(204, 0, 0);">red</span></p>' })
+  const marked = await page.evaluateHandle(() => {
+    const count = { times: 0 }
+    const mark = () => {
+      for (const part of document.querySelectorAll('.ProseMirror [style*=color]:not([data-darkened])')) {
+        if (count.times++ < 50) part.setAttribute('data-darkened', '')
+      }
+    }
+    new MutationObserver(mark).observe(document, { childList: true, subtree: true, attributeFilter: ['style'] })
+    mark()
+    return count
+  })
+  await touch()
+  expect((await stored()).content).toBe('<p><span style="color: rgb(204, 0, 0);">red</span></p>')
+  expect(await marked.evaluate(({ times }) => times)).toBeLessThan(10)
+})
+
 test('cells that are pasted into a table stay when one writes on, and a single one is text', async () => {
   await open({ content: `<figure class="table">${TABLE}</figure>`, setFocusOnStart: true })
   const pasteAndWrite = async (cells: string) => {

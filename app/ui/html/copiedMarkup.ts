@@ -23,8 +23,8 @@ function copyOf(node: Node, range: Range): Node | undefined {
   if (!range.intersectsNode(node)) return undefined
   if (node instanceof Text) return new Text(markedPart(node, range))
   if (!(node instanceof HTMLElement) || node.matches(NO_WORDS)) return undefined
-  const { display, userSelect } = getComputedStyle(node)
-  if (display === 'none' || userSelect === 'none') return undefined
+  const { display, userSelect, webkitUserSelect } = getComputedStyle(node) // the last one is Safari's
+  if ([display, userSelect, webkitUserSelect].includes('none')) return undefined
   const copy = elementFor(node, display.startsWith('inline'))
   copy.append(...copiesIn(node, range))
   if (copy.matches('div:empty, span:empty')) return undefined

@@ -98,7 +98,9 @@ export const ColorsInPlace = Extension.create({
           textStyle(mark) {
             const { dom, contentDOM } = DOMSerializer.renderSpec(document, mark.type.spec.toDOM!(mark, true))
             tellColors(dom as HTMLElement)
-            return { dom: dom as HTMLElement, contentDOM }
+            // Programs that darken pages mark each colour, and would do so again and again if that drew it anew.
+            const ignoreMutation = ({ type }: { type: string }) => type === 'attributes'
+            return { dom: dom as HTMLElement, contentDOM, ignoreMutation }
           },
         },
       },
