@@ -26,7 +26,7 @@ const fetchFeed = async (url: string) => {
 test('a festival of three days stands on all three, in the list and in the feed, also after an edit', async () => {
   const page = await app.openLink('/calendar/k1', { as: 'lea', timezoneId: 'Europe/Berlin' })
   const year = new Date().getFullYear() + 1
-  const next = page.locator('.zv-calendar').getByRole('button', { name: 'Next' })
+  const next = page.locator('main').getByRole('button', { name: 'Next' })
   await next.waitFor()
   while (!(await day(page, `${year}-07-15`).isVisible())) await next.click()
   await day(page, `${year}-07-03`).click()
@@ -117,9 +117,9 @@ test('on paper a month has everything of its days, with the time at which it beg
 test('on a phone that lies on its side the month can be turned, and today comes back into view', async () => {
   app.tenant().users.get('u3')!.language = 'de' // its words are longer
   const page = await app.openLink('/calendar/k1', { as: 'lea', ...PHONE, viewport: { width: 640, height: 360 } })
-  const heading = page.locator('.zv-calendar h2')
+  const heading = page.locator('main h2')
   const shown = await heading.textContent()
-  await page.locator('.zv-calendar').getByRole('button', { name: 'Nächster Monat' }).tap()
+  await page.locator('main').getByRole('button', { name: 'Nächster Monat' }).tap()
   await expect.poll(() => heading.textContent()).not.toBe(shown)
   await page.getByRole('button', { name: 'heute' }).tap()
   const today = page.locator('.zv-month-view [aria-current=date]')
@@ -132,7 +132,7 @@ test('on a phone that lies on its side the month can be turned, and today comes 
 
 test('a calendar that stays open goes along with the time, and its list begins with the latest entries', async () => {
   const page = await app.openLink('/calendar/k1', { as: 'lea' })
-  const heading = page.locator('.zv-calendar h2').first()
+  const heading = page.locator('main h2').first()
   await heading.waitFor()
   const later = new Date(new Date().getFullYear() + 2, 1, 29)
   await page.clock.setFixedTime(later)
@@ -141,7 +141,7 @@ test('a calendar that stays open goes along with the time, and its list begins w
     .poll(() => heading.textContent())
     .toBe(later.toLocaleDateString('en', { month: 'long', year: 'numeric' }))
   await page.getByText('List view').click()
-  const latest = page.locator('.zv-calendar article').last()
+  const latest = page.locator('main article').last()
   await expect.poll(() => latest.evaluate((card) => card.getBoundingClientRect().top < innerHeight)).toBe(true)
 })
 
@@ -184,7 +184,7 @@ test('a reader sees the entry of a link, and can change nothing', async () => {
 
   await page.keyboard.press('Escape')
   const picked = page.locator('.zv-month-view [aria-pressed=true]')
-  for (const _month of [1, 2]) await page.locator('.zv-calendar').getByRole('button', { name: 'Next' }).click()
+  for (const _month of [1, 2]) await page.locator('main').getByRole('button', { name: 'Next' }).click()
   await picked.waitFor({ state: 'detached' })
   await page.evaluate((path) => void (location.hash = path), link)
   await picked.waitFor()

@@ -6,6 +6,8 @@ const LASTING = /^(add(?!Listener)|down$|emulate|expose|grant|install|new|on|pau
 /** What the processes of pages keep in memory stays small. */
 const TESTS_OF_A_PAGE = 12
 const SPARE_PAGES = 3
+/** In milliseconds: browsers can leave a clean-up without an answer. */
+const LONGEST_CLEAN_UP = 20_000
 
 type Lent = Awaited<ReturnType<typeof watch>>
 
@@ -29,7 +31,9 @@ export function createPagePool(origin: string, open: (options: BrowserContextOpt
   async function takeBack(hasPassed: boolean) {
     const close = ({ page }: Lent) => page.context().close()
     async function take(each: Lent) {
-      const isClean = hasPassed && ++each.tests < TESTS_OF_A_PAGE && (await each.clean().catch(() => false))
+      const isLate = new Promise<boolean>((resolve) => setTimeout(resolve, LONGEST_CLEAN_UP, false))
+      const cleaned = () => Promise.race([each.clean().catch(() => false), isLate])
+      const isClean = hasPassed && ++each.tests < TESTS_OF_A_PAGE && (await cleaned())
       if (isClean) spare.unshift(each)
       else await close(each)
     }
