@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
-import { useApp } from './support'
+import { PHONE, useApp } from './support'
 
 const app = useApp()
 beforeEach(() => void (app.tenant().users.get('u1')!.language = 'en'))
@@ -41,6 +41,23 @@ test('a colour shows at once, goes when it is dropped, and reaches others once i
   expect(await colorOf(home)).toBe('#7b2d5e')
   const title = home.locator('.zv-dashboard-posts h2').first()
   expect(await title.evaluate((heading) => getComputedStyle(heading).color)).toBe('rgb(0, 0, 128)')
+})
+
+test('on a phone each colour of groups and channels can be tapped and typed', async () => {
+  const page = await app.openLink('/app-admin/configuration-design', { ...PHONE, as: 'mara' })
+  for (const [name, code] of Object.entries({
+    backgroundColorScheme0: '#7b2d5e',
+    backgroundColorSchemeLight1: '#f0e0ea',
+  })) {
+    await field(page, name).tap()
+    await page.keyboard.press('ControlOrMeta+a')
+    await page.keyboard.insertText(code)
+  }
+  await page.getByRole('button', { name: 'Save' }).tap()
+  await page.getByRole('button', { name: 'Save' }).waitFor({ state: 'detached' })
+  await page.reload()
+  await expect.poll(() => field(page, 'backgroundColorScheme0').inputValue()).toBe('#7b2d5e')
+  expect(await field(page, 'backgroundColorSchemeLight1').inputValue()).toBe('#f0e0ea')
 })
 
 test('what two administrators change at the same time holds, and a legal text outlives a refused save', async () => {
