@@ -1,6 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { postsOfChannel } from '../backend/channel/posts'
 import { useApp } from './support'
 
 const app = useApp()
@@ -34,4 +35,23 @@ test('messages and posts are copied as text, with their writers, and without the
   expect(copied.html).toMatch(/<h2>[^<]+<\/h2>.*<img [^>]*src="data:.*<table border="1">/s)
   expect(copied.text).not.toContain('Kalender')
   expect(copied.html).not.toMatch(/background|rgb/)
+})
+
+test('things to do stay ticked in copies, and a link among them opens when the mouse slips', async () => {
+  const box = '<input type="checkbox" disabled checked>'
+  const words = '<span class="todo-list__label__description">Ask <a href="#/my-events">when</a></span>'
+  const post = postsOfChannel(app.tenant(), 'c1').find(({ id }) => id === 'c1a25')!
+  for (const language of Object.values(post.languages))
+    language!.contentText = `<p>Before</p><ul class="todo-list"><li><label class="todo-list__label">${box}${words}</label></li></ul>`
+  const page = await app.openLink('/content/c1?articleId=c1a25', { ...VISIT, permissions: [...VISIT.permissions] })
+  const link = page.getByRole('dialog').getByRole('link', { name: 'when' })
+  await page.getByRole('dialog').getByText('Before').click()
+  await expect.poll(async () => (await copyAll(page)).html).toMatch(/^(?!.*background).*<input [^>]*checked.*Ask/s)
+
+  const { x, y } = (await link.boundingBox())!
+  await page.mouse.move(x + 8, y + 8)
+  await page.mouse.down()
+  await page.mouse.move(x + 10, y + 8)
+  await page.mouse.up()
+  await page.waitForURL(/my-events/)
 })

@@ -85,8 +85,9 @@ const notePress = ({ clientX: x, clientY: y }: MouseEvent) => (pressed = { x, y 
 /** A mouse that slips on the words of a choice marks a letter of them, and browsers choose nothing then. */
 function chooseAfterSlip(event: MouseEvent) {
   const way = Math.hypot(event.clientX - pressed.x, event.clientY - pressed.y)
-  const choice = event.detail && way && way <= SAME_PLACE && (event.target as Element).closest('label')?.control
-  if (!choice || choice === event.target || !choice.matches('[type=checkbox], [type=radio]')) return
+  const label = (event.target as Element).closest<HTMLLabelElement>('a, label') // links in it stay links
+  const choice = event.detail && way && way <= SAME_PLACE && label?.control
+  if (!choice || choice === event.target || !choice.matches(':is([type=checkbox], [type=radio]):enabled')) return
   event.preventDefault()
   getSelection()?.empty()
   choice.focus()

@@ -1,10 +1,10 @@
 import { isForeign } from '../keyboard/foreignFocus'
 
 /** What stays around words of which only a part was marked. */
-const AROUND = 'a, b, code, em, i, ol, s, strong, sub, sup, table, tbody, thead, tr, u, ul'
+const AROUND = 'a, b, code, em, i, ol, pre, s, strong, sub, sup, table, tbody, thead, tr, u, ul'
 /** What is more than a box or a line outside the texts of people, too. */
 const MEANINGFUL = 'b, br, em, h1, h2, h3, h4, strong, table, tbody, td, th, thead, tr'
-const NO_WORDS = 'audio, iframe, input, select, svg, textarea, video, .zv-avatar'
+const NO_WORDS = 'audio, iframe, input:not(.todo-list input), select, svg, textarea, video, .zv-avatar'
 
 function markedPart(text: Text, { startContainer, startOffset, endContainer, endOffset }: Range) {
   const end = text === endContainer ? endOffset : undefined
