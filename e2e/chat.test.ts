@@ -380,6 +380,48 @@ test('a chat that was left halfway on the phone is read when its reader has answ
   await expect.poll(() => fromBottom(phone)).toBeLessThan(4)
 })
 
+test('a chat that lies open halfway stays there after quick messages over a slow line, until its reader answers on the PC', async () => {
+  clearAllBadges(app.tenant(), 'u3')
+  for (let n = 1; n <= 60; n++)
+    writeMessage(app.tenant(), 'g1', { userId: 'u1', content: `Line ${n}.`, messageType: 'TEXT' })
+  const phone = await app.openHome({ as: 'lea', ...PHONE })
+  let arrive = (work: () => void) => work()
+  await phone.routeWebSocket(/.*/, (line) => {
+    line.connectToServer().onMessage((frame) => arrive(() => line.send(frame)))
+  })
+  await phone.reload()
+  const entry = phone.locator('[data-ready=home] li', { hasText: GROUP })
+  const openAgain = async () => {
+    await phone.goBack()
+    await entry.click()
+    await message(phone, 'Line 60.').waitFor({ state: 'attached' })
+  }
+  await entry.click()
+  await expect.poll(() => topOfLine(phone)).toBeLessThan(200)
+  await phone.locator('.connected').waitFor({ state: 'attached' })
+
+  const late: (() => void)[] = []
+  arrive = (work) => void late.push(work)
+  for (const text of ['One', 'Two', 'Three']) {
+    await write(phone, text)
+    await phone.locator('.composer__send').click()
+    await phone.locator('.zv-message:not([id*=temp_id])', { hasText: text }).waitFor()
+  }
+  await expect.poll(() => late.length).toBeGreaterThan(2)
+  arrive = (work) => work()
+  for (const work of late) work()
+  await openAgain()
+  await expect.poll(() => topOfLine(phone)).toBeLessThan(200)
+  expect(await firstNew(phone)).toBeLessThan(30)
+
+  const pc = await openChat('lea')
+  await readToEnd(pc)
+  await write(pc, 'All is read')
+  await message(phone, 'All is read').waitFor({ state: 'attached' })
+  await openAgain()
+  await expect.poll(() => fromBottom(phone)).toBeLessThan(4)
+})
+
 test('whoever looks up an old message comes back to where they have stopped reading', async () => {
   const tell = (userId: string, what: string, count: number) => {
     for (let n = 1; n <= count; n++)

@@ -80,7 +80,10 @@ function hearOwn(groupId: Id, messages: readonly ChatMessage[]) {
     !systemMessage &&
     creationDate > knownUntil &&
     !unsentMessages.isOneOf(groupId, cmId)
-  if (!messages.some(isFromElsewhere)) return
+  const readUntil = Math.max(...messages.filter(isFromElsewhere).map(({ creationDate }) => creationDate))
+  if (readUntil < 0) return
+  const isLater = ({ createdAt = '' }: BadgeEntry) => Date.parse(createdAt) > readUntil
+  lastNews.set(groupId, (lastNews.get(groupId) ?? []).filter(isLater))
   stopAt(groupId)
   set(groupId)
 }

@@ -22,9 +22,9 @@ export const readingPlaces = {
     zvStorage.p[key] = place
     zvStorage.changed(key) // the place moves on with each line
   },
-  /** Whoever answers leaves the place where it is. */
-  answered(groupId: Id, knownUntil: Ms) {
+  /** Whoever answers leaves the place where it is. Over a slow line the server's copies come late, the oldest first. */
+  answered(groupId: Id, at: Ms) {
     const place = readingPlaces.of(groupId)
-    if (place) zvStorage.set(KEY + groupId, { ...place, knownUntil })
+    if (place) zvStorage.set(KEY + groupId, { ...place, knownUntil: Math.max(at, place.knownUntil ?? 0) })
   },
 }
