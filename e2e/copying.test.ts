@@ -10,6 +10,10 @@ const VISIT = { as: 'mara', colorScheme: 'dark', permissions: ['clipboard-read',
 /** Marks everything that one looks at, and copies it. */
 async function copyAll(page: Page) {
   await page.keyboard.press('ControlOrMeta+a')
+  return copy(page)
+}
+
+async function copy(page: Page) {
   await page.keyboard.press('ControlOrMeta+c')
   return page.evaluate(async () => {
     const [item] = await navigator.clipboard.read()
@@ -27,6 +31,13 @@ test('messages and posts are copied as text, with their writers, and without the
   const { text } = await copyAll(page)
   expect(text).toMatch(/Brandt, Lea\s+Tom, kannst du[^\n]+\s+vor [^\n]+\s+Lindt, Mara:\s+Die Presse war begeistert/)
   expect(text).not.toContain('Kalender') // the menu
+
+  // Three quick clicks mark a message up to where the next one begins.
+  await page.evaluate(() => {
+    const [message, next] = [...document.querySelectorAll('[role=log] .zv-user-text p')].slice(-2)
+    getSelection()!.setBaseAndExtent(message!, 0, next!.closest('[role=article]')!, 0)
+  })
+  expect((await copy(page)).html).toMatch(/[^>](<\/div>)+$/)
 
   await page.goto(`${app.origin}/#/content/c1?articleId=c1a24`)
   const post = page.getByRole('dialog')

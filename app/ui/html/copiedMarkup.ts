@@ -27,7 +27,7 @@ function copyOf(node: Node, range: Range): Node | undefined {
   if ([display, userSelect, webkitUserSelect].includes('none')) return undefined
   const copy = elementFor(node, display.startsWith('inline'))
   copy.append(...copiesIn(node, range))
-  if (copy.matches('div:empty, span:empty')) return undefined
+  if (copy.matches('div:empty, p:empty, span:empty')) return undefined
   if (node.role === 'article') copy.append(document.createElement('br')) // the next message stands apart
   if (copy instanceof HTMLTableElement) copy.border = '1'
   if (copy instanceof HTMLAnchorElement) copy.href = (node as HTMLAnchorElement).href // elsewhere it needs its whole address
@@ -47,6 +47,8 @@ function markupOf(range: Range) {
   const box = document.createElement('div')
   const isWhole = top instanceof Text || (top as Element).matches(AROUND)
   box.append(...(isWhole ? [copyOf(top, range) ?? ''] : copiesIn(top, range)))
+  const end = box.lastElementChild?.lastElementChild
+  if (end?.matches('br')) end.remove() // no message follows
   return box.innerHTML
 }
 
