@@ -22,15 +22,21 @@ function momentIn(text: string): CellObject | undefined {
   return isReal && (v < 1 || v > 60) ? { t: 'n', v, z } : undefined
 }
 
-/** Reads numbers as they are written in a region, of which it takes an example. A "007" is none. */
+/** What stands behind an amount: "12,50 €", "12 CHF". */
+const CURRENCY = /\s?(\p{Sc}|[A-Z]{3})$/u
+
+/** Reads numbers and amounts as they are written in a region, of which it takes an example. A "007" is none. */
 function numberReader(example: string) {
   const [group, point] = [/\D/.exec(example)![0], example.at(-2)!]
   const pattern = RegExp(`^-?(0|[1-9]\\d{0,2}(\\${group}\\d{3})+|[1-9]\\d{0,11})(?:\\${point}(\\d{1,3}))?$`)
-  return (text: string): CellObject | undefined => {
+  return (written: string): CellObject | undefined => {
+    const [currency = ''] = CURRENCY.exec(written) ?? []
+    const text = written.replace(CURRENCY, '')
     const [, , hasGroups, decimals = ''] = pattern.exec(text) ?? []
     if (!pattern.test(text)) return undefined
     const v = Number(text.replaceAll(group, '').replace(point, '.'))
-    return { t: 'n', v, z: (hasGroups ? '#,##0' : '0') + (decimals && `.${'0'.repeat(decimals.length)}`) }
+    const z = (hasGroups ? '#,##0' : '0') + (decimals && `.${'0'.repeat(decimals.length)}`)
+    return { t: 'n', v, z: z + (currency && `"${currency}"`) }
   }
 }
 
@@ -40,6 +46,8 @@ function numberReader(example: string) {
  */
 export function reckonedCells(values: Value[]): (Value | CellObject)[] {
   const texts = values.flatMap((value) => (typeof value === 'string' && value.trim() ? value.trim() : []))
+  const currencies = new Set(texts.flatMap((text) => CURRENCY.exec(text)?.[1] ?? []))
+  if (currencies.size > 1) return values
   // "12,5" is a number wherever it is read, "12.5" can also be a day.
   const regions = [(1_234_567.5).toLocaleString(undefined, { numberingSystem: 'latn' }), '1.234.567,5']
   const read = [momentIn, ...regions.map(numberReader)].find((reader) => texts.every((text) => reader(text)))
