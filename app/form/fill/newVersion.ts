@@ -36,26 +36,35 @@ function moveAnswers(form: FormInstance, newest: FormInstance) {
   return form.items.filter((item) => !fits(item) && hasAnswer(item))
 }
 
+/** Takes a draft over into a newer version of its form, which `open` opens. Gives the new draft; nothing without a line. */
+export async function renewDraft(
+  { form, filesArrived, finish }: FormDraft,
+  newest: FormInstance,
+  open: (filled: FormInstance) => Promise<FormDraft>,
+) {
+  await withSpinner(filesArrived)
+  const left = moveAnswers(form, newest)
+  const draft = await withSpinner(() => open(newest)).catch(() => undefined)
+  if (!draft) return undefined
+  finish()
+  draft.leftAnswers.push(...left)
+  return draft
+}
+
 /**
  * Before a form is sent: when its questions were changed while it was written, its writer is told, and goes on in the new version
  * with all answers, which `open` opens. Gives its draft; nothing when the form can go as it is.
  */
-export async function draftOfNewVersion(
-  { form, filesArrived, finish }: FormDraft,
-  open: (filled: FormInstance) => Promise<FormDraft>,
-) {
+export async function draftOfNewVersion(former: FormDraft, open: (filled: FormInstance) => Promise<FormDraft>) {
+  const { form } = former
   const news = FormCacheService.refreshFormTemplates().catch(() => undefined) // reported there
   await withSpinner(() => inTime(news, PATIENCE))
   const newest = FormCacheService.generateFormWrapperInstance(form.templateId)?.form
   if (!newest || newest.templateVersion <= form.templateVersion) return undefined
   const names = newQuestions(newest, form).map(({ title }) => quoted(nameOf(title)))
   if (!names.length) return undefined
-  await withSpinner(filesArrived)
-  const left = moveAnswers(form, newest)
-  const draft = await withSpinner(() => open(newest)).catch(() => undefined)
-  if (!draft) return undefined // without a line it goes as it is
-  finish()
-  draft.leftAnswers.push(...left)
+  const draft = await renewDraft(former, newest, open)
+  if (!draft) return undefined // it goes as it is
   void ZvPopupService.alert(
     t('form-view-questions.popup.title.new_questions'),
     t('form-view-questions.popup.body.new_questions', { questions: names.join(', ') }),

@@ -43,7 +43,7 @@ test('who comes back goes on with their draft, and a failed look-up makes no sec
   expect([page.isOpen.value, page.draft.value?.form.id]).toEqual([true, 'f22'])
 })
 
-test('a draft of an older version is replaced when its author agrees, or has written nothing', async () => {
+test('a draft of an older version gives way to a new one with its answers when its author agrees, or has written nothing', async () => {
   const { forms } = formsOf(backend.tenant())
   forms.set('f22', { ...forms.get('f22')!, templateVersion: 0 })
   const confirm = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValueOnce(false)
@@ -53,10 +53,15 @@ test('a draft of an older version is replaced when its author agrees, or has wri
   confirm.mockResolvedValueOnce(true)
   await page.open()
   expect(drafts('t2')).toEqual([page.draft.value?.form.id])
-  expect(page.draft.value?.form).toMatchObject({ templateVersion: 1 })
+  expect(page.draft.value?.form).toMatchObject({ templateVersion: 1, items: [{ value: 'Halle 2' }, {}, {}, {}, {}] })
 
   const [empty] = drafts('t2') as [string]
-  forms.set(empty, { ...forms.get(empty)!, templateVersion: 0 })
+  const { items } = forms.get(empty)!
+  forms.set(empty, {
+    ...forms.get(empty)!,
+    templateVersion: 0,
+    items: items.map(({ value: _value, ...item }) => item),
+  })
   await page.open()
   expect(confirm).toHaveBeenCalledTimes(2)
   expect(drafts('t2')).not.toContain(empty)

@@ -9,16 +9,16 @@ import type { FormInstance } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import { isWaiting, isWrittenHere } from '../data/unsentForms'
 import { openFormDraft, type FormDraft } from '../fill/formDraft'
-import { draftOfNewVersion } from '../fill/newVersion'
+import { draftOfNewVersion, renewDraft } from '../fill/newVersion'
 import { isComposed } from '../fill/questionRules'
 import type { SentForm } from '../fill/formSending'
 import { tellStep } from '../fill/tellStep'
 import { contentOf, restoreContent } from '../fill/writtenContent'
 
-const askForNewVersion = () =>
+const askForNewVersion = (form: FormInstance) =>
   ZvPopupService.confirm(
     t('form-view-questions.popup.title.get_new_template_version'),
-    t('form-view-questions.popup.body.get_new_template_version'),
+    t(`form-view-questions.popup.body.get_new_template_version${isComposed(form) ? '' : '.answers'}`),
     t('common.button.yes_update'),
   )
 
@@ -44,6 +44,10 @@ export function useNewForm(templateId: Id, onGone: () => void) {
     return created
   }
 
+  const openNew = async (form: FormInstance) => openFormDraft((await create(form)).form)
+  /** Without an answer there are two: the next visit finds the fuller one. */
+  const drop = (formId: Id) => FormCacheService.deleteForm(formId).catch(() => undefined)
+
   async function findOrCreate() {
     // What was written last may still be on its way.
     await Promise.all([draft.value?.flush(), creation])
@@ -56,11 +60,17 @@ export function useNewForm(templateId: Id, onGone: () => void) {
     if (FormCacheService.getCachedFormTemplateWrapper(templateId)?.formTemplate.disabledForUser) return undefined
     const empty = FormCacheService.generateFormWrapperInstance(templateId)?.form
     if (!empty) return undefined // the page of a closed template says so and leads home
-    if (!found) return create(empty)
-    if (found.form.templateVersion >= empty.templateVersion || isWaiting(found.form.id)) return found
-    if (isWrittenIn(found.form) && !(await askForNewVersion())) return found
-    await FormCacheService.deleteForm(found.form.id).catch(() => undefined) // the next visit asks again
-    return create(empty)
+    if (!found) return openNew(empty)
+    const { form } = found
+    const former = openFormDraft(form)
+    if (form.templateVersion >= empty.templateVersion || isWaiting(form.id)) return former
+    if (isWrittenIn(form) && !(await askForNewVersion(form))) return former
+    // A campaign or survey begins with the text that its template has by now.
+    const renewed = await (isComposed(form) ? openNew(empty) : renewDraft(former, empty, openNew))
+    if (!renewed) return former
+    former.finish()
+    await drop(form.id)
+    return renewed
   }
 
   /** Runs one preparation at a time. Failures have been told by whoever asked the server. */
@@ -76,18 +86,16 @@ export function useNewForm(templateId: Id, onGone: () => void) {
     prepare(async () => {
       const found = await findOrCreate()
       if (!found) return
-      draft.value = openFormDraft(found.form)
+      draft.value = found
       isOpen.value = true
     })
 
   /** Whether the form still asks what its template does. Else its writer goes on in the new version. */
   async function isCurrent() {
     const { form } = draft.value!
-    const renewed = await draftOfNewVersion(draft.value!, async (filled) =>
-      openFormDraft((await FormCacheService.createForm(filled)).form),
-    )
+    const renewed = await draftOfNewVersion(draft.value!, openNew)
     if (!renewed) return true
-    void FormCacheService.deleteForm(form.id).catch(() => undefined) // the next visit finds the fuller one
+    void drop(form.id)
     draft.value = renewed
     return false
   }
