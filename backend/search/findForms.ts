@@ -10,11 +10,11 @@ import { wordsIn, type FindNewest } from './findNewest'
 
 const lastStep = ({ histories }: Pick<StoredForm, 'histories'>) => histories.at(-1)?.createdAt
 
-/** The words that were typed or chosen as an answer. */
-function answerOf({ value, values, otherValue, choices }: FormItem) {
+/** The words that were typed or chosen as an answer. A question keeps the choices of an earlier type. */
+function answerOf({ value, values, otherValue, choices = [] }: FormItem) {
   const isChosen = (id: unknown) => value === id || values?.some((entry) => entry === id)
-  const chosen = choices?.filter(({ id }) => isChosen(id)).map(({ title }) => title)
-  return [otherValue, ...(chosen ?? [typeof value === 'string' ? value : undefined])]
+  const chosen = choices.filter(({ id }) => isChosen(id)).map(({ title }) => title)
+  return [otherValue, ...(chosen.length ? chosen : [typeof value === 'string' ? value : undefined])]
 }
 
 /** Forms that were sent, by their names and by the answers that are shown. */

@@ -90,6 +90,14 @@ test('a "<" in a name is no markup: what follows it is found', async () => {
   for (const text of ['quitte', 'zwetschge', event.name]) expect(await count('u1', text)).toEqual({ events: 1 })
 })
 
+test('what was typed into a form is found, also where its question once had choices', async () => {
+  const { forms } = formsOf(server.tenant())
+  const form = forms.get('f41')!
+  const choices = [{ id: 'o1', index: 0, title: { de: 'Option 1' } }]
+  forms.set(form.id, { ...form, items: form.items.map((item) => ({ ...item, choices })) })
+  expect(await count('u1', 'Licht am Kai')).toEqual({ forms: 1 })
+})
+
 test('nobody finds what he may not read', async () => {
   const tenant = server.tenant()
   write('r1', 'Zwetschge') // a chat of u1 and u4
