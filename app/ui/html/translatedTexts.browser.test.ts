@@ -18,7 +18,7 @@ const PAGE = `
   const row = (name) => h(Fragment, { key: name }, [' ' + name, h('i', '.')])
   createApp(() => h('p', [h('b', [String(shown.count)]), shown.note, h(Fragment, shown.order.map(row))])).mount('#app')`
 
-/** What a browser's translator does, here into capitals. */
+/** What Chrome's translator does, here into capitals. */
 function translate() {
   const texts = document.createTreeWalker(document.querySelector('p')!, NodeFilter.SHOW_TEXT)
   const found: Text[] = []
@@ -33,19 +33,37 @@ function translate() {
   return { replaced, translations }
 }
 
+/** Safari's and Firefox's keep the elements. The one brings new texts, the other writes into those that it finds first. */
+function rearrange(element: Element, reuses: boolean) {
+  const nodes = [...element.childNodes]
+  const words = nodes.map((node) => (node instanceof Text ? node.data.toUpperCase() : node))
+  const texts = nodes.filter((node) => node instanceof Text)
+  for (const node of nodes) node.remove()
+  for (const word of words.filter(Boolean)) {
+    if (word instanceof Element) rearrange(word, reuses)
+    const node = typeof word === 'string' ? (reuses && texts.shift()) || new Text() : word
+    if (typeof word === 'string') node.textContent = word
+    element.append(node)
+  }
+}
+
 let site: Awaited<ReturnType<typeof servePage>>
 beforeAll(async () => void (site = await servePage(PAGE)))
 afterAll(() => site?.stop())
 
-test('a page that its browser translates goes on showing what is true', async () => {
+test.each(['Chrome', 'Safari', 'Firefox'])('a page that %s translates goes on showing what is true', async (name) => {
   const { page } = await site.open()
   const text = () => page.locator('p').textContent()
-  await page.addScriptTag({ content: String(translate) })
+  await page.addScriptTag({ content: String(translate) + String(rearrange) })
   const change = async (changes: Partial<Shown>) => {
     await page.evaluate((values) => void Object.assign(shown, values), changes)
     await rendered(page)
     const changed = await text()
-    await page.evaluate(() => void translate())
+    await page.evaluate(
+      (browser) =>
+        void (browser === 'Chrome' ? translate() : rearrange(document.querySelector('p')!, browser === 'Firefox')),
+      name,
+    )
     return [changed, await text()]
   }
   expect(await change({})).toEqual(['3 new a. b.', '3 NEW A. B.'])
