@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { describe, expect, test } from 'vitest'
-import { START, useApp, wayOutLoaded, settings } from './support'
+import { PHONE, START, useApp, wayOutLoaded, settings } from './support'
 
 const app = useApp()
 const multi = useApp('dist-test/multi')
@@ -133,6 +133,20 @@ test('an app for many organisations first asks for the own one, and keeps it whe
 test('the device build runs in a browser too', async () => {
   const page = await device.openHome()
   expect(await page.locator('body').getAttribute('class')).toContain('zv-platform-device')
+})
+
+test('the text is as large as the system’s own on an iPhone', async () => {
+  const page = await app.open('', PHONE)
+  await page.addInitScript(() => {
+    // Only iPhones know this font, which is that of the page here.
+    const { supports } = CSS
+    CSS.supports = (...rule: [string]) => rule[0].includes('-apple-system-body') || supports(...rule)
+    const sheet = new CSSStyleSheet()
+    sheet.replaceSync('body { font-size: 34px !important }')
+    document.adoptedStyleSheets.push(sheet)
+  })
+  await page.reload()
+  await page.locator('html.zv-large-text').waitFor()
 })
 
 test('before the app has loaded, the page has the colour of the last visit', async () => {

@@ -18,7 +18,7 @@ function apply() {
   if (CSS.supports(SYSTEM_FONT)) {
     sample.style.cssText = `${SYSTEM_FONT}; -webkit-text-size-adjust: 100%`
     const scale = textScale(parseFloat(getComputedStyle(sample).fontSize))
-    style.setProperty('-webkit-text-size-adjust', `${Math.round(scale * 100)}%`)
+    document.body.style.setProperty('-webkit-text-size-adjust', `${Math.round(scale * 100)}%`) // Quasar sets it there
   }
   sample.style.cssText = 'position: absolute; font: 100px/1 serif'
   const scale = sample.offsetHeight / 100
