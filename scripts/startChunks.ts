@@ -57,7 +57,6 @@ const STEPS = {
   /** What people do with records, `whenUsed`. */
   operations: [
     'calendar/data/entryChanges.ts',
-    'channel/data/channelOperations.ts',
     'dispatch/data/dispatchBatches.ts',
     'document/data/documentChanges.ts',
     'form/data/formDialogs.ts',

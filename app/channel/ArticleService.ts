@@ -33,7 +33,7 @@ import { articleSaving, type SavedArticle } from './data/articleSaving'
 import { commentSending } from './data/commentSending'
 import { failureKeys } from './data/articleTexts'
 import { ChannelCacheService } from './data/ChannelCacheService'
-import { channelLoading } from './data/channelLoading'
+import { hasStill } from './data/channelCache'
 import { isWriter, mayManage, mayShowToVisitors } from './data/channelRules'
 import type { PostMerging } from './edit/mergePost'
 import { postSending, type PostToSend } from './data/postSending'
@@ -125,7 +125,7 @@ async function attempt(
     return changed
   } catch (error) {
     if (dropIfGone(error, channelWrapper, articleWrapper.article.id)) return undefined
-    if (!(await tellIfImpossible(error, () => channelLoading.hasStill(right, channelWrapper), NOTHING_WRITTEN)))
+    if (!(await tellIfImpossible(error, () => hasStill(right, channelWrapper), NOTHING_WRITTEN)))
       reportFailure(error, 'ArticleService: Error changing a post', { tell: failure })
     return undefined
   }

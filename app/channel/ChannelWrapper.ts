@@ -1,5 +1,4 @@
 import type { BadgedWrapper, ChannelBadgeSummary, ServerBadges, ChannelBadgeKey } from '@/shell/Badge'
-import type { Id } from '@/shell/records'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import type { SmallProfile } from '@/user/data/User'
 import type { Article, Channel, ChannelType, Comment } from './data/Channel'
@@ -83,17 +82,6 @@ export interface CommentWrapper {
   smallProfile?: SmallProfile
   /** The comment was among the new ones when the comments were loaded. */
   commentWasReportedAsNew?: boolean
-}
-
-export interface ContentMetaData {
-  /** The channels by their position. The list object stays the same. */
-  cachedChannelWrappers: ChannelWrapper[]
-  /** The channel on screen. */
-  activeChannelId?: Id
-  channelsLoadingState: Loading<'channels'>
-  alreadyInitializedLatestArticlesOrComments?: boolean
-  /** Whose channels these are. */
-  userId?: Id
 }
 
 /** A page of the stream over all channels. */

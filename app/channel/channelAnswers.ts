@@ -2,13 +2,14 @@ import { subjects } from '@/shell/subjects'
 import { ChannelCacheService } from './data/ChannelCacheService'
 import { showArticle } from './showArticle'
 
-const { getContentMetaData, getChannelWrapper } = ChannelCacheService
+const { getCachedChannels, getChannelWrapper } = ChannelCacheService
 
 /** What others ask of the channels. */
 export const channelAnswers = {
   start() {
     subjects.channel = {
       setActive: ChannelCacheService.setActiveChannel,
+      find: getChannelWrapper,
       isUnread: (channelId) => Boolean(getChannelWrapper(channelId)?.badges?.sum),
       nameOf: (channelId) => getChannelWrapper(channelId)?.name,
       showArticle: (channelId, articleId, scrolltoLastComment) =>
@@ -17,7 +18,7 @@ export const channelAnswers = {
           showChannelNameInHeader: true,
         }),
       badges: {
-        wrappers: () => getContentMetaData().cachedChannelWrappers,
+        wrappers: getCachedChannels,
         wrappersChanged: ChannelCacheService.wrappersChanged,
         getBadgeCountSum: ChannelCacheService.getBadgeCountSum,
       },

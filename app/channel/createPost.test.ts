@@ -28,9 +28,7 @@ test.each([
 test('whoever can write in one channel only is not asked which', async () => {
   const wrapper = { channel: { id: 'c1' }, isCurrentUserChannelOwner: true } as ChannelWrapper
   const closed = { channel: { id: 'c2' } } as ChannelWrapper
-  vi.spyOn(ChannelCacheService, 'getContentMetaData').mockReturnValue({
-    cachedChannelWrappers: [closed, wrapper],
-  } as never)
+  vi.spyOn(ChannelCacheService, 'getCachedChannels').mockReturnValue([closed, wrapper])
   const showChooseChannel = vi.fn<() => Promise<null>>().mockResolvedValue(null)
   const showEditChannelArticle = vi.fn<(parameters: object) => Promise<null>>().mockResolvedValue(null)
   Object.assign(ZvModalService, { showChooseChannel, showEditChannelArticle })

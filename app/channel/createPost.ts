@@ -20,9 +20,7 @@ export async function createPostIn(channelWrapper: ChannelWrapper) {
 
 /** The channels in which the user may write. */
 export const findWritable = () =>
-  ChannelCacheService.getContentMetaData().cachedChannelWrappers.filter(
-    ChannelCacheService.currentUserMayCreatePostOrArticle,
-  )
+  ChannelCacheService.getCachedChannels().filter(ChannelCacheService.currentUserMayCreatePostOrArticle)
 
 /** Asks nobody who has only one to choose from. */
 async function chooseChannel() {

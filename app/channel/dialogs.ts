@@ -28,10 +28,6 @@ export interface EditChannelParameters {
   /** Absent for a new channel. */
   channelWrapper?: ChannelWrapper
 }
-export type EditChannelResult =
-  | { type: 'channel_created'; channelWrapper: ChannelWrapper }
-  | { type: 'channel_updated' }
-  | { type: 'channel_deleted' }
 
 export interface EditCommentParameters {
   commentWrapper: CommentWrapper
@@ -46,7 +42,7 @@ export const dialogs = {
   /** Changes a comment and saves it. */
   showEditComment: fromRight<EditCommentParameters>(() => import('./comment/EditComment.vue')),
   showReorderChannelArticles: fromRight<{ channelWrapper: ChannelWrapper }>(() => import('./reorder/ReorderPosts.vue')),
-  showEditChannel: fromBottom<EditChannelParameters, EditChannelResult>(() => import('./edit/EditChannel.vue')),
+  showEditChannel: fromBottom<EditChannelParameters, true>(() => import('./edit/EditChannel.vue')),
   /** Gives one of the channels in which the user may write. */
   showChooseChannel: asSheet<object, ChannelWrapper>(() => import('./choose/ChooseChannel.vue'), {
     narrow: 'always',

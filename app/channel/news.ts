@@ -45,7 +45,7 @@ export const channelNews = createNews<ChannelBadgeKey>({
   push: 'channelArticlePushEnabled',
   notice(key, channelId) {
     const channelName = ChannelCacheService.getChannelWrapper(channelId)?.name
-    const isOnScreen = ChannelCacheService.getContentMetaData().activeChannelId === channelId
+    const isOnScreen = ChannelCacheService.getActiveChannelId() === channelId
     if (!channelName || (isOnScreen && !ZvUpdateService.isPaused())) return undefined
     return {
       text: t(`in-app-notification.${notices[key]}`, { channelName }),

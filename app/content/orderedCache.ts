@@ -39,6 +39,7 @@ export function orderedCache<Entity extends Ordered, Wrapper extends object>({
     },
     async remove({ id }: Pick<Entity, 'id'>) {
       await cache.remove(id)
+      if (!UserService.hasRoleAdmin()) return
       // It is deleted all the same, also when the others can't be numbered anew.
       await loadAll()
         .then(reorder)

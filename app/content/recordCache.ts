@@ -8,6 +8,7 @@ import { createSavedMarks } from '@/shell/savedMarks'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
+import { createUnwanted } from '@/shell/unwanted'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { isInUse, isSwitchedOff, type Part } from '@/tenant/inUse'
@@ -33,10 +34,14 @@ interface Kind<Entity extends Entry, Wrapper> extends Wrapping<Entity, Wrapper> 
   displayNameOf(wrapper: Wrapper): string
   /** Whether a record is on screen: when it is gone, its reader is led home. */
   isOpen(id: Id): boolean
+  /** Lets go of what hangs on a record that is gone. */
+  letGo?(id: Id): void
   /** When the records of the last run are loaded anew, in milliseconds after the start. */
   firstRefresh?: number
   /** Whether the user owns a record. Some kinds have owners, who change them as administrators do. */
   isOwner?(id: Id): boolean
+  /** What people read in place of the general words, by what has failed: "creating one". */
+  failures?: Record<string, [body: TextKey, title: TextKey]>
 }
 
 /**
@@ -49,11 +54,17 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
   const store = createRecordStore(kind)
   const find = (id: Id | undefined) => (isEnabled() ? store.find(id) : undefined)
   const log = (failure: string) => `Cache of ${name}: Error ${failure}`
-  const leadHome = (lostId: Id) => isOpen(lostId) && appEvents.send('navigate-request:home', { lostId })
+  function leadHome(lostId: Id) {
+    const wasOpen = isOpen(lostId)
+    kind.letGo?.(lostId)
+    if (wasOpen) appEvents.send('navigate-request:home', { lostId })
+  }
+  const unwanted = createUnwanted()
   /** For what others have deleted or closed: without a word the last press of a button would seem to have led home. */
   function leaveLost(wrapper: Wrapper) {
     const { id } = recordOf(wrapper)
-    if (isOpen(id)) showToast('warning', t('in-app-notification.group_gone', { groupName: displayNameOf(wrapper) }))
+    if (isOpen(id) && !unwanted.has(id))
+      showToast('warning', t('in-app-notification.group_gone', { groupName: displayNameOf(wrapper) }))
     leadHome(id)
   }
 
@@ -106,7 +117,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
 
   /** Reports a failure, and looks what there is now: somebody else can have deleted what the user wants to change. */
   function report(error: unknown, failure: string, tell = true) {
-    reportFailure(error, log(failure), { tell })
+    reportFailure(error, log(failure), { tell: tell && (kind.failures?.[failure] ?? true) })
     if (ServerErrorService.notFound(error)) void reload()
   }
 
@@ -164,7 +175,10 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     const { id, favorite: isOn } = recordOf(wrapper)
     const isOver = watchSession()
     try {
-      await favorites.toggle(id, isOn, (favorite) => showFavorite(favorite, id))
+      await favorites.toggle(id, isOn, (favorite) => {
+        recordOf(wrapper).favorite = favorite // in an editor it can be another object than the one that is held
+        showFavorite(favorite, id)
+      })
     } catch (error) {
       if (!isOver()) report(error, 'marking a favourite')
     }
@@ -202,7 +216,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
   async function remove(id: Id) {
     // An owner finds nothing either when the record is there for others only: administrators see all that there is.
     const deletion = UserService.hasRoleAdmin() ? unlessGone(calls.remove(id)) : calls.remove(id)
-    await perform(deletion, 'deleting one', true, () => mayEdit({ id }), NOTHING_WRITTEN)
+    await unwanted.during(id, () => perform(deletion, 'deleting one', true, () => mayEdit({ id }), NOTHING_WRITTEN))
     store.remove(id)
     leadHome(id)
     void reload()
@@ -247,6 +261,9 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     findOrLoad,
     /** To be called after a change of what stands beside a record. */
     changed: store.changed,
+    /** For screens that are there before the cache has started: they have the records of the last run. */
+    restore: store.restore,
+    derive: store.derive,
     /** For `listState`. */
     loadingState: () => `${name}_${store.progress()}`,
     refresh,

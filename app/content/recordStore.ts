@@ -19,8 +19,10 @@ export interface Wrapping<Entity, Wrapper> {
   /** The key under which the records are stored. */
   key: CacheKey
   /** Computes what the app shows of a record, in the user's language and with the user's rights. */
-  wrap(record: Entity): Wrapper
+  wrap(record: Entity, held?: Wrapper): Wrapper
   recordOf(wrapper: Wrapper): Entity
+  /** Whether a stored one can be read, if that takes more than its id. */
+  isWhole?(wrapper: Wrapper): unknown
 }
 
 /** Holds the records of one kind, one object for each, and keeps them over a restart. */
@@ -28,12 +30,13 @@ export function createRecordStore<Entity extends Pick<ContentRecord, 'id'>, Wrap
   key,
   wrap,
   recordOf,
+  isWhole = (wrapper) => recordOf(wrapper).id,
 }: Wrapping<Entity, Wrapper>) {
   const idOf = (wrapper: Wrapper) => recordOf(wrapper).id
   const stored = storedState<{ metaData: MetaData<Wrapper> }>({
     keys: { metaData: key },
     owner: (last) => last.metaData.userId,
-    isUsable: (last) => isListOf(last.metaData.wrappers, idOf),
+    isUsable: (last) => isListOf(last.metaData.wrappers, isWhole),
   })
   const order = createAnswerOrder()
   const empty = (): MetaData<Wrapper> => ({ userId: undefined, wrappers: [], progress: 'loading' })
@@ -66,7 +69,7 @@ export function createRecordStore<Entity extends Pick<ContentRecord, 'id'>, Wrap
   /** Puts a record from the server into its one object, if it has one. `asked` is given when it was only read. */
   function put(record: Entity, held: Wrapper | undefined, asked?: number): Wrapper {
     order.note(record.id, asked)
-    return held ? Object.assign(held, wrap(record)) : wrap(record)
+    return held ? Object.assign(held, wrap(record, held)) : wrap(record)
   }
 
   function merge(record: Entity) {
@@ -101,9 +104,9 @@ export function createRecordStore<Entity extends Pick<ContentRecord, 'id'>, Wrap
     changed()
   }
 
-  /** Derives all wrappers anew, after a change of language. */
+  /** Derives all wrappers anew, after a change of language or colours. */
   function derive() {
-    for (const wrapper of metaData.wrappers) Object.assign(wrapper, wrap(toRaw(recordOf(wrapper))))
+    for (const wrapper of metaData.wrappers) Object.assign(wrapper, wrap(toRaw(recordOf(wrapper)), wrapper))
     changed()
   }
 

@@ -6,11 +6,16 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
+import { PermissionService } from '@/user/roles/PermissionService'
 import type { EntryType, RecordWithEntries } from './ContentRecord'
 import { recordSaving, type RecordWrites, type Unsaved } from './recordSaving'
 
 /** The keys of the editor's texts begin with one of these names. */
 export type RecordKind = 'calendar' | 'map'
+/** A key that names the kind at both ends, as in `add-or-edit-map.popup.title.delete_map`. */
+export type KeyWithKind<Middle extends string, Kind extends RecordKind = RecordKind> = Kind extends RecordKind
+  ? `add-or-edit-${Kind}.${Middle}${Kind}`
+  : never
 
 type Edited = Omit<RecordWithEntries<EntryType, object>, 'id'> & Unsaved
 
@@ -69,8 +74,16 @@ export function useRecordEditor<T extends Edited>(options: Options<T>) {
   const { save, remove } = recordSaving({
     ...options,
     work,
-    isReady: (form) => !isNameMissing(form.names),
-    restrictionsOf: (form) => [form.readerRestriction, form.authorRestriction, form.ownerRestriction],
+    async mayBeSaved(form) {
+      const restrictions = [form.readerRestriction, form.authorRestriction, form.ownerRestriction]
+      return (
+        !isNameMissing(form.names) && PermissionService.showReallySaveDialogWithRestrictionWarning(restrictions, form)
+      )
+    },
+    deletion: [
+      `add-or-edit-${kind}.popup.title.delete_${kind}` as KeyWithKind<'popup.title.delete_'>,
+      `add-or-edit-${kind}.popup.body.delete_${kind}` as KeyWithKind<'popup.body.delete_'>,
+    ],
   })
 
   /** The language whose texts are edited. */

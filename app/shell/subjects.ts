@@ -67,6 +67,8 @@ interface EventAnswers {
 }
 
 interface ChannelAnswers extends Shown, WithNews {
+  /** The subject's own record of a channel. */
+  find(channelId: Id): unknown
   /** Nothing when the user no longer has the channel. */
   nameOf(channelId: Id): string | undefined
   showArticle(channelId: Id, articleId: Id, scrollToLastComment?: boolean): unknown

@@ -30,9 +30,11 @@ import { articleStore } from './articleStore'
 import type { Article, Channel, Comment } from './Channel'
 import { ChannelCacheService as channels } from './ChannelCacheService'
 import { commentSending } from './commentSending'
+import { ChannelDataService } from './channelCache'
 import { channelLifecycle } from './channelLifecycle'
 import { likes } from './channelRules'
 import { ContentDataService } from './ContentDataService'
+import { newestPosts } from './newestPosts'
 import { storedPosts } from './storedPosts'
 import { unsentComments } from './unsentComments'
 
@@ -50,7 +52,7 @@ beforeEach(async () => {
   vi.spyOn(ZvPopupService, 'confirm').mockReturnValue(Promise.resolve(true) as PopupPromise<boolean>)
   told.mockClear().mockReturnValue(Promise.resolve(true) as PopupPromise<true>)
   await backend.signInHere('mara')
-  await vi.waitUntil(() => channels.getContentMetaData().alreadyInitializedLatestArticlesOrComments)
+  await vi.waitUntil(() => newestPosts.areComplete())
 })
 afterEach(() => backend.signOutHere())
 
@@ -76,9 +78,9 @@ async function post(heading: string, channelId = 'c4') {
 }
 
 it('has the channels after the sign-in, and again after a restart without the server', async () => {
-  const { cachedChannelWrappers } = channels.getContentMetaData()
-  expect(cachedChannelWrappers.map(({ name }) => name)).toEqual(['News', 'Pinboard', 'Handbook', 'Press'])
-  expect(cachedChannelWrappers.map(({ channelType }) => channelType)).toEqual([
+  const wrappers = channels.getCachedChannels()
+  expect(wrappers.map(({ name }) => name)).toEqual(['News', 'Pinboard', 'Handbook', 'Press'])
+  expect(wrappers.map(({ channelType }) => channelType)).toEqual([
     'news_channel',
     'channel_for_everyone',
     'static_content',
@@ -97,7 +99,7 @@ it('has the channels after the sign-in, and again after a restart without the se
   expect(channelLifecycle.restore()).toBe(true)
   expect(idsOf(lists().articleWrappers)).toEqual(before)
   expect(author()).toBe('Öztürk, Jonas')
-  Object.assign(channels.getContentMetaData(), { userId: 'somebody else' })
+  zvStorage.p.contentMetaData = { ...JSON.parse(stored), userId: 'somebody else' }
   expect(channelLifecycle.restore()).toBe(false)
 })
 
@@ -132,14 +134,13 @@ it('a channel that one may read since a moment has its line, too', async () => {
 it('loads the channels again when the line is back', async () => {
   vi.spyOn(ContentDataService, 'loadChannels').mockRejectedValueOnce({ status: 500 })
   await channels.refreshChannels()
-  const { channelsLoadingState: failed } = channels.getContentMetaData()
-  expect(failed).toBe('channels_refreshing_error')
+  expect(channels.getChannelsLoadingState()).toBe('channels_refreshing_error')
   window.dispatchEvent(new window.Event('online'))
-  await vi.waitFor(() => expect(channels.getContentMetaData().channelsLoadingState).toBe('channels_loaded'))
+  await vi.waitFor(() => expect(channels.getChannelsLoadingState()).toBe('channels_loaded'))
 
   // The line can go between the channels and what is under them.
   vi.spyOn(ContentDataService, 'listLatestArticleOrCommentForChannels').mockRejectedValueOnce({ status: 0 })
-  delete find().newestEntry
+  find().newestEntry = undefined
   await channels.refreshChannels()
   expect(find().newestEntry?.text).toBe('Loading error')
   window.dispatchEvent(new window.Event('online'))
@@ -433,7 +434,7 @@ it('who withdraws or deletes a post, or deletes its channel, after losing the ri
   const failure = vi.spyOn(NotificationFactory, 'error').mockClear()
   expect(await ArticleService.unpublish(wrapper, opened)).toBeUndefined()
   expect(await ArticleService.deleteArticle(wrapper, opened)).toBe(false)
-  await expect(channels.deleteChannel(wrapper)).rejects.toMatchObject({ status: 400 })
+  await expect(channels.deleteChannel(wrapper.channel)).rejects.toMatchObject({ status: 400 })
   expect(told.mock.calls.map(([title]) => title)).toEqual(Array(3).fill('This is no longer possible'))
   expect(failure).not.toHaveBeenCalled()
 })
@@ -494,8 +495,7 @@ it('a post that somebody deletes while it is read leaves the screen for good, an
 })
 
 it('of a post that was deleted nothing stays stored, also where nobody opens its channel again', async () => {
-  for (const { channel } of channels.getContentMetaData().cachedChannelWrappers)
-    await channels.refreshChannelArticles(find(channel.id))
+  for (const { channel } of channels.getCachedChannels()) await channels.refreshChannelArticles(find(channel.id))
   await channels.loadArticlesOfAllChannels(undefined, 5)
   const [gone, ...others] = idsOf(lists().articleWrappers)
   const words = Object.values(postsOf(backend.tenant()).get(gone!)!.languages)[0]!.heading
@@ -583,7 +583,7 @@ it('shows the stream as it was until the new one is there, and keeps it when its
 it('leads home whoever looks at a channel that has gone, and forgets all when the user leaves', async () => {
   channels.setActiveChannel('c2')
   const deletion = await backend.hold('DELETE /service/content')
-  const deleted = channels.deleteChannel(find('c2'))
+  const deleted = channels.deleteChannel(find('c2').channel)
   await deletion.asked()
   await channels.refreshChannels()
   await deletion.release()
@@ -595,7 +595,7 @@ it('leads home whoever looks at a channel that has gone, and forgets all when th
   const inStream = async () => (await channels.loadArticlesOfAllChannels(undefined, 50)).articleWrappers
   const lost = idsOf((await inStream()).filter(({ article }) => article.channelId === 'c4'))
   expect(lost).not.toEqual([])
-  await ContentDataService.deleteChannel('c4')
+  await ChannelDataService.remove('c4')
   await channels.refreshChannels()
   // Neither lists nor the next start bring its posts back.
   expect(lost.flatMap((id) => channels.findArticle(id) ?? [])).toEqual([])
@@ -615,7 +615,7 @@ it('leads home whoever looks at a channel that has gone, and forgets all when th
   appEvents.send('user:signout')
   await list.release()
   await late
-  expect(channels.getContentMetaData().cachedChannelWrappers).toEqual([])
+  expect(channels.getCachedChannels()).toEqual([])
   expect(channels.findArticle('c1a25')).toBeUndefined()
 })
 

@@ -1,8 +1,7 @@
-import { shallowReactive } from 'vue'
+import { reactive, shallowReactive } from 'vue'
 import { caches } from '@/shell/caches'
 import type { Id, Ms } from '@/shell/records'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import { whenUsed } from '@/ui/modal/whenUsed'
 import { ZvSocialShareService } from '@/ui/share/ZvSocialShareService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
@@ -15,13 +14,12 @@ import { articlePages } from './articlePages'
 import { articleStore } from './articleStore'
 import { articleStream } from './articleStream'
 import { getArticleDisplayName } from './articleTexts'
-import { createChannelWrapper } from './channelDerivation'
+import type { Channel } from './Channel'
+import { activeChannelId, channelCache, findOrLoadChannel, wrapChannel } from './channelCache'
 import './channelEvents'
-import { channelFavorites } from './channelFavorites'
 import { channelLifecycle } from './channelLifecycle'
-import { channelLoading } from './channelLoading'
+import { channelOperations } from './channelOperations'
 import { channelTypeOf, colorsOfChannel, containsLimitedContent, mayWrite, setChannelType } from './channelRules'
-import { channelStore } from './channelStore'
 import { comments } from './comments'
 import { ContentDataService } from './ContentDataService'
 import { reactions, startReactions } from './reactions'
@@ -29,12 +27,6 @@ import { reactions, startReactions } from './reactions'
 const REACH_HOLDS = 6 * 60_000
 /** Who can read the posts of a channel, once it is known, and when that was asked. */
 const reaches = shallowReactive(new Map<Id, { askedAt: Ms; userIds?: Id[] }>())
-
-/** Gives a channel, loaded with all others when it isn't held; nothing when the user has no such channel. */
-async function getOrLoadChannelWrapper(channelId: Id) {
-  if (!channelStore.find(channelId)) await channelLoading.loadChannels()
-  return channelStore.find(channelId)
-}
 
 /** Asks who can read the posts of a channel, at most once in some minutes. */
 async function loadReach({ channel }: ChannelWrapper) {
@@ -70,11 +62,10 @@ function shareArticle(channelId: Id, { article }: ArticleWrapper) {
   return ZvSocialShareService.share(`${name} ${getPublicLink(channelId, article.id)}`, name)
 }
 
-const getBadgeCountSum = () => channelStore.list().reduce((sum, { badges }) => sum + (badges?.sum ?? 0), 0)
+const getBadgeCountSum = () => channelCache.list().reduce((sum, { badges }) => sum + (badges?.sum ?? 0), 0)
 
 function start() {
   channelLifecycle.start()
-  channelFavorites.start()
   startReactions()
   caches.ChannelCacheService = ChannelCacheService
 }
@@ -86,30 +77,28 @@ function start() {
 export const ChannelCacheService = {
   start,
 
-  /** Live, as are the wrappers. */
-  getContentMetaData: channelStore.metaData,
-  getChannelWrapper: channelStore.find,
-  existsCachedCalendar: (channelId: Id) => Boolean(channelStore.find(channelId)),
-  getOrLoadChannelWrapper,
+  /** By their positions; live, as are the wrappers. */
+  getCachedChannels: channelCache.list,
+  getChannelWrapper: channelCache.find,
+  getOrLoadChannelWrapper: findOrLoadChannel,
+  /** For `listState`. */
+  getChannelsLoadingState: channelCache.loadingState,
+  getActiveChannelId: () => activeChannelId.value,
+  setActiveChannel: (id?: Id) => void (activeChannelId.value = id),
   getBadgeCountSum,
   currentUserMayCreatePostOrArticle: mayWrite,
-  setActiveChannel: channelLifecycle.setActiveChannel,
   refreshChannels: channelLifecycle.refreshChannels,
   /** Loads the channels without what is new in them. */
-  reloadChannels: channelLoading.reload,
+  reloadChannels: channelCache.reload,
   clearCache: channelLifecycle.clearCache,
-  markChannelAsFavorite: channelFavorites.markChannelAsFavorite,
-  ...whenUsed(
-    async () => (await import('./channelOperations')).channelOperations,
-    'createChannel',
-    'updateChannel',
-    'deleteChannel',
-    'reorderChannels',
-    'loadChannelsForAdminRealm',
-  ),
+  markChannelAsFavorite: channelCache.markAsFavorite,
+  ...channelOperations,
+  deleteChannel: channelCache.remove,
+  reorderChannels: channelCache.reorder,
+  loadChannelsForAdminRealm: channelCache.loadAll,
   setChannelType,
   channelTypeOf,
-  initChannelForAppAdminRealm: createChannelWrapper,
+  initChannelForAppAdminRealm: (channel: Channel) => reactive(wrapChannel(channel)),
   /** Gives the wrapper the colours of an organisation that is only being tried. */
   initChannelColor: (wrapper: ChannelWrapper, tenant: TenantProperties) =>
     void Object.assign(wrapper, colorsOfChannel(wrapper.channel, tenant)),
@@ -148,5 +137,5 @@ export const ChannelCacheService = {
   shareArticle,
 
   /** For the other writers of a wrapper: stores what they have changed. */
-  wrappersChanged: channelStore.changed,
+  wrappersChanged: channelCache.changed,
 }

@@ -24,16 +24,9 @@ const switchArticle = (name: string) => (channelId: Id, articleId: Id, enabled: 
 
 /** The content service's calls. */
 export const ContentDataService = {
-  createChannel: (channel: Channel) => sendNew<Channel>(channelUrl(), channel),
-  updateChannel: (channel: Channel) => put<Channel>(channelUrl(channel.id), channel),
-  deleteChannel: (channelId: Id) => remove(channelUrl(channelId)),
   /** Loads the channels that the signed-in user may read. */
   loadChannels: () => get<Channel[]>(channelUrl('user')),
-  loadChannelsForAdminRealm: () => get<Channel[]>(channelUrl('admin')),
-  reorderChannels: (channelOrders: PlaceOf<'channelId'>[]) => put(channelUrl('order'), { channelOrders }),
   listLatestArticleOrCommentForChannels: () => get<{ latest: Record<Id, LatestEntry> }>(channelUrl('latest')),
-  markChannelAsFavorite: (channelId: Id, favorite: boolean) =>
-    put<Channel>(channelUrl(channelId, 'favorite'), { favorite }),
   addOwnerToChannel: (channelId: Id, ownerId: Id) => put<Channel>(channelUrl(channelId, 'owner'), { userId: ownerId }),
 
   /** Gives the new post, which is a draft. */

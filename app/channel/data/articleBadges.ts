@@ -1,7 +1,7 @@
 import { toRaw } from 'vue'
 import type { BadgeEntry } from '@/shell/Badge'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
-import { channelStore } from './channelStore'
+import { channelCache } from './channelCache'
 
 /** Marks what is new about a post, by its channel's badges. Without any its marks stay. */
 export function markNews(wrapper: ArticleWrapper, badges: ChannelWrapper['badges']) {
@@ -20,7 +20,7 @@ function refreshArticleBadges(wrapper?: ChannelWrapper) {
   if (!wrapper) return
   noted.set(toRaw(wrapper), wrapper.badges)
   markMore(wrapper, wrapper.articlesMetaData.articleWrappers)
-  channelStore.changed()
+  channelCache.changed()
 }
 
 /** Marks posts as those that their reader has seen above them. */
@@ -33,7 +33,7 @@ function clearArticleBadges(wrapper: ArticleWrapper) {
   wrapper.wasReportedAsNew = false
   wrapper.wasReportedWithNewComment = false
   wrapper.wasReportedWithNewReaction = false
-  channelStore.changed()
+  channelCache.changed()
 }
 
 export const articleBadges = { refreshArticleBadges, markMore, clearArticleBadges }

@@ -6,7 +6,7 @@ import { tellOnce } from '@/ui/modal/tellIfImpossible'
 import type { ChannelWrapper } from '../ChannelWrapper'
 import { removeArticle } from './articleLists'
 import { articleStore } from './articleStore'
-import { channelLoading } from './channelLoading'
+import { channelCache } from './channelCache'
 import { ContentDataService } from './ContentDataService'
 import { isCommentWritten } from './unsentComments'
 
@@ -26,7 +26,7 @@ export function dropIfGone(error: unknown, channelWrapper: ChannelWrapper, artic
   removeArticle(channelWrapper, articleId)
   if (!isCommentWritten(articleId)) appEvents.send('close-article-modal') // a comment can still be copied
   appEvents.send('update:article-deleted', { channelWrapper })
-  void channelLoading.reload() // its whole channel can have gone
+  void channelCache.reload() // its whole channel can have gone
   tellArticleIsGone()
   return true
 }

@@ -6,23 +6,7 @@ import { articleStore } from './articleStore'
 import { articleStream } from './articleStream'
 import type { Article, ChannelType } from './Channel'
 import { compareDrafts, comparePublished } from './channelRules'
-import { channelStore } from './channelStore'
-
-/** So many posts are stored: enough for the first screen after a restart. */
-export const STORED = 5
-
-/**
- * The posts of a channel. Only the first ones are written to the storage: whoever scrolls through thousands would have all
- * of them written with each change.
- */
-export function createLists(lists: ArticlesMetaData = {}): ArticlesMetaData {
-  const toJSON = (): ArticlesMetaData => {
-    const { articleWrappers: all, moreArticlesAvailable } = lists
-    const more = moreArticlesAvailable || (all?.length ?? 0) > STORED
-    return { ...lists, articleWrappers: all?.slice(0, STORED), moreArticlesAvailable: more }
-  }
-  return Object.defineProperty(lists, 'toJSON', { value: toJSON })
-}
+import { channelCache } from './channelCache'
 
 const without = (list: ArticleWrapper[] | undefined, id: Id) =>
   list?.filter(({ article }) => article.id !== id).map(toRaw)
@@ -45,7 +29,7 @@ export function fileArticle({ articlesMetaData: lists, channelType }: ChannelWra
   lists.articleWrappers = without(lists.articleWrappers, id)
   if (article.published) insertPublished(lists, wrapper, channelType, isMoved)
   else lists.articleWrappersDraft = sortArticles([...(lists.articleWrappersDraft ?? []), wrapper], compareDrafts)
-  channelStore.changed()
+  channelCache.changed()
   return wrapper
 }
 
@@ -62,7 +46,7 @@ export function dropFromLists({ channel, articlesMetaData: lists }: ChannelWrapp
   articleStream.forget((article) => article.id === id)
   lists.articleWrappersDraft = without(lists.articleWrappersDraft, id)
   lists.articleWrappers = without(lists.articleWrappers, id)
-  channelStore.changed()
+  channelCache.changed()
 }
 
 export function removeArticle(channelWrapper: ChannelWrapper, id: Id) {

@@ -8,7 +8,7 @@ import { fileArticle } from './articleLists'
 import { articlePages } from './articlePages'
 import { articleStore } from './articleStore'
 import type { Article } from './Channel'
-import { channelStore } from './channelStore'
+import { channelCache } from './channelCache'
 import { ContentDataService } from './ContentDataService'
 import { newestPosts } from './newestPosts'
 
@@ -50,7 +50,7 @@ async function markArticleAsReadForStatistics(channelWrapper: ChannelWrapper, wr
     const answer = await sameSession(ContentDataService.markArticleAsReadForStatistics(channelWrapper.channel.id, id))
     articleStore.order.note(id)
     wrapper.article.userReadDetails = answer.userReadDetails
-    channelStore.changed()
+    channelCache.changed()
   } catch (error) {
     if (dropIfGone(error, channelWrapper, id)) return
     zvRemoteLogger.error(`ChannelCacheService: Error marking post ${id} as read`, error)

@@ -15,9 +15,8 @@ import { articleBadges } from './articleBadges'
 import { sortArticles } from './articleLists'
 import { articleStore } from './articleStore'
 import type { Article } from './Channel'
-import { channelLoading } from './channelLoading'
+import { activeChannelId, channelCache } from './channelCache'
 import { compareDrafts, comparePublished, mayWrite } from './channelRules'
-import { channelStore } from './channelStore'
 import { ContentDataService } from './ContentDataService'
 
 /** In milliseconds: a list that is shown can wait until the screen stands. */
@@ -46,7 +45,7 @@ async function loadPage({ channel }: ChannelWrapper, fromArticleId?: Id, size = 
  * place.
  */
 function sizeToRefresh({ channel, articlesMetaData: lists }: ChannelWrapper) {
-  const isOpen = channel.id === channelStore.metaData().activeChannelId
+  const isOpen = channel.id === activeChannelId.value
   const held = isOpen ? (lists.articleWrappers?.length ?? 0) : 0
   return Math.max(held, pageSize())
 }
@@ -64,7 +63,7 @@ async function loadAnew(wrapper: ChannelWrapper) {
 }
 
 const firstPages = singleFlight(async (isOver, channelId: Id) => {
-  const wrapper = channelStore.find(channelId)
+  const wrapper = channelCache.find(channelId)
   if (!wrapper) return
   const lists = wrapper.articlesMetaData
   try {
@@ -76,14 +75,14 @@ const firstPages = singleFlight(async (isOver, channelId: Id) => {
     if (isOver()) return
     reportFailure(error, `ChannelCacheService: Error loading the posts of channel ${channelId}`)
     // The channel is gone, or closed to the user: the new list of channels leads its readers home.
-    if (ServerErrorService.notFound(error)) await channelLoading.reload()
+    if (ServerErrorService.notFound(error)) await channelCache.reload()
     lists.loadingState = lists.articleWrappers ? 'posts_refreshing_error' : 'posts_loading_error'
   }
-  channelStore.changed()
+  channelCache.changed()
 })
 
 const drafts = singleFlight(async (isOver, channelId: Id) => {
-  const wrapper = channelStore.find(channelId)
+  const wrapper = channelCache.find(channelId)
   if (!wrapper) return
   const lists = wrapper.articlesMetaData
   const asked = articleStore.order.ask()
@@ -99,7 +98,7 @@ const drafts = singleFlight(async (isOver, channelId: Id) => {
     reportFailure(error, `ChannelCacheService: Error loading the drafts of channel ${channelId}`)
     lists.loadingStateDraft = lists.articleWrappersDraft ? 'draft_posts_refreshing_error' : 'draft_posts_loading_error'
   }
-  channelStore.changed()
+  channelCache.changed()
 })
 
 /** Runs a load; at once for a list that isn't there yet. Never fails; the loading state tells how it went. */
@@ -128,7 +127,7 @@ async function refreshChannelArticles(wrapper: ChannelWrapper) {
 }
 
 const nextPages = singleFlight(async (_isOver, channelId: Id) => {
-  const wrapper = channelStore.find(channelId)
+  const wrapper = channelCache.find(channelId)
   const lists = wrapper?.articlesMetaData
   const lastId = () => lists?.articleWrappers?.at(-1)?.article.id
   const from = lastId()
@@ -140,7 +139,7 @@ const nextPages = singleFlight(async (_isOver, channelId: Id) => {
   articleBadges.markMore(wrapper, added)
   lists.articleWrappers = sortArticles([...lists.articleWrappers!, ...added], comparePublished(wrapper.channelType))
   lists.moreArticlesAvailable = more
-  channelStore.changed()
+  channelCache.changed()
 })
 
 /** Adds the next page. Fails when it can't be loaded; the user isn't told. */
@@ -179,7 +178,7 @@ function showOrder({ articlesMetaData: lists }: ChannelWrapper, articles: Articl
   }
   const left = articles.filter(({ article }) => articleStore.find(article.id)?.article.published)
   lists.articleWrappers = left.slice(0, lists.articleWrappers.length).map(toRaw)
-  channelStore.changed()
+  channelCache.changed()
 }
 
 /** Gives each post a place, where the server leaves that to the app. */

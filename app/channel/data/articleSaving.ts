@@ -17,7 +17,7 @@ import { fileArticle, removeArticle } from './articleLists'
 import { articlePages } from './articlePages'
 import { failureKeys } from './articleTexts'
 import type { Article } from './Channel'
-import { channelLoading } from './channelLoading'
+import { hasStill } from './channelCache'
 import { isWriter, mayWrite } from './channelRules'
 import { ContentDataService } from './ContentDataService'
 import { newestPosts } from './newestPosts'
@@ -40,7 +40,7 @@ const failed = (error: unknown, name: 'save' | 'delete') =>
 
 /** Whether the user may still write a new post, or change this one: where everybody writes, they do so in their own. */
 const mayStillWrite = (wrapper: ChannelWrapper, { id, authorUserId }: Article) =>
-  channelLoading.hasStill(id && authorUserId !== UserService.getUserId() ? isWriter : mayWrite, wrapper)
+  hasStill(id && authorUserId !== UserService.getUserId() ? isWriter : mayWrite, wrapper)
 
 /** Tells why a post that the server has in part isn't all there. */
 async function tellRest(error: unknown, channelWrapper: ChannelWrapper, { image, publishes, article }: UnsentPost) {
@@ -50,7 +50,7 @@ async function tellRest(error: unknown, channelWrapper: ChannelWrapper, { image,
     return NotificationFactory.warning(t('channel.notification.message.saved_without_image'))
   }
   if (dropIfGone(error, channelWrapper, article.id)) return
-  if (await tellIfImpossible(error, () => channelLoading.hasStill(mayWrite, channelWrapper), NOTHING_WRITTEN)) return
+  if (await tellIfImpossible(error, () => hasStill(mayWrite, channelWrapper), NOTHING_WRITTEN)) return
   const tell = !publishes || failureKeys('publish_post_error')
   reportFailure(error, 'ChannelCacheService: Error publishing a post', { tell })
 }

@@ -8,7 +8,7 @@ import type { SmallProfile } from '@/user/data/User'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import { loadDocuments } from './articleDocuments'
 import type { Article } from './Channel'
-import { channelStore } from './channelStore'
+import { channelCache } from './channelCache'
 
 /** Every post that the user has come across, in its channel or elsewhere. */
 const byId = new Map<Id, ArticleWrapper>()
@@ -28,7 +28,7 @@ export async function findAuthor(userId: Id): Promise<SmallProfile | undefined> 
 
 /** Brings what the record only names: documents, author and picture. */
 function complete(wrapper: ArticleWrapper, before?: Article) {
-  void loadDocuments(wrapper, { before, changed: channelStore.changed })
+  void loadDocuments(wrapper, { before, changed: channelCache.changed })
   if (!wrapper.smallProfile || before?.authorUserId !== wrapper.article.authorUserId) void nameAuthor(wrapper)
   if (!wrapper.imageUrl || before?.lastModifiedImage !== wrapper.article.lastModifiedImage) void findImage(wrapper)
 }
@@ -39,7 +39,7 @@ async function nameAuthor(wrapper: ArticleWrapper) {
   const profile = await findAuthor(authorUserId)
   if (isOver() || authorUserId !== wrapper.article.authorUserId) return
   wrapper.smallProfile = profile
-  channelStore.changed()
+  channelCache.changed()
 }
 
 async function findImage(wrapper: ArticleWrapper) {
@@ -49,7 +49,7 @@ async function findImage(wrapper: ArticleWrapper) {
   const url = await find(channelId, id, lastModifiedImage).catch(() => undefined) // then there is no picture
   if (lastModifiedImage !== wrapper.article.lastModifiedImage) return
   wrapper.imageUrl = url
-  channelStore.changed()
+  channelCache.changed()
 }
 
 /**
@@ -65,7 +65,7 @@ function take(article: Article, asked?: number): ArticleWrapper | undefined {
   byId.set(article.id, wrapper)
   wrapper.article = article
   complete(wrapper, before)
-  channelStore.changed()
+  channelCache.changed()
   return wrapper
 }
 

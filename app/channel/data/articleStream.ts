@@ -8,7 +8,7 @@ import { isWholePost, type ArticleStream, type ArticleWrapper } from '../Channel
 import { markNews } from './articleBadges'
 import { articleStore } from './articleStore'
 import type { Article } from './Channel'
-import { channelStore } from './channelStore'
+import { activeChannelId, channelCache } from './channelCache'
 import { ContentDataService } from './ContentDataService'
 
 /** The first page of the stream, and of that of the highlighted posts. */
@@ -30,7 +30,7 @@ async function search(channelIds: Id[], from: Id | undefined, size: number, high
 
 /** The channels whose posts have no order of their own. */
 const getStreamedChannelIds = () =>
-  channelStore
+  channelCache
     .list()
     .filter(({ channelType }) => channelType !== 'static_content')
     .map(({ channel }) => channel.id)
@@ -57,9 +57,9 @@ async function loadArticlesOfAllChannels(
   const answer = await search(channelIds, from, count + 1, highlightedOnly)
   const articleWrappers = answer.slice(0, count).flatMap((article) => articleStore.takeRead(article, asked) ?? [])
   // The reader of the open channel still sees what is new there, though the numbers have gone.
-  const openId = channelStore.metaData().activeChannelId
+  const openId = activeChannelId.value
   for (const wrapper of articleWrappers)
-    if (wrapper.article.channelId !== openId) markNews(wrapper, channelStore.find(wrapper.article.channelId)?.badges)
+    if (wrapper.article.channelId !== openId) markNews(wrapper, channelCache.find(wrapper.article.channelId)?.badges)
   if (!from) zvStorage.set(key, articleWrappers.map(toRaw))
   return { articleWrappers, moreDashboardArticlesAvailable: answer.length > count }
 }

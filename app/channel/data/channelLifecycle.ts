@@ -1,31 +1,26 @@
-import { toRaw } from 'vue'
+import { toRaw, watch } from 'vue'
 import { appEvents, type AppEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
-import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { ChannelWrapper } from '../ChannelWrapper'
 import { articleBadges } from './articleBadges'
-import { createLists } from './articleLists'
 import { articlePages } from './articlePages'
 import { articleStore } from './articleStore'
 import { articleStream } from './articleStream'
-import { deriveAll } from './channelDerivation'
-import { channelLoading } from './channelLoading'
-import { channelStore } from './channelStore'
+import { activeChannelId, channelCache, createLists } from './channelCache'
 import { newestPosts } from './newestPosts'
 import { storedPosts } from './storedPosts'
 
-const FIRST_REFRESH = 15_000
 const FIRST_LINES = 5000
 
-/** Forgets everything that belongs to the user. */
 function reset() {
-  channelStore.reset()
+  activeChannelId.value = undefined
   articleStore.reset()
   articleStream.clear()
+  newestPosts.reset()
 }
 
 /** Gives the posts of the last run their places back. */
@@ -40,30 +35,26 @@ function restorePosts(wrapper: ChannelWrapper) {
   })
 }
 
-function firstLoad(restored: boolean) {
-  if (!restored) return void channelLoading.reload()
-  void ZvUpdateService.callWithDelayAndLowPrio('channels_load_channels', FIRST_REFRESH, channelLoading.reload)
-  const name = 'channels_refresh_latest_articles_and_comments'
-  void ZvUpdateService.callWithDelayAndLowPrio(name, FIRST_LINES, newestPosts.refresh)
+/** Brings back the channels of the last run, with their posts; tells whether there were any. */
+function restore() {
+  const isRestored = channelCache.restore()
+  channelCache.list().forEach(restorePosts)
+  return isRestored
 }
 
 async function refreshChannels() {
-  await channelLoading.reload()
+  await channelCache.reload()
   await newestPosts.refresh()
 }
 
-async function clearCache() {
+function clearCache() {
   reset()
-  await refreshChannels()
-}
-
-function setActiveChannel(activeChannelId?: Id) {
-  if (activeChannelId !== channelStore.metaData().activeChannelId) channelStore.setMetaData({ activeChannelId })
+  return channelCache.clearCache()
 }
 
 /** Loads what is new in a channel. */
 async function loadNews(channelId: Id) {
-  const wrapper = channelStore.find(channelId)
+  const wrapper = channelCache.find(channelId)
   if (!wrapper) return
   await articlePages.refreshChannelArticles(wrapper)
   articleBadges.refreshArticleBadges(wrapper)
@@ -76,65 +67,58 @@ function loadChangedPost({
   firstLevelKey = '',
   secondLevelKey,
 }: AppEvents['update:document-updated']) {
-  const wrapper = channelStore.find(firstLevelKey)
+  const wrapper = channelCache.find(firstLevelKey)
   if (fileAlreadyDeleted && wrapper && secondLevelKey)
     void articlePages.loadArticle(wrapper, secondLevelKey).catch(() => undefined) // logged there
 }
 
-function changedLanguage() {
-  if (!channelStore.list().length || !UserService.signedIn()) return
-  deriveAll()
-  void newestPosts.refresh()
+/** The lines under the channels follow these, and so does what is new. */
+function channelsLoaded(state: string) {
+  if (state !== 'channels_loaded' || !UserService.signedIn()) return
+  if (!newestPosts.areComplete()) void newestPosts.refresh()
+  appEvents.send('refresh-badges')
 }
 
 /** Loads again what has failed, so that nobody who had no line for a moment needs to ask for it by hand. */
 function loadAgainIfFailed() {
-  const { channelsLoadingState, alreadyInitializedLatestArticlesOrComments } = channelStore.metaData()
-  if (channelsLoadingState.endsWith('_error')) void channelLoading.reload()
-  else if (!alreadyInitializedLatestArticlesOrComments) void newestPosts.refresh()
+  if (channelCache.loadingState().endsWith('_error')) void channelCache.reload()
+  else if (!newestPosts.areComplete()) void newestPosts.refresh()
 }
 
 function listen() {
-  ZvUpdateService.onSignInAndSignOut(
-    'channels',
-    () => void ZvTaskPoolService.runWithHighPrio('channels_load_channels_after_signin', channelLoading.reload),
-    reset,
-  )
+  ZvUpdateService.onSignInAndSignOut('posts', undefined, reset)
   ZvUpdateService.onResumeOrOnline('channels', loadAgainIfFailed)
-  ZvUpdateService.onChangedLanguage('channels', changedLanguage)
-  ZvUpdateService.onNewChannel('channels', channelLoading.reload)
+  ZvUpdateService.onChangedLanguage('posts', () => channelCache.list().length && newestPosts.refresh())
+  ZvUpdateService.onNewChannel('channels', channelCache.reload)
   storedPosts.start()
+  watch(channelCache.loadingState, channelsLoaded)
   // At once, too: the organisation's colours can have changed since the last run, and have been told of before.
-  TenantConfigurationService.getAndNotifyTenantProperties('channels', deriveAll, true)
-  for (const name of [
-    'userprofile:changed-own-userprofile',
-    'usertoken:channels-have-changed',
-    'tenant-properties:updated',
-  ] as const)
-    appEvents.on(name, () => void channelLoading.reload())
-  appEvents.on('menu:refresh', () => void refreshChannels())
+  TenantConfigurationService.getAndNotifyTenantProperties('channels', channelCache.derive, true)
+  appEvents.on('menu:refresh', () => void newestPosts.refresh())
   appEvents.on('update:document-updated', loadChangedPost)
+  appEvents.on('channel:clearcache', ({ channelId }) => {
+    articleStore.removeAllOf(channelId)
+    articleStream.forget((article) => article.channelId === channelId)
+  })
   appEvents.on('badges:channels', ({ channelWrapper, type }) => {
     void newestPosts.refresh()
     if (type === 'set_channel_badges') void loadNews(channelWrapper.channel.id)
   })
 }
 
-/** Brings back the channels of the last run, so that the first screen has them; tells whether there were any. */
-function restore() {
-  if (!channelStore.restore()) return false
-  channelStore.list().forEach(restorePosts)
-  if (channelStore.hasOldLayout()) deriveAll()
-  return true
-}
-
 function start() {
-  const restored = restore()
+  restore()
+  channelCache.start()
   // The screen can have been there before.
   const { name, params } = router.currentRoute.value
-  if (name === 'home.main.content') setActiveChannel(String(params.channelId))
+  if (name === 'home.main.content') activeChannelId.value = String(params.channelId)
   listen()
-  ZvUpdateService.onStartup('channels', () => firstLoad(restored))
+  const task = 'channels_refresh_latest_articles_and_comments'
+  ZvUpdateService.onStartup('posts', () =>
+    ZvUpdateService.callWithDelayAndLowPrio(task, FIRST_LINES, async () => {
+      if (!newestPosts.areComplete()) await newestPosts.refresh()
+    }),
+  )
 }
 
-export const channelLifecycle = { start, restore, refreshChannels, clearCache, setActiveChannel }
+export const channelLifecycle = { start, restore, refreshChannels, clearCache }

@@ -13,7 +13,7 @@ import { newCmId } from '@/shell/http/newCmId'
 import { tellArticleIsGone } from './articleGone'
 import { articlePages } from './articlePages'
 import { articleStore } from './articleStore'
-import { channelLoading } from './channelLoading'
+import { needChannel } from './channelCache'
 import { comments } from './comments'
 import { unsentComments, type UnsentComment } from './unsentComments'
 
@@ -21,7 +21,7 @@ import { unsentComments, type UnsentComment } from './unsentComments'
 const fields = new Map<Id, (comment: UnsentComment) => boolean>()
 
 async function placeOf({ channelId, articleId }: UnsentComment) {
-  const channel = await channelLoading.need(channelId)
+  const channel = await needChannel(channelId)
   return [channel, articleStore.find(articleId) ?? (await articlePages.loadArticle(channel, articleId))] as const
 }
 

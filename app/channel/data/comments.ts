@@ -13,8 +13,7 @@ import { dropIfGone, tellArticleIsGone } from './articleGone'
 import { articleStore, findWriter } from './articleStore'
 import { failureKeys } from './articleTexts'
 import type { Article, Comment } from './Channel'
-import { channelLoading } from './channelLoading'
-import { channelStore } from './channelStore'
+import { channelCache } from './channelCache'
 import { ContentDataService } from './ContentDataService'
 import { newestPosts } from './newestPosts'
 
@@ -42,7 +41,7 @@ async function tellIfImpossible(error: unknown, { channelId, id }: Article) {
   } catch (reason) {
     if (!ServerErrorService.notFound(reason)) return false
     // The whole channel can have gone: the way home, begun later, would ask an editor for its changes over the reason.
-    await channelLoading.reload()
+    await channelCache.reload()
     tellArticleIsGone()
   }
   return true
@@ -68,7 +67,7 @@ async function send<T>(
 function count({ article }: ArticleWrapper, difference: number) {
   articleStore.order.note(article.id)
   article.countComments += difference
-  channelStore.changed()
+  channelCache.changed()
   void newestPosts.refresh()
 }
 

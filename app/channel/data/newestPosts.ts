@@ -10,7 +10,7 @@ import type { NewestEntry } from '../ChannelWrapper'
 import { findAuthor } from './articleStore'
 import { articleText, beginningOfText } from './articleTexts'
 import type { LatestEntry } from './Channel'
-import { channelStore } from './channelStore'
+import { channelCache } from './channelCache'
 import { ContentDataService } from './ContentDataService'
 
 /** The line under a channel, and who it names. */
@@ -29,32 +29,38 @@ export function describeNewest(latest: LatestEntry): [entry: NewestEntry, userId
 
 async function nameAuthor(entry: NewestEntry, userId: Id) {
   entry.author = await findAuthor(userId)
-  channelStore.changed()
+  channelCache.changed()
 }
+
+let areLoaded = false
 
 const loads = singleFlight(async (isOver) => {
   try {
     const { latest } = await sameSession(ContentDataService.listLatestArticleOrCommentForChannels())
-    for (const wrapper of channelStore.list()) {
+    for (const wrapper of channelCache.list()) {
       const newest = latest[wrapper.channel.id]
       const [entry, userId] = newest ? describeNewest(newest) : []
       wrapper.newestEntry = entry && reactive(entry)
       if (wrapper.newestEntry && userId) void nameAuthor(wrapper.newestEntry, userId)
     }
-    channelStore.setMetaData({ alreadyInitializedLatestArticlesOrComments: true })
+    channelCache.changed()
+    areLoaded = true
     appEvents.send('channels:latest-article-or-comment-loaded')
   } catch (error) {
     if (isOver()) return
     reportFailure(error, 'ChannelCacheService: Error loading the newest posts and comments')
-    channelStore.setMetaData({ alreadyInitializedLatestArticlesOrComments: false })
+    areLoaded = false
     // Known lines stay: without a connection they are all that there is.
-    for (const wrapper of channelStore.list()) wrapper.newestEntry ??= { text: t('common.label.loading_error') }
+    for (const wrapper of channelCache.list()) wrapper.newestEntry ??= { text: t('common.label.loading_error') }
   }
 })
 
-/** Loads the line under each channel. Never fails. */
 export const newestPosts = {
-  refresh: async () => {
+  /** Loads the line under each channel. Never fails. */
+  async refresh() {
     if (UserService.signedIn()) await loads.joinNext()
   },
+  /** Whether it has been loaded for all channels. */
+  areComplete: () => areLoaded && channelCache.list().every((wrapper) => 'newestEntry' in wrapper),
+  reset: () => void (areLoaded = false),
 }

@@ -19,7 +19,7 @@ import { contentOf, keptNameOf } from '../edit/postForm'
 import { fileArticle } from './articleLists'
 import { articleMarks } from './articleMarks'
 import type { Article } from './Channel'
-import { channelLoading } from './channelLoading'
+import { needChannel } from './channelCache'
 import { ContentDataService } from './ContentDataService'
 import { newestPosts } from './newestPosts'
 import { findUnsent, unsentPosts, type UnsentPost } from './unsentPosts'
@@ -114,7 +114,7 @@ async function showToVisitors(wrapper: ChannelWrapper, { article }: ArticleWrapp
 /** Each step is noted: the next try goes on from there. */
 async function deliver(post: UnsentPost, isOver: () => boolean): Promise<ArticleWrapper | undefined> {
   const isDropped = () => isOver() || !unsentPosts.has(post)
-  const wrapper = await channelLoading.need(post.channelId)
+  const wrapper = await needChannel(post.channelId)
   const isNew = !post.article.id
   if (!post.isSaved) {
     await sendFiles(post)

@@ -12,7 +12,7 @@ import { articleStore } from './articleStore'
 import { failureKeys } from './articleTexts'
 import type { Article, Comment } from './Channel'
 import { likes } from './channelRules'
-import { channelStore } from './channelStore'
+import { channelCache } from './channelCache'
 import { ContentDataService } from './ContentDataService'
 import { newestPosts } from './newestPosts'
 
@@ -23,7 +23,7 @@ function show(find: () => Article | Comment, liked: boolean) {
   const others = (record.userReactionTypesDetails?.LIKE ?? []).filter((like) => like.userId !== userId)
   record.userReactionTypes = liked ? ['LIKE'] : []
   record.userReactionTypesDetails = { LIKE: liked ? [...others, { userId }] : others }
-  channelStore.changed()
+  channelCache.changed()
 }
 
 type Place = [channelId: Id, articleId: Id, commentId?: Id]
@@ -38,7 +38,7 @@ const ownLikes = createSavedMarks({
   },
   take({ article, comment }) {
     if (comment) return takeComment.get(comment.commentId)?.(comment)
-    const channelWrapper = channelStore.find(article.channelId)
+    const channelWrapper = channelCache.find(article.channelId)
     if (channelWrapper) fileArticle(channelWrapper, article)
     void newestPosts.refresh()
   },

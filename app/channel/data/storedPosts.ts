@@ -4,25 +4,23 @@ import { sameSession } from '@/shell/session/sameSession'
 import { UNFINISHED } from '@/shell/update/intervals'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import { dropFromLists, STORED } from './articleLists'
+import { dropFromLists } from './articleLists'
 import { articleStore } from './articleStore'
-import { channelStore } from './channelStore'
+import { activeChannelId, channelCache, STORED } from './channelCache'
 import { ContentDataService } from './ContentDataService'
 
 /** In milliseconds. */
 const INTERVAL = 60_000
 
 /** The open channel isn't looked at: its screen loads it anew. */
-function storedLists() {
-  const { activeChannelId } = channelStore.metaData()
-  return channelStore
+const storedLists = () =>
+  channelCache
     .list()
-    .filter(({ channel }) => channel.id !== activeChannelId)
+    .filter(({ channel }) => channel.id !== activeChannelId.value)
     .map((wrapper) => ({
       wrapper,
       ids: (wrapper.articlesMetaData.articleWrappers ?? []).slice(0, STORED).map(({ article }) => article.id),
     }))
-}
 
 /** Takes what was deleted out of all channels at once: a phone's radio wakes for each request. */
 async function look() {

@@ -1,17 +1,16 @@
 import { computed, reactive } from 'vue'
+import { recordSaving } from '@/content/recordSaving'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
-import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserService } from '@/shell/session/UserService'
 import { WHITE } from '@/ui/color-scheme/schemeColors'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
-import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { PermissionService } from '@/user/roles/PermissionService'
 import type { Channel, ChannelType } from '../data/Channel'
 import { ChannelCacheService } from '../data/ChannelCacheService'
-import type { EditChannelParameters, EditChannelResult } from '../dialogs'
+import type { EditChannelParameters } from '../dialogs'
 
 /** `formOf` and the server give the rest. */
 type NewChannel = Omit<
@@ -44,11 +43,8 @@ function formOf(channel: Channel): Channel {
   return form
 }
 
-export function useEditChannelController(
-  { channelWrapper }: EditChannelParameters,
-  closeModal: CloseModal<EditChannelResult>,
-) {
-  const work = useWorkingCopy<Channel, EditChannelResult>({
+export function useEditChannelController({ channelWrapper }: EditChannelParameters, closeModal: CloseModal<true>) {
+  const work = useWorkingCopy<Channel, true>({
     name: 'EditChannelController',
     record: formOf(channelWrapper?.channel ?? newChannel()),
     isNew: !channelWrapper,
@@ -57,45 +53,26 @@ export function useEditChannelController(
   })
   const channel = work.copy
 
-  const save = () =>
-    work.finish(async (form, before) => {
-      if (isNameMissing(form.names)) return undefined
-      const { readerRestriction, authorRestriction, ownerRestriction } = form
-      const roles = [readerRestriction, authorRestriction, ownerRestriction]
-      if (!(await PermissionService.showReallySaveDialogWithRestrictionWarning(roles))) return undefined
-      // A save that fails has told the user.
-      if (!channelWrapper) {
-        const created = await ChannelCacheService.createChannel(form).catch(() => undefined)
-        return created && { type: 'channel_created', channelWrapper: created }
-      }
-      if (!work.isChanged()) return void work.close()
-      return ChannelCacheService.updateChannel(form, before).then(
-        (isUpdated) => (isUpdated ? { type: 'channel_updated' as const } : undefined),
-        () => undefined,
-      )
-    })
-
-  const deleteChannel = () =>
-    work.finish(async () => {
-      const isWanted = await ZvPopupService.confirmDeletion(
-        t('createoreditchannel.popup.title.delete_channel'),
-        t('createoreditchannel.popup.body.delete_channel'),
-      )
-      if (!isWanted) return undefined
-      return ChannelCacheService.deleteChannel(channelWrapper!).then(
-        () => ({ type: 'channel_deleted' as const }),
-        () => undefined,
-      )
-    })
-
   return reactive({
     channel,
     type: computed<ChannelType>({
       get: () => ChannelCacheService.channelTypeOf(channel),
       set: (type) => ChannelCacheService.setChannelType(type, channel),
     }),
-    save,
-    deleteChannel,
+    ...recordSaving<Channel>({
+      work,
+      mayBeSaved: async ({ names, readerRestriction, authorRestriction, ownerRestriction }) =>
+        !isNameMissing(names) &&
+        PermissionService.showReallySaveDialogWithRestrictionWarning([
+          readerRestriction,
+          authorRestriction,
+          ownerRestriction,
+        ]),
+      deletion: ['createoreditchannel.popup.title.delete_channel', 'createoreditchannel.popup.body.delete_channel'],
+      create: ChannelCacheService.createChannel,
+      update: async (form, before) => !work.isChanged() || ChannelCacheService.updateChannel(form, before),
+      remove: ChannelCacheService.deleteChannel,
+    }),
     cancel: work.cancel,
   })
 }

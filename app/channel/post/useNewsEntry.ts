@@ -1,7 +1,7 @@
 import { computed, useId } from 'vue'
-import type { ArticleWrapper } from '../ChannelWrapper'
+import { subjects } from '@/shell/subjects'
+import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { getArticleDisplayName } from '../data/articleTexts'
-import { channelStore } from '../data/channelStore'
 import { newsContent } from './newsContent'
 import { openPost } from './openPost'
 
@@ -12,8 +12,9 @@ interface Shown {
 
 /** A post among those of other channels: what it shows, with a teaser of up to so many characters, and its way to open. */
 export function useNewsEntry(props: Shown, teaserLength: number) {
-  const channelWrapper = computed(() =>
-    props.showForPublicArea ? undefined : channelStore.find(props.articleWrapper.article.channelId),
+  /** Visitors have none, and load no code for them. */
+  const channelWrapper = computed(
+    () => subjects.channel?.find(props.articleWrapper.article.channelId) as ChannelWrapper | undefined,
   )
   return {
     channelWrapper,

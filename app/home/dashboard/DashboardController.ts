@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, ref, shallowRef, useTemplateRef, watch } from 'vue'
 import type { Appearance } from '@/account/appearance/appearance'
-import { channelStore } from '@/channel/data/channelStore'
+import { channelCache } from '@/channel/data/channelCache'
 import { StartService } from '@/shell/session/StartService'
 import { userServices } from '@/shell/subjects'
 import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
@@ -60,18 +60,18 @@ export function useDashboardController() {
   const appearance = useAppearance()
   const { parts, roomOf, isKnown } = useLaterParts(() => appearance.value)
   const searchInput = ref('')
-  channelStore.restoreFirst()
+  if (!channelCache.list().length) channelCache.restore()
 
   const showsChannels = computed(() => Boolean(appearance.value?.showChannels))
   const entries = computed(() => {
     if (!appearance.value) return []
-    return [...GroupCacheService.getGroupWrappers(), ...(showsChannels.value ? channelStore.list() : [])]
+    return [...GroupCacheService.getGroupWrappers(), ...(showsChannels.value ? channelCache.list() : [])]
   })
   const { dateOf, arrange } = useCalmOrder(() => entries.value)
   const recentList = computed(() => byActivity(entries.value, dateOf))
   const states = computed(() => [
     ...(isSwitchedOff(...groupParts) ? [] : [listState(GroupCacheService.getGroupsMetaData().groupsLoadingState)]),
-    ...(showsChannels.value ? [listState(channelStore.metaData().channelsLoadingState)] : []),
+    ...(showsChannels.value ? [listState(channelCache.loadingState())] : []),
   ])
   const clearSearch = () => void (searchInput.value = '')
 

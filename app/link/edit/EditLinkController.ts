@@ -9,6 +9,7 @@ import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { isWebAddress } from '@/ui/open-url/isWebAddress'
+import { PermissionService } from '@/user/roles/PermissionService'
 import type { NewQuickLink } from '../data/Link'
 import { LinkCacheService } from '../data/LinkCacheService'
 import { networkOf } from '../data/networks'
@@ -79,10 +80,11 @@ export function useEditLinkController({ link, embedSocialLink }: EditLinkParamet
     language,
     address,
     ...recordSaving<EditedLink>({
-      kind: 'link',
       work,
-      isReady: (form) => !isIncomplete(form),
-      restrictionsOf: ({ readerRestriction }) => [readerRestriction],
+      mayBeSaved: async (form) =>
+        !isIncomplete(form) &&
+        PermissionService.showReallySaveDialogWithRestrictionWarning([form.readerRestriction], form),
+      deletion: ['add-or-edit-link.popup.title.delete_link', 'add-or-edit-link.popup.body.delete_link'],
       create: LinkCacheService.createLink,
       update: LinkCacheService.updateLink,
       remove: LinkCacheService.deleteLink,

@@ -294,7 +294,7 @@ it('tells of news in channels that are not on screen and in forms, and leads the
     form: { badges: holding({ formTemplate: { id: 't1' } }) },
   })
   vi.spyOn(ChannelCacheService, 'getChannelWrapper').mockImplementation((id) => ({ name: id }) as never)
-  vi.spyOn(ChannelCacheService, 'getContentMetaData').mockReturnValue({ activeChannelId: 'c2' } as never)
+  vi.spyOn(ChannelCacheService, 'getActiveChannelId').mockReturnValue('c2')
   vi.spyOn(formTemplates, 'find').mockReturnValue({
     formDisplayName: 'Leave',
     formTemplate: { type: 'form' },
@@ -328,7 +328,7 @@ it('tells of news in channels that are not on screen and in forms, and leads the
 it('whoever wants no push notifications of a group or of channels gets no notice of the browser either', async () => {
   const told = vi.spyOn(InAppNotificationService, 'sendWebappNotification').mockResolvedValue()
   vi.spyOn(ChannelCacheService, 'getChannelWrapper').mockReturnValue({ name: 'News' } as never)
-  vi.spyOn(ChannelCacheService, 'getContentMetaData').mockReturnValue({} as never)
+  vi.spyOn(ChannelCacheService, 'getActiveChannelId').mockReturnValue(undefined)
   channelNews.start()
   await UserNotificationDataService.setGroupNotificationSettingsForPush('r1', false)
   for (const id of ['r1', 'g3']) write(id, 'new')

@@ -3,6 +3,7 @@ import { useBackend } from '@/testing/useBackend'
 import { beforeAll, expect, it } from 'vitest'
 import { RegistrationDataService } from '@/account/registration/RegistrationDataService'
 import type { Calendar } from '@/calendar/data/Calendar'
+import { ChannelDataService } from '@/channel/data/channelCache'
 import { ContentDataService } from '@/channel/data/ContentDataService'
 import { recordCalls } from '@/content/recordCalls'
 import { DocumentDispatchDataService } from '@/dispatch/data/DocumentDispatchDataService'
@@ -46,7 +47,7 @@ const kinds: [list: string, Send][] = [
     'content/mapview',
     ({ en }, cmId) => map.addEntry('m1', { cmId, typeId: 'm1t1', infos: { en: { ...infos, title: en } } }),
   ],
-  ['content/channel/admin', (names, cmId) => ContentDataService.createChannel({ cmId, names, ...roles } as never)],
+  ['content/channel/admin', (names, cmId) => ChannelDataService.create({ cmId, names, ...roles } as never)],
   [
     'content/channel/c1/article/draft',
     ({ en }, cmId) => ContentDataService.createArticle('c1', { cmId, languages: { en: { heading: en } } } as never),

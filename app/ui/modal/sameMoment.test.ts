@@ -106,7 +106,7 @@ async function startEditors() {
       ),
     'batch of personal documents': async () =>
       editorOf((await dispatch.loadDocumentDispatchMappings('dd1'))[0], dispatch.updateDocumentDispatchMapping),
-    channel: async () => editorOf(withId(await posts.loadChannelsForAdminRealm(), 'c1'), channels.updateChannel),
+    channel: async () => editorOf(withId(await channels.loadChannelsForAdminRealm(), 'c1'), channels.updateChannel),
     async post() {
       const channelWrapper = (await channels.getOrLoadChannelWrapper('c1'))!
       const send = (article: Awaited<ReturnType<typeof posts.loadArticle>>, before: typeof article) =>
@@ -178,10 +178,6 @@ async function startEditors() {
       return editorOf(oldContentLanguages, (texts) => save!(texts))
     },
   }
-  const loadChannels = async () =>
-    (await channels.loadChannelsForAdminRealm())
-      .toSorted((a, b) => a.position - b.position)
-      .map(channels.initChannelForAppAdminRealm)
   const loadForms = async () => (await forms.loadFormTemplatesForAdminRealm()).filter(({ type }) => type === 'form')
   async function loadPosts() {
     const channelWrapper = (await channels.getOrLoadChannelWrapper('c3'))!
@@ -202,7 +198,7 @@ async function startEditors() {
   })
   const lists = {
     links: listOf(links.loadLinksForAdminRealm, links.reorderLinks, ({ id }) => id),
-    channels: listOf(loadChannels, channels.reorderChannels, ({ channel }) => channel.id),
+    channels: listOf(channels.loadChannelsForAdminRealm, channels.reorderChannels, ({ id }) => id),
     posts: listOf(
       loadPosts,
       async (items) => channels.reorderArticles((await channels.getOrLoadChannelWrapper('c3'))!, items),

@@ -58,8 +58,8 @@ export function useDashboardPostsController(appearance: () => Appearance | undef
 
   /** How the loading goes. Without channels there are no posts yet, and perhaps no way to them: they count then. */
   const state = computed(() => {
-    const channels = listState(ChannelCacheService.getContentMetaData().channelsLoadingState)
-    const isKnown = ChannelCacheService.getContentMetaData().cachedChannelWrappers.length > 0
+    const channels = listState(ChannelCacheService.getChannelsLoadingState())
+    const isKnown = ChannelCacheService.getCachedChannels().length > 0
     return isKnown || !(channels.loading || channels.error) ? listState(newest.loadingState.value) : channels
   })
   const isEmpty = computed(() => !hero.value && !posts.value.length)
