@@ -2,12 +2,14 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { defineComponent, h, KeepAlive, ref } from 'vue'
 import { later } from '@/testing/later'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { UserSearchService } from '@/user/search/UserSearchService'
 import { AppAdminStatisticService, type StatisticOverview } from '../statistics/AppAdminStatisticService'
 import { useAdminDashboardController } from './AdminDashboardController'
 
-test('figures that fail after their reader has come back are loaded at the next visit', async () => {
-  vi.spyOn(UserSearchService, 'serverAdvancedSearch').mockRejectedValue({ status: 500 })
+test('figures that have failed are loaded at the next visit, administrators also after a change', async () => {
+  const found = { allUsersFromServer: [{ user: { id: 'u1' } }] } as Awaited<ReturnType<typeof ask>>
+  const ask = vi.spyOn(UserSearchService, 'serverAdvancedSearch').mockResolvedValue(found)
   const slow = later<StatisticOverview>()
   const figures = { countActiveUsers: 7 } as StatisticOverview
   vi.spyOn(AppAdminStatisticService, 'getStatisticForNumberOfDays')
@@ -33,5 +35,12 @@ test('figures that fail after their reader has come back are loaded at the next 
   await flushPromises()
   expect(dashboard.errorGettingStatistic).toBe(true)
   await comeBack()
-  expect(dashboard).toMatchObject({ errorGettingStatistic: false, figures })
+  expect(dashboard).toMatchObject({ errorGettingStatistic: false, figures, adminUsers: found.allUsersFromServer })
+
+  // The profile has taken the role from its person.
+  ZvModalService.showUserProfile = () => Promise.resolve(null)
+  ask.mockResolvedValue({ ...found, allUsersFromServer: [] })
+  dashboard.openUserProfileModal('u1')
+  await flushPromises()
+  expect(dashboard.adminUsers).toEqual([])
 })

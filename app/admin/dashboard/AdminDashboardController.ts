@@ -1,5 +1,6 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { AppInvitationService } from '@/account/invitation/AppInvitationService'
+import type { Id } from '@/shell/records'
 import { singleFlight } from '@/shell/singleFlight'
 import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { useViewEvents } from '@/shell/useViewEvents'
@@ -16,15 +17,15 @@ export function useAdminDashboardController() {
   const errorGettingStatistic = ref(false)
   const adminUsers = shallowRef<UserWrapper[]>([])
 
-  const loadFigures = singleFlight(async () => {
+  async function loadFigures() {
     errorGettingStatistic.value = false
     try {
       figures.value = await AppAdminStatisticService.getStatisticForNumberOfDays(PERIOD_DAYS)
     } catch (error) {
-      errorGettingStatistic.value = true
+      errorGettingStatistic.value = !figures.value
       reportFailure(error, 'AppAdminDashboardController: Error getting statistic')
     }
-  })
+  }
 
   async function loadAdministrators() {
     try {
@@ -34,18 +35,17 @@ export function useAdminDashboardController() {
     }
   }
 
-  function loadWhatIsMissing() {
-    if (!figures.value) void loadFigures.join()
-    if (!adminUsers.value.length) void loadAdministrators()
-  }
-  useViewEvents({ entered: loadWhatIsMissing })
-  useRefreshWhileShown('admin-dashboard', loadWhatIsMissing)
+  const loads = singleFlight(() => Promise.all([loadFigures(), loadAdministrators()]))
+  /** Whoever gives or takes a role looks here whether it has worked. */
+  const loadAnew = () => void loads.joinNext()
+  useViewEvents({ entered: () => void loads.join() })
+  useRefreshWhileShown('admin-dashboard', () => void loads.join())
 
   return reactive({
     figures,
     errorGettingStatistic,
     adminUsers,
-    inviteUser: () => void AppInvitationService.inviteUser().catch(() => undefined), // the user has been told
-    openUserProfileModal: openProfile,
+    inviteUser: () => void AppInvitationService.inviteUser().then(loadAnew, () => undefined), // the user has been told
+    openUserProfileModal: (userId: Id) => void openProfile(userId).then(loadAnew),
   })
 }
