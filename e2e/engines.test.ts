@@ -126,6 +126,16 @@ describe.each(engines)('%s', (name) => {
     await expect.poll(() => browser.read("String(document.querySelectorAll('.recent li').length)")).toBe('0')
   })
 
+  test('a row that was dragged stays closed', async () => {
+    await open('/app-admin/channels')
+    const [x, y] = await browser.see('.zv-admin-row button', 'Press')
+    const [, top] = await browser.see('.zv-admin-row button', 'News')
+    await browser.read("void addEventListener('click', () => (document.title = 'Opened'))")
+    await browser.drag([x, y], [x, top - 5])
+    await expect.poll(() => browser.read("document.querySelector('.zv-admin-row button').textContent")).toBe('Press')
+    expect(await browser.read('document.title')).not.toBe('Opened')
+  })
+
   test('a typed time replaces the one that was there', async () => {
     await open('/group/events?groupId=g1')
     await browser.press('main button', 'New event')

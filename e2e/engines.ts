@@ -7,12 +7,15 @@ import { vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { findChromium } from '../scripts/setup.mjs'
 
+type Place = [x: number, y: number]
+
 /** What all engines can do. */
 interface Browser {
   goTo(address: string): Promise<unknown>
   /** The text that an expression gives in the page. */
   read(expression: string): Promise<string>
   click(x: number, y: number): Promise<unknown>
+  drag(from: Place, to: Place): Promise<unknown>
   type(text: string): Promise<unknown>
   /** Done when the browser has ended. */
   close(): Promise<unknown>
@@ -25,6 +28,12 @@ async function startChromium(folder: string): Promise<Browser> {
     goTo: (address) => page.goto(address),
     read: (expression) => page.evaluate(expression),
     click: (x, y) => page.mouse.click(x, y),
+    async drag(from, to) {
+      await page.mouse.move(...from)
+      await page.mouse.down()
+      await page.mouse.move(...to, { steps: 100 })
+      await page.mouse.up()
+    },
     async type(text) {
       for (const part of text.split(/(\t)/))
         await (part === '\t' ? page.keyboard.press('Tab') : page.keyboard.type(part))
@@ -62,7 +71,8 @@ async function startFirefox(folder: string): Promise<Browser> {
       const { result } = await ask('script.evaluate', { expression, target: { context }, awaitPromise: false })
       return result.value
     },
-    click: (x, y) => act(mouse(x, y)),
+    click: (x, y) => act(mouse([x, y])),
+    drag: (from, to) => act(mouse(from, ...wayTo(to))),
     type: (text) => act(keyboard(text)),
     close: () => Promise.all([once(firefox, 'close'), ask('browser.close', {})]),
   }
@@ -91,7 +101,8 @@ async function startWebKit(folder: string): Promise<Browser> {
   return {
     goTo: (url) => ask('POST', `${session}/url`, { url }),
     read: (expression) => ask('POST', `${session}/execute/sync`, { script: `return ${expression}`, args: [] }),
-    click: (x, y) => act(mouse(x, y)),
+    click: (x, y) => act(mouse([x, y])),
+    drag: (from, to) => act(mouse(from, ...wayTo(to))),
     type: (text) => act(keyboard(text)),
     async close() {
       const ended = once(driver, 'close') // its output ends with that of the browser
@@ -103,15 +114,23 @@ async function startWebKit(folder: string): Promise<Browser> {
   }
 }
 
-const mouse = (x: number, y: number) => ({
+const mouse = ([x, y]: Place, ...moves: object[]) => ({
   type: 'pointer',
   id: 'mouse',
   actions: [
     { type: 'pointerMove', x, y },
     { type: 'pointerDown', button: 0 },
+    ...moves,
     { type: 'pointerUp', button: 0 },
   ],
 })
+
+/** Lists look every 50 ms where the mouse is. */
+const wayTo = ([x, y]: Place) => [
+  { type: 'pointerMove', x, y, duration: 300 },
+  { type: 'pointerMove', x, y: y + 1, duration: 100 },
+  { type: 'pause', duration: 100 },
+]
 
 const [TAB, ENTER] = ['\uE004', '\uE007']
 const keyboard = (text: string) => ({
@@ -165,6 +184,7 @@ export async function startEngine(name: keyof typeof starts, folder: string) {
   return {
     see,
     press: async (selector: string, words?: string) => browser.click(...(await see(selector, words))),
+    drag: browser.drag,
     type: browser.type,
     read: browser.read,
     /** Loads the page anew. */

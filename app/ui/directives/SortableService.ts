@@ -1,5 +1,6 @@
 import type { Options } from 'sortablejs'
 import { nextTick } from 'vue'
+import { swallow } from './clickGuard'
 
 type Moved = (oldIndex: number, newIndex: number) => void
 /** Runs when a child is taken into the hand; what it gives, when the drag is over and `onMoved` told. */
@@ -31,6 +32,12 @@ async function findElement(id: string) {
   return document.getElementById(id)
 }
 
+/** Firefox takes the end of a drag for a click on what was dragged, which would open it. */
+function ignoreClick() {
+  addEventListener('click', swallow, { capture: true })
+  setTimeout(() => removeEventListener('click', swallow, { capture: true }))
+}
+
 async function init<T>(elementId: string, onMoved: Moved, getList: () => T[], options: Options, hold?: Hold) {
   const [{ default: Sortable }, element] = await Promise.all([import('sortablejs'), findElement(elementId)])
   if (!element) return
@@ -46,6 +53,7 @@ async function init<T>(elementId: string, onMoved: Moved, getList: () => T[], op
       sortable.option('animation', element.childElementCount > LONG ? 0 : ANIMATION)
     },
     async onEnd({ item, oldIndex, newIndex }) {
+      ignoreClick()
       if (oldIndex !== undefined && newIndex !== undefined && oldIndex !== newIndex) {
         // Vue draws the new order, and must find its elements where it left them.
         element.insertBefore(item, nextSibling)

@@ -41,7 +41,7 @@ function isOtherChoice(clicked: Element) {
   return true
 }
 
-function swallow(event: Event) {
+export function swallow(event: Event) {
   event.preventDefault()
   event.stopImmediatePropagation()
 }
