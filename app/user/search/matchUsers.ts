@@ -19,10 +19,18 @@ function namesOf(user: User) {
   return names
 }
 
-/** People who have, for each word of the text, a name that begins with it. */
+/** Whose address or number this is: only administrators hold those of others. */
+function loginFinderOf(text: string): Test {
+  const typed = text.trim().toLowerCase()
+  if (typed.includes('@')) return ({ username }) => Boolean(username?.toLowerCase().startsWith(typed))
+  const digits = /^[+\d\s()/-]{5,}$/.test(typed) && typed.replace(/\D/g, '').replace(/^0+/, '')
+  return ({ mobilePhoneNumber }) => Boolean(digits && mobilePhoneNumber?.includes(digits))
+}
+
+/** People who have, for each word of the text, a name that begins with it, or sign in with it. */
 export function withNames(wrappers: readonly UserWrapper[], text: string) {
-  const isFound = nameFinderOf(text)
-  return wrappers.filter((wrapper) => isFound(namesOf(recordOf(wrapper))))
+  const [hasName, hasLogin] = [nameFinderOf(text), loginFinderOf(text)]
+  return wrappers.filter((wrapper) => hasName(namesOf(recordOf(wrapper))) || hasLogin(recordOf(wrapper)))
 }
 
 /** People whom the server would find as well. */

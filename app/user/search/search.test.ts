@@ -70,12 +70,14 @@ test.each([
   expect(filterOf({ ...newSearchChoices(), customFields: { ...values, 8: 'B4' } }).custom8).toBe(asked)
 })
 
-test('the stored list is searched by the beginnings of names', async () => {
+test('the stored list is searched by the beginnings of names, and by what people sign in with', async () => {
   const find = async (text: string) =>
     (await UserSearchService.findUsersInCache(text)).map(({ smallProfile }) => smallProfile.userDisplayName)
   expect(await find('ozt')).toEqual(['Öztürk, Jonas'])
   expect(await find('JO ÖZ')).toEqual(['Öztürk, Jonas'])
   expect(await find('turk')).toEqual([])
+  expect(await find('Jonas@demo.example')).toEqual(['Öztürk, Jonas'])
+  expect(await find('0171 392 00 01')).toHaveLength(1)
 })
 
 test.each([
