@@ -23,7 +23,7 @@ export const mayHavePicture = ({ smallProfile }: UserWrapper) => !smallProfile.i
 
 /** The directory, with all that administrators do with the people in it. */
 export function useUserAdministrationController(showResults: () => void) {
-  const people = useDirectoryController(showResults, true)
+  const people = useDirectoryController(showResults)
 
   useNewsOfPeople('user-administration', people.refresh)
 

@@ -22,8 +22,8 @@ export function useNewsOfPeople(key: string, refresh: () => unknown) {
 }
 
 /** For the directory, and for the list with which administrators look after the same people. */
-export function useDirectoryController(showResults: () => void, findsEnabledOnly = false) {
-  const people = usePeopleSearch({ showResults, findsEnabledOnly })
+export function useDirectoryController(showResults: () => void) {
+  const people = usePeopleSearch({ showResults })
   const { text, isAdvanced, found, searched, show } = people
   /** The people of the list may still need their codes. */
   const areInvited = computed(() => isAdvanced.value && searched.value.state === 'INVITED')

@@ -14,8 +14,6 @@ const only = (users: UserWrapper[]): FoundUsers => ({ ...nobody, allUsersFromSer
 interface Options {
   /** Leaves out people whose accounts are closed. */
   enabledOnly?: boolean
-  /** Leaves out such people only where names are looked for among everybody. */
-  findsEnabledOnly?: boolean
   /** Certain people, in place of everybody or of the form's hits, for as long as it gives a promise. */
   instead?(): Promise<UserWrapper[]> | undefined
   /** The hits of the form have come: they may be out of sight. */
@@ -23,12 +21,7 @@ interface Options {
 }
 
 /** A list of people that begins with everybody: `text` narrows it while it is typed, the advanced search by its form. */
-export function usePeopleSearch({
-  enabledOnly = false,
-  findsEnabledOnly = enabledOnly,
-  instead,
-  showResults,
-}: Options) {
+export function usePeopleSearch({ enabledOnly = false, instead, showResults }: Options) {
   const text = ref('')
   const isAdvanced = ref(false)
   const choices = newSearchChoices()
@@ -105,14 +98,14 @@ export function usePeopleSearch({
   /** Looks through the stored list of all users; the server is only asked when there is none, or it can't hold them all. */
   const findByName = (isRefresh = false) =>
     run(async (isNewest) => {
-      const find = () => UserSearchService.findUsersInCache(text.value, findsEnabledOnly)
+      const find = () => UserSearchService.findUsersInCache(text.value, enabledOnly)
       const hits = await find().catch(() => UserSearchService.getAllUsers().then(find))
       const held = UserSearchService.findUsersInOwnGroups(text.value, enabledOnly)
       if (!isNewest()) return
       const users = UserSearchService.mergeSearchResult(held, hits)
       fill({ ...only(users), moreHitsAvailable: isPartOfAll })
       if (!isPartOfAll) return
-      const others = await UserSearchService.serverBasicSearch(text.value, findsEnabledOnly).catch(
+      const others = await UserSearchService.serverBasicSearch(text.value, enabledOnly).catch(
         (failure) => void reportFailure(failure, 'PeopleSearch: Error looking for people beyond the list'),
       )
       if (!others || !isNewest()) return
