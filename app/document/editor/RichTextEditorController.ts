@@ -4,7 +4,6 @@ import { nextTick, onBeforeUnmount, onMounted, shallowRef, watch, type Ref } fro
 import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { onFlushTyped } from '@/ui/blocks/useDelayedModel'
-import { withoutCredentials } from '@/ui/html/withoutCredentials'
 import { t } from '@/shell/languages/texts'
 import { waitsForDialog } from '@/ui/modal/layers'
 import { removeInternalAppLinkDomain } from '@/ui/utilities/ownLinks'
@@ -18,9 +17,6 @@ import type { EmitEditorEvent, RichTextEditorSettings } from './RichTextEditorSe
 import { RichTextEditorService } from './RichTextEditorService'
 import { writeStored, type Written } from './storedForm'
 import { reportFailure } from '@/ui/modal/reportFailure'
-
-const typesOf = (settings: RichTextEditorSettings) =>
-  [settings.embeddedType, settings.embeddedTypeAdditionalForDisplay].filter((type) => type !== undefined)
 
 export function useRichTextEditorController(
   settings: RichTextEditorSettings,
@@ -43,21 +39,13 @@ export function useRichTextEditorController(
   watch(name, () => editor.value?.view.dispatch(editor.value.state.tr))
 
   const prepared = () =>
-    typesOf(settings).reduce(
-      (html, type) => RichTextEditorService.replacePlaceholderWithImageAndToken(html, false, type),
-      settings.content ?? '',
-    )
+    RichTextEditorService.replacePlaceholderWithImageAndToken(settings.content ?? '', settings.embeddedType)
 
   function report() {
     const { title, html } = writeStored(correctLinks(editor.value!.state).doc, written)
-    const embeddedGalleryIds: string[] = []
-    let content = withoutCredentials(html)
-    for (const type of typesOf(settings)) {
-      const stored = RichTextEditorService.replaceImageWithPlaceholder(content, type)
-      content = stored.htmlWithPlaceholder
-      embeddedGalleryIds.push(...(stored.embeddedGalleryIds ?? []))
-    }
-    known = removeInternalAppLinkDomain(content, true)
+    const stored = RichTextEditorService.replaceImageWithPlaceholder(html, settings.embeddedType)
+    const { htmlWithPlaceholder, embeddedGalleryIds } = stored
+    known = removeInternalAppLinkDomain(htmlWithPlaceholder, true)
     emit('contentChanged', { optionalTitle: title, content: known, embeddedGalleryIds, contextId: context })
   }
   const delayed = createDelayedReport(report)

@@ -29,20 +29,14 @@ test.each<[type: EmbeddedType, html: string, stored: string, ids?: string[]]>([
   ],
   [template, `<img src="${templateUrl}">`, '{###-galleryId-G1 templateId-T3-###}', ['G1']],
   [campaign, `<img src="${campaignUrl}">`, '{###-galleryId-G1 templateId-T3 formId-F9-###}', ['G1']],
+  [campaign, `<img src="${templateUrl}">`, '{###-galleryId-G1 templateId-T3-###}', ['G1']],
   // Pictures of other owners stay, but without what signs in.
   [template, `<img src="${campaignUrl}?X-AUTH-TOKEN=S&amp;X-OS=WEB">`, `<img src="${campaignUrl}">`, []],
-  [campaign, `<img src="${templateUrl}">`, `<img src="${templateUrl}">`, []],
-  ['embedded-type-document-dispatch', `<img src="${channelUrl}">`, `<img src="${channelUrl}">`, undefined],
+  [template, `<img src="${channelUrl}">`, `<img src="${channelUrl}">`, []],
   [channel, '', '', []],
 ])('%s: %s is stored as %s', (type, html, htmlWithPlaceholder, embeddedGalleryIds) => {
   const stored = RichTextEditorService.replaceImageWithPlaceholder(html, type)
   expect(stored).toEqual({ htmlWithPlaceholder, embeddedGalleryIds })
-})
-
-test('unknown types are refused when writing', () => {
-  expect(() => RichTextEditorService.replaceImageWithPlaceholder('a', 'other' as never)).toThrow(
-    'RichTextEditorService: type not supported: other',
-  )
 })
 
 test.each([
@@ -61,7 +55,7 @@ test.each([
 test('marks become pictures that load by themselves, and only those of their type', () => {
   vi.spyOn(UserService, 'getToken').mockReturnValue('SECRET')
   const html = '<p>a{###-galleryId-G1 channelId-C7 class="x"-###}b{###-galleryId-G2 templateId-T3-###}</p>'
-  const shown = RichTextEditorService.replacePlaceholderWithImageAndToken(html, false, channel)
+  const shown = RichTextEditorService.replacePlaceholderWithImageAndToken(html, channel)
   expect(shown).toMatch(
     /^<p>a<img class="x" style="" src="[^"]+G1\?[^"]*SECRET[^"]*">b\{###-galleryId-G2 templateId-T3-###\}<\/p>$/,
   )

@@ -7,10 +7,6 @@ import { withoutCredentials } from '@/ui/html/withoutCredentials'
 import { completeUrl } from '@/shell/http/completeUrl'
 import { findMarks, markOf, type EmbeddedType } from './imageMarks'
 
-const TYPES = ['channel', 'campaign-or-survey', 'form-template', 'document-dispatch'].map(
-  (type) => `embedded-type-${type}`,
-)
-
 /** Parses without loading or running anything. */
 function parse(html: string) {
   const template = document.createElement('template')
@@ -19,15 +15,12 @@ function parse(html: string) {
 }
 
 /** The stored form of what the editor holds: each picture as a mark, and the ids of the pictures in the text's order. */
-function replaceImageWithPlaceholder(html: string, embeddedType: EmbeddedType) {
-  if (!html) return { htmlWithPlaceholder: html, embeddedGalleryIds: [] }
-  if (!TYPES.includes(embeddedType)) throw new Error(`RichTextEditorService: type not supported: ${embeddedType}`)
+function replaceImageWithPlaceholder(html: string, embeddedType?: EmbeddedType) {
   const clean = withoutCredentials(html)
-  if (embeddedType === 'embedded-type-document-dispatch') return { htmlWithPlaceholder: clean }
-  if (!/<img/i.test(clean)) return { htmlWithPlaceholder: clean, embeddedGalleryIds: [] }
+  const embeddedGalleryIds: string[] = []
+  if (!embeddedType || !/<img/i.test(clean)) return { htmlWithPlaceholder: clean, embeddedGalleryIds }
 
   const template = parse(clean)
-  const embeddedGalleryIds: string[] = []
   for (const image of template.content.querySelectorAll('img')) {
     const mark = markOf(image, embeddedType)
     if (!mark) continue
@@ -38,12 +31,12 @@ function replaceImageWithPlaceholder(html: string, embeddedType: EmbeddedType) {
 }
 
 /** A stored text for the editor: in place of the marks stand pictures that load by themselves. */
-function replacePlaceholderWithImageAndToken(html: string, isPublicArea: boolean, embeddedType: EmbeddedType) {
-  if (!html?.includes('{###-')) return html
+function replacePlaceholderWithImageAndToken(html: string, embeddedType?: EmbeddedType) {
+  if (!embeddedType || !html.includes('{###-')) return html
   const template = parse(html)
   template.content.normalize()
   for (const text of textNodes(template.content)) {
-    for (const mark of findMarks(text.data, embeddedType, isPublicArea).toReversed()) {
+    for (const mark of findMarks(text.data, embeddedType, false).toReversed()) {
       text.splitText(mark.end)
       const image = document.createElement('img')
       image.className = mark.className ?? ''

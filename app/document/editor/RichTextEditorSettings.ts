@@ -35,8 +35,6 @@ export interface RichTextEditorSettings {
   /** Browser: Enter sends; with the toolbar shown, together with Ctrl or Cmd. */
   disableEnter?: boolean
   embeddedType?: EmbeddedType
-  /** Pictures of this type are shown and written back, but never uploaded. */
-  embeddedTypeAdditionalForDisplay?: EmbeddedType
   channelId?: string
   formRefIdAsJson?: FormDocumentRef
 }

@@ -12,8 +12,7 @@ export interface PictureOwner {
   formRefIdAsJson?: FormDocumentRef
 }
 
-export const canStorePictures = ({ embeddedType }: PictureOwner) =>
-  Boolean(embeddedType && embeddedType !== 'embedded-type-document-dispatch')
+export const canStorePictures = ({ embeddedType }: PictureOwner) => Boolean(embeddedType)
 
 /** Stores one picture that was put into a text. */
 export class ZvEditorUploadAdapter {

@@ -3,35 +3,24 @@ import { linkContent } from './links'
 import { sanitize } from './sanitize'
 import { withoutCredentials } from './withoutCredentials'
 
-export interface EmbeddedTypes {
+export interface EmbeddedPictures {
+  /** Whose pictures the text holds. */
   embeddedType?: string
-  embeddedTypeAdditionalForDisplay?: string
   isPublicArea?: boolean
 }
 
 /** A stored rich text as elements that can be shown as they are. */
-export function richContent(html: string, types: EmbeddedTypes = {}) {
+export function richContent(html: string, { embeddedType, isPublicArea = false }: EmbeddedPictures = {}) {
   const content = sanitize(withoutCredentials(html))
   content.normalize()
-  for (const type of [types.embeddedType, types.embeddedTypeAdditionalForDisplay]) {
-    if (type) insertImages(content, type, types.isPublicArea ?? false)
-  }
+  if (embeddedType) insertImages(content, embeddedType, isPublicArea)
   linkContent(content)
   return content
 }
 
-/**
- * The display form of a stored rich text, for screens that shorten it before they show it.
- * Nothing for a missing text.
- */
-function doLinkifyHtmlAndReplaceImagePlaceholder(
-  html: string | null | undefined,
-  embeddedType?: string,
-  embeddedTypeAdditionalForDisplay?: string,
-  isPublicArea?: boolean,
-) {
-  if (html === undefined || html === null) return undefined
-  const content = richContent(html, { embeddedType, embeddedTypeAdditionalForDisplay, isPublicArea })
+/** The display form of a stored rich text, for screens that shorten it before they show it. */
+function doLinkifyHtmlAndReplaceImagePlaceholder(html: string, pictures?: EmbeddedPictures) {
+  const content = richContent(html, pictures)
   // It stays in the document in which it was parsed: the page's own would load all pictures, also those that are cut off
   // next, and Chromium would keep them with the whole text.
   const box = content.ownerDocument.createElement('div')

@@ -322,7 +322,9 @@ test('pictures and the controls of shortened texts react, by mouse and by keyboa
         className: 'image fullscreen',
         style: 'width:50%;position:fixed',
       }))
-    const html = window.doLinkifyHtmlAndReplaceImagePlaceholder(`<p>a{G1}b</p><p>${'long '.repeat(99)}</p>`, 'channel')
+    const html = window.doLinkifyHtmlAndReplaceImagePlaceholder(`<p>a{G1}b</p><p>${'long '.repeat(99)}</p>`, {
+      embeddedType: 'channel',
+    })
     window.show({ html: await window.truncate(html, 250, 5, window.showMoreControl(), true, window.showLessControl()) })
   })
   // It can't be loaded here: only its place shows.
