@@ -125,50 +125,29 @@ async function getImageDimension(urlOrPath: string) {
   return { width: image.naturalWidth, height: image.naturalHeight }
 }
 
-const writable: Record<string, string> = { 'application/pdf': 'pdf', 'image/jpeg': 'jpg', 'image/png': 'png' }
+/** Other Android apps can't look into our cache folder, so they get a copy. */
+const shareablePath = async (path: string) =>
+  convertCdvToNativePath(Config.OS.isAndroid ? await copyFileToExternalDir(path) : path)
 
-/** Settles what `copyBase64ToLocalDirectory` has returned. */
-export interface FileRequest {
-  resolve(value?: unknown): void
-  reject(reason?: unknown): void
-}
-
-/** Writes a PDF or a picture as a file and hands over its address; the callback says when it is done with it. */
-async function copyBase64ToLocalDirectory(
-  dataUrl: string,
-  baseName: string,
-  callback: (url: string, request: FileRequest) => void,
-) {
-  const mimeType = /^data:([^;]*);base64,/.exec(dataUrl)?.[1] ?? ''
-  const extension = writable[mimeType]
-  if (!extension) throw 'file type not supported yet'
+/** Writes a PDF file for other apps, and gives the path by which they know it. */
+async function writePdf(pdf: Blob, name: string) {
   // In our own folder, which is emptied when the user leaves.
-  const path = `${(await deviceFiles.folders()).cache}zamvel/${makeFilenameSafe(baseName)}.${extension}`
-  const fail = (error: unknown) => {
-    throw `ZvFileSystemService: Error reading file, error: ${JSON.stringify(error)}`
-  }
-  await deviceFiles.write(path, await convertBase64ToBlob(dataUrl, mimeType).arrayBuffer()).catch(fail)
-  const url = Config.OS.isAndroid
-    ? await copyFileToExternalDir(path).catch((error) => {
-        zvRemoteLogger.error(`ZvFileSystemService: error opening file ${path}`, error)
-        return fail(error)
-      })
-    : getInternalUrl(path)
-  return new Promise((resolve, reject) => callback(url, { resolve, reject }))
+  const path = `${(await deviceFiles.folders()).cache}zamvel/${makeFilenameSafe(name)}.pdf`
+  await deviceFiles.write(path, await pdf.arrayBuffer())
+  return shareablePath(path)
 }
 
 /** Small helpers around files, on devices and in browsers. */
 export const ZvFileSystemService = {
-  getInternalUrl: async (path: string) => getInternalUrl(path),
-  convertCdvToNativePath,
-  copyFileToExternalDir,
+  /** The bytes of a file that lies on the device. */
+  readFile: async (path: string) => (await http.get<Blob>(getInternalUrl(path), { responseType: 'blob' })).data,
+  shareablePath,
+  writePdf,
   getFileSize: async (path: string) => (await deviceFiles.find(fileAddress(path))).size,
   makeFilenameSafe,
   getImageDimension,
   toBase64,
-  fileToBase64,
   toDataURL,
   toDataURLServerImage,
-  copyBase64ToLocalDirectory,
   convertBase64ToBlob,
 }

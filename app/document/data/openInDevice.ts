@@ -1,6 +1,5 @@
 import { FILE_NOT_FOUND, deviceFiles, type DeviceFileError } from '@/device/files'
 import { fileOpener } from '@/device/fileOpener'
-import { Config } from '@/shell/config'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { watchSession } from '@/shell/session/sameSession'
@@ -24,7 +23,7 @@ async function tryToOpen(refId: DocumentRefId, document: DocumentMetadata, forPu
   const { url = '', mimeType = '' } = document
   let path: string
   try {
-    path = await shareablePath(url)
+    path = await ZvFileSystemService.shareablePath((await deviceFiles.folders()).cache + url)
   } catch (error) {
     setFlags(document, 'failed')
     if ((error as DeviceFileError).code === FILE_NOT_FOUND && !isLastTry) {
@@ -61,12 +60,4 @@ async function download(refId: DocumentRefId, document: DocumentMetadata, forPub
     setFlags(document, isMissing ? 'gone' : 'failed')
     return false
   }
-}
-
-/** Other Android apps can't look into our cache folder, so they get a copy. */
-async function shareablePath(url: string) {
-  const path = (await deviceFiles.folders()).cache + url
-  return ZvFileSystemService.convertCdvToNativePath(
-    Config.OS.isAndroid ? await ZvFileSystemService.copyFileToExternalDir(path) : path,
-  )
 }

@@ -4,9 +4,8 @@ import { BASE_CONFIG, Config } from '@/shell/config'
 import { http } from '@/shell/http/http'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
-import { ZvFileSystemService, type FileRequest } from '../data/ZvFileSystemService'
+import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { passingAddress, saveInBrowser, toDataUrl } from '@/ui/utilities/blobs'
@@ -100,18 +99,8 @@ async function generatePdf(content: PdfElement[], images: PdfImages, name: strin
 }
 
 async function openOnDevice(pdf: Blob, name: string) {
-  const open = async (url: string, request: FileRequest) => {
-    try {
-      const path = decodeURI(await ZvFileSystemService.convertCdvToNativePath(url))
-      request.resolve(await fileOpener.open(path, 'application/pdf'))
-    } catch (error) {
-      zvRemoteLogger.error(`PdfMakeService: error opening file ${url}`)
-      request.reject(error)
-    }
-  }
   try {
-    const dataUrl = await toDataUrl(pdf)
-    await ZvFileSystemService.copyBase64ToLocalDirectory(dataUrl, name, (url, request) => void open(url, request))
+    await fileOpener.open(decodeURI(await ZvFileSystemService.writePdf(pdf, name)), 'application/pdf')
   } catch (error) {
     reportFailure(error, 'PdfMakeService: Error opening the file', { tell: true })
   }
@@ -155,11 +144,8 @@ function addUser(content: PdfElement[], displayName: string, image: string | und
 }
 
 /** The organisation's icon, or the app's, in a form that fits into a PDF file. */
-async function loadTenantLogo() {
-  const { iconURL } = TenantConfigurationService.getTenantProperties()
-  const { toDataURL, toDataURLServerImage } = ZvFileSystemService
-  return printableImage(await (iconURL ? toDataURLServerImage : toDataURL)(ImageUrlService.tenantAppIconBig()))
-}
+const loadTenantLogo = async () =>
+  printableImage(await ZvFileSystemService.toBase64(ImageUrlService.tenantAppIconBig()))
 
 /** Writes PDF files from a description of their content. */
 export const PdfMakeService = {

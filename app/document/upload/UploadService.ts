@@ -134,10 +134,5 @@ export const UploadService = {
     uploadDocument<Answer>(url, () => file, record, options),
   /** Sends a file that lies on the device. */
   uploadDocumentOnDevice: <Answer>(url: string, devicePath: string, record: UploadRecord, options?: UploadOptions) =>
-    uploadDocument<Answer>(
-      url,
-      async () => blobOf(await ZvFileSystemService.getInternalUrl(devicePath)),
-      record,
-      options,
-    ),
+    uploadDocument<Answer>(url, () => ZvFileSystemService.readFile(devicePath), record, options),
 }

@@ -22,10 +22,12 @@ export interface AttachedTo {
   channelId?: Id
 }
 
-const contentOf = (picked: DocumentForUploadResult): File | Promise<File> =>
-  picked.file
+function contentOf(picked: DocumentForUploadResult): File | Promise<File> {
+  const { filename, mimeType: type } = picked.fileInfo
+  return picked.file
     ? fileOf(picked)
-    : ZvFileSystemService.fileToBase64(picked.uri!).then((file) => fileOf({ ...picked, file }))
+    : ZvFileSystemService.readFile(picked.uri!).then((content) => new File([content], filename, { type }))
+}
 
 /** Gives the record of a picked file. The file is kept from now on: what was written with it can be sent at any moment. */
 function attach(picked: DocumentForUploadResult): DocumentMetadata {
