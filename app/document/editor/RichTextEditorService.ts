@@ -1,7 +1,5 @@
 import '@/ui/keyboard/editorEvents'
 import { appEvents } from '@/shell/events'
-import type { FormDocumentRef } from '../data/DocumentMetadata'
-import { DocumentDataService } from '../data/DocumentDataService'
 import { textNodes } from '@/ui/html/textNodes'
 import { withoutCredentials } from '@/ui/html/withoutCredentials'
 import { completeUrl } from '@/shell/http/completeUrl'
@@ -57,10 +55,6 @@ function areaOutsideEditorClicked(event?: Event) {
 export const RichTextEditorService = {
   replaceImageWithPlaceholder,
   replacePlaceholderWithImageAndToken,
-  completeChannelDocumentUrl: (channelId: string, galleryId: string) =>
-    completeUrl(DocumentDataService.getChannelDocumentUrl(channelId, galleryId)),
-  completeFormDocumentUrl: (formRef: FormDocumentRef, galleryId: string) =>
-    completeUrl(DocumentDataService.getFormDocumentUrl(formRef, galleryId)),
   areaOutsideEditorClicked,
   /** Gives the focus to the editor that is on the screen. */
   focusRichTextEditor: () => appEvents.send('focus-rich-text-editor'),

@@ -2,14 +2,34 @@ import type { Editor } from '@tiptap/core'
 import type { Node, Slice } from '@tiptap/pm/model'
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
-import { withoutCredentials } from '@/ui/html/withoutCredentials'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
-import { documentUrl } from '../data/documentUrls'
+import { documentUrl, getChannelDocumentUrl, getFormDocumentUrl } from '../data/documentUrls'
+import { prepareForText } from '../upload/preparePicture'
+import { UploadDocumentService } from '../upload/UploadDocumentService'
 import { tellNoPicture } from '../upload/uploadFailures'
 import { insertBelow } from './insertBelow'
 import { pictureUploads } from './pictureUploads'
-import { canStorePictures, ZvEditorUploadAdapter, type PictureOwner } from './ZvEditorUploadAdapter'
+import type { RichTextEditorSettings } from './RichTextEditorSettings'
+
+/** Whose pictures they will be. */
+type PictureOwner = Pick<RichTextEditorSettings, 'embeddedType' | 'channelId' | 'formRefIdAsJson'>
+
+/** Stores a picture that was put into a text, and gives its address. */
+async function store(
+  picture: File | Promise<File>,
+  { embeddedType, channelId = '', formRefIdAsJson = {} }: PictureOwner,
+) {
+  const isChannel = embeddedType === 'embedded-type-channel'
+  const file = await prepareForText(await picture)
+  const { done } = isChannel
+    ? UploadDocumentService.addChannelDocumentOnBrowser(channelId, file, false)
+    : UploadDocumentService.addFormDocumentOnBrowser(formRefIdAsJson, file)
+  const document = await done
+  if (!document) throw new Error('The upload was cancelled')
+  const { galleryId } = document
+  return isChannel ? getChannelDocumentUrl(channelId, galleryId) : getFormDocumentUrl(formRefIdAsJson, galleryId)
+}
 
 /** What every reader's browser shows. HEIC photos, TIFF scans and DWG drawings call themselves images too. */
 const canBeShown = ({ type }: File) => /^image\/(jpeg|png|gif|webp|avif|bmp|svg\+xml)$/.test(type)
@@ -69,16 +89,16 @@ export function usePictures(editor: Editor, owner: PictureOwner, tell: Listener)
   function add(file: File) {
     const source = pictureUploads.add(file)
     own.push(source)
-    void store(source, file, pictureUploads.finish)
+    void bring(source, file, pictureUploads.finish)
     return source
   }
 
   /** Pictures that were copied from a text elsewhere in the app are stored once more, for this text's readers. */
   function adopt({ content }: Slice) {
-    if (!canStorePictures(owner)) return
+    if (!owner.embeddedType) return
     content.descendants(({ attrs: { src: source } }) => {
       if (!source || running.has(source) || !isOfOtherOwner(source, owner)) return
-      void store(source, loadStored(source), replace)
+      void bring(source, loadStored(source), replace)
     })
   }
 
@@ -89,13 +109,13 @@ export function usePictures(editor: Editor, owner: PictureOwner, tell: Listener)
     editor.view.dispatch(tr.setMeta('addToHistory', false))
   }
 
-  async function store(source: string, file: File | Promise<File>, arrived: typeof replace) {
+  async function bring(source: string, file: File | Promise<File>, arrived: typeof replace) {
     running.add(source)
     try {
-      const address = (await new ZvEditorUploadAdapter(file, { ...owner }).upload()).default
-      arrived(source, withoutCredentials(address))
-    } catch {
+      arrived(source, await store(file, owner))
+    } catch (error) {
       remove(source)
+      reportFailure(error, 'RichTextEditor: Error storing a picture')
     }
     running.delete(source)
     if (editor.isDestroyed) return
@@ -116,7 +136,7 @@ export function usePictures(editor: Editor, owner: PictureOwner, tell: Listener)
   return {
     add,
     adopt,
-    canAdd: () => canStorePictures(owner),
+    canAdd: () => Boolean(owner.embeddedType),
     /** Several pictures, each on its own, below the line with the cursor or where they were dropped. */
     insert(files: File[], position?: number) {
       files.filter((file) => !canBeShown(file)).forEach(tellNoPicture)
