@@ -1,9 +1,9 @@
 import { ZvFileCacheService } from '../data/ZvFileCacheService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
+import { reportFailure } from '@/ui/modal/reportFailure'
 import type { Id, Iso } from '@/shell/records'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
-import { ZvPhotoSwipeService } from './ZvPhotoSwipeService'
 
 export interface FullscreenImage {
   imageUrl: string
@@ -73,8 +73,24 @@ export const imageOf = (document: DocumentMetadata): FullscreenImage => ({
   comment: document.comment,
 })
 
-/** Shows pictures over the whole page, beginning with one of them. */
+let isLoading = false
+
+async function showSlides(slides: Slide[], index: number) {
+  if (isLoading || !slides.length) return
+  isLoading = true
+  try {
+    const { openViewer } = await import('./photoViewer')
+    openViewer(slides, index)
+  } catch (error) {
+    reportFailure(error, 'FullscreenService: Error opening the viewer', { tell: true })
+  } finally {
+    isLoading = false
+  }
+}
+
+/** Shows pictures over the whole page, beginning with one of them. There is one viewer at most, which loads when it is first needed. */
 export const FullscreenService = {
-  show: async (images: FullscreenImage[], index = 0) =>
-    ZvPhotoSwipeService.show(await Promise.all(images.map(toSlide)), index),
+  show: async (images: FullscreenImage[], index = 0) => showSlides(await Promise.all(images.map(toSlide)), index),
+  /** The same for long lists, whose pictures are found when their viewer gets near. */
+  showSlides,
 }

@@ -1,7 +1,6 @@
 import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
-import type { Slide } from '@/document/viewer/FullscreenService'
-import { ZvPhotoSwipeService } from '@/document/viewer/ZvPhotoSwipeService'
+import { FullscreenService, type Slide } from '@/document/viewer/FullscreenService'
 import type { Id } from '@/shell/records'
 import { Config, zvHelper } from '@/shell/config'
 import { GalleryCacheService } from './GalleryCacheService'
@@ -39,7 +38,7 @@ export async function openGallerySwiper(galleryId: Id, thumbnail: Thumbnail) {
   const items = GalleryCacheService.getImagesForActiveGroup() ?? []
   const index = items.findIndex((item) => item.galleryId === galleryId)
   if (!groupId || index < 0) return false
-  await ZvPhotoSwipeService.show(
+  await FullscreenService.showSlides(
     items.map((item) => slideOf(groupId, item, thumbnail)),
     index,
   )
