@@ -3,23 +3,15 @@ import type { FileCategory } from './DocumentMetadata'
 import { fileTypes } from './fileTypes'
 
 export interface FileInfo {
-  /** What was looked up. */
-  filePath: string
   /** The extension in capitals, for lists. */
   fileType: string
   category: FileCategory
   filename: string
-  pathWithoutName: string
-  /** In small letters. */
-  extension: string
   filenameWithoutExtension: string
   mimeType: string
   /** The app can show and crop it. */
   isImage: boolean
 }
-
-/** What a file without a name tells. */
-type BlobInfo = Pick<FileInfo, 'filename' | 'mimeType' | 'isImage'> & { category?: FileCategory }
 
 const UNKNOWN_TYPE = 'application/octet-stream'
 const isImage = (mimeType: string) => ['image/jpeg', 'image/png', 'image/gif'].includes(mimeType)
@@ -36,32 +28,20 @@ function lookupFileInfo(path: string, name?: string): FileInfo {
   if (!isGiven(path)) return { fileType: 'DOC', category: 'doc', mimeType: UNKNOWN_TYPE } as FileInfo
   const extension = extensionOf(path)
   const mimeType = fileTypes.get(extension)?.mimeType ?? UNKNOWN_TYPE
-  const nameStart = path.lastIndexOf('/') + 1
   // Macs write "ü" as two signs: the server finds people by the names of their documents, and equal names are compared.
-  const filename = (name || path.slice(nameStart)).normalize()
+  const filename = (name || path.slice(path.lastIndexOf('/') + 1)).normalize()
   return {
-    filePath: path,
     fileType: extension.toUpperCase() || 'DOC',
     category: categoryOf(extension),
     filename,
-    pathWithoutName: path.slice(0, nameStart),
-    extension,
     filenameWithoutExtension: filename.replace(/\.[^.]*$/, ''),
     mimeType,
     isImage: isImage(mimeType),
   }
 }
 
-/** For a picture or video that comes without a name. */
-function lookupFileInfoBlob({ type }: Blob): BlobInfo {
-  const [extension, known] = [...fileTypes].find(([, { mimeType }]) => mimeType === type) ?? ['unknown']
-  const kind = known?.category === 'video' ? 'Video' : 'Image'
-  return { filename: `${kind}.${extension}`, category: known?.category, mimeType: type, isImage: isImage(type) }
-}
-
 /** The one place that knows file extensions and their MIME types. */
 export const MimeTypeService = {
   lookupFileInfo,
-  lookupFileInfoBlob,
   getFileCategory: (path: string) => (isGiven(path) ? categoryOf(extensionOf(path)) : 'doc'),
 }

@@ -3,7 +3,6 @@ import type { FileCategory } from './DocumentMetadata'
 const office = 'application/vnd.openxmlformats-officedocument'
 const openDocument = 'application/vnd.oasis.opendocument'
 
-/** Where several extensions share a type, files without a name get the first one. */
 const table: [FileCategory, Record<string, string>][] = [
   [
     'image',

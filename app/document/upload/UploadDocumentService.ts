@@ -93,24 +93,14 @@ function start({ url, question, finishImage, ...place }: Place, fileInfo: FileIn
   })
 }
 
-/** Describes a file. Pictures that the app has made itself come without a name. */
-function describe(file: Blob): FileInfo {
-  if (file instanceof File) return MimeTypeService.lookupFileInfo(file.name)
-  const { filename, mimeType, isImage } = MimeTypeService.lookupFileInfoBlob(file)
-  return { ...MimeTypeService.lookupFileInfo(filename), mimeType, isImage }
-}
-
-function uploadFile(place: Place, file: Blob): DocumentUpload {
-  const fileInfo = describe(file)
+function uploadFile(place: Place, file: File): DocumentUpload {
+  const fileInfo = MimeTypeService.lookupFileInfo(file.name)
   const isVideo = fileInfo.category === 'video' // speaks for itself, as pictures do
   return start(isVideo ? { ...place, question: undefined } : place, fileInfo, file)
 }
 
 const uploadPicked = (place: Place, picked: DocumentForUploadResult): DocumentUpload =>
   start(place, picked.fileInfo, picked.file ? fileOf(picked) : picked.uri!)
-
-const uploadFromBrowser = (place: Place, picked: DocumentForUploadResult) =>
-  picked.file instanceof File ? uploadFile(place, picked.file) : uploadPicked(place, picked)
 
 async function pickAndUpload(place: Place, imagesOnly: boolean, clickEvent?: Event, photoPlace?: PhotoPlace) {
   const { showDocumentActionSheetWithCameraDirectionBack: pick } = DocumentActionSheetUploadService
@@ -124,7 +114,7 @@ async function pickAndUpload(place: Place, imagesOnly: boolean, clickEvent?: Eve
 export const UploadDocumentService = {
   addGroupMessageDocumentOnBrowser: (
     groupId: Id,
-    file: Blob,
+    file: File,
     details?: DetailsQuestion,
     record?: UploadPlan['record'],
   ) => uploadFile({ ...chat(groupId, details), record }, file),
@@ -133,13 +123,13 @@ export const UploadDocumentService = {
     const picked = (await chooseFiles('document'))?.[0]
     return picked && uploadPicked(groupEvent(groupId), picked)
   },
-  addGroupEventDocumentOnBrowser: (groupId: Id, file: Blob) => uploadFile(groupEvent(groupId), file),
-  addChannelDocumentOnBrowser: (channelId: Id, file: Blob, askDetails?: boolean, record?: UploadPlan['record']) =>
+  addGroupEventDocumentOnBrowser: (groupId: Id, file: File) => uploadFile(groupEvent(groupId), file),
+  addChannelDocumentOnBrowser: (channelId: Id, file: File, askDetails?: boolean, record?: UploadPlan['record']) =>
     uploadFile({ ...channel(channelId, askDetails), record }, file),
   /** Uploads what people have picked in the browser's upload dialog. */
   addPickedDispatchMappingDocument: (mappingId: Id, picked: DocumentForUploadResult) =>
-    uploadFromBrowser(delivery(mappingId), picked),
-  addFormDocumentOnBrowser: (reference: FormDocumentRef, file: Blob) => uploadFile(form(reference), file),
+    uploadPicked(delivery(mappingId), picked),
+  addFormDocumentOnBrowser: (reference: FormDocumentRef, file: File) => uploadFile(form(reference), file),
   /** Lets people on phones and tablets choose; gives one upload for each file, or nothing when they cancel. */
   showFormActionSheet: (reference: FormDocumentRef, imagesOnly: boolean, clickEvent?: Event) =>
     pickAndUpload(form(reference), imagesOnly, clickEvent, { form: reference }),
