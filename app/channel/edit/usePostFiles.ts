@@ -137,10 +137,9 @@ export function usePostFiles({ channelWrapper, post, language, photoPlace, artic
     const rights = {
       isOwner: mayWrite(channelWrapper),
       isDeletable: true,
-      uploadedBy: documentMetaData.uploadByUserId,
       onDelete: (document: DocumentMetadata) => remove(document, from),
     }
-    DocumentActionSheetDownloadAndMoreService.showChannelDocumentActionSheet(channelId, documentMetaData, rights, event)
+    DocumentActionSheetDownloadAndMoreService.showDocumentActionSheet(documentMetaData, rights, event)
   }
 
   return reactive({

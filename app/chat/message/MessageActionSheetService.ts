@@ -89,17 +89,14 @@ function showDocumentMessageActionSheet(
   onQuote?: () => void,
   event?: Event,
 ) {
-  const { id } = group.group
-  const document = ZvDocumentCacheService.findDocument(id, message.content)
+  const document = ZvDocumentCacheService.findDocument(group.group.id, message.content)
   if (!document) return
-  DocumentActionSheetDownloadAndMoreService.showGroupDocumentActionSheet(
-    id,
+  DocumentActionSheetDownloadAndMoreService.showDocumentActionSheet(
     document,
     {
       isOwner: isOwner(group),
       isEditable: true,
       isDeletable: true,
-      uploadedBy: message.userId,
       onDelete: () => confirmAndDelete('document', group, message),
       memberUserIds: GroupCacheService.getAllMemberUserIdsFlatted(group.group),
       memberUserGroupIds: GroupCacheService.getAllMemberUserGroupIdsFlatted(group.group),

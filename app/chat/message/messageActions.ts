@@ -1,6 +1,5 @@
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
-import type { Id } from '@/shell/records'
 import { RichTextEditorService } from '@/document/editor/RichTextEditorService'
 import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService'
 import { t } from '@/shell/languages/texts'
@@ -18,10 +17,10 @@ function isPlaying({ id }: CachedMessage) {
 }
 
 /** At a desk a click on a document means the file itself. */
-function openFile(groupId: Id, { messageType, messageDocumentMetaData: file }: CachedMessage) {
+function openFile({ messageType, messageDocumentMetaData: file }: CachedMessage) {
   if (messageType !== 'DOCUMENT' || !file?.galleryId) return
   const isPdf = file.mimeType === 'application/pdf'
-  void ZvDocumentCacheService[isPdf ? 'openFileInBrowser' : 'saveFileInBrowser'](groupId, file as DocumentMetadata)
+  void ZvDocumentCacheService[isPdf ? 'openFileInBrowser' : 'saveFileInBrowser'](file as DocumentMetadata)
 }
 
 const isFileGone = ({ documentMetaDataAlreadyDeleted, messageDocumentMetaData }: CachedMessage) =>
@@ -39,8 +38,7 @@ export function showMessageActionSheet(
   const isStillHere = state?.key === -1 || waitsForLine(message) || (isWaiting(message) && needsUpload(message))
   if (isPlaying(message) || (state?.key === 1 && !isStillHere)) return
   // A tablet is as wide as a desk's screen, but has no mouse that shows the button.
-  if (!event && ZvScreenDimensionsService.getScreenDimensions().isDesktop && hasKeys())
-    return openFile(group.group.id, message)
+  if (!event && ZvScreenDimensionsService.getScreenDimensions().isDesktop && hasKeys()) return openFile(message)
   RichTextEditorService.areaOutsideEditorClicked(event)
 
   const sheets = MessageActionSheetService

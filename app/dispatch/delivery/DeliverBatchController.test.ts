@@ -177,7 +177,11 @@ test('once a wrongly named file is there again with the right name, its sender c
   const wrong = entries.get('de5')!.documentName
   entries.set('gone', { ...entries.get('de5')!, id: 'gone', documentName: 'Pay_P-1007.pdf', documentGalleryId: 'pd4' })
   const page = await openPage()
-  const content = await DocumentDataService.getDocument('de5', 'pd5', 'dispatch_mapping')
+  const content = await DocumentDataService.getDocument({
+    type: 'dispatch_mapping',
+    firstLevelKey: 'de5',
+    galleryId: 'pd5',
+  })
   const file = new File([content], 'Pay_P-1001.pdf', { type: 'application/pdf' })
   const picked: DocumentForUploadResult = { fileInfo: MimeTypeService.lookupFileInfo(file.name), file }
   ZvModalService.showBrowserUploadDialog = async () => [picked]

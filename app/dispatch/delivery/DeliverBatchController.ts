@@ -188,10 +188,10 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
     tellResult(delivered.filter(({ id }) => !before.has(id)).length, rows.value.length - delivered.length)
   }
 
-  function openFile({ id, file }: EntryRow) {
+  function openFile({ file }: EntryRow) {
     const { saveFileInBrowser, openFileInDevice } = ZvDocumentCacheService
     const open = Config.IsBuildTargetBrowser ? saveFileInBrowser : openFileInDevice
-    void open(id, file)
+    void open(file)
   }
 
   const { busy } = useBusy()

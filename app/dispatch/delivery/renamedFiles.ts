@@ -13,8 +13,9 @@ export async function renamedAmong<Entry extends DocumentDispatchMappingEntry>(
   const arrived = new Set(entries.flatMap(({ state, documentName }) => (state === 'ERROR' ? [] : documentName)))
   const added = picked.filter(({ fileInfo }) => arrived.has(fileInfo.filename)).map(fileOf)
 
-  async function isAdded({ id, documentGalleryId, mimeType }: Entry) {
-    const stored = DocumentDataService.getDocument(id, documentGalleryId!, 'dispatch_mapping', false, mimeType)
+  async function isAdded({ id: firstLevelKey, documentGalleryId = '', mimeType }: Entry) {
+    const record = { type: 'dispatch_mapping' as const, firstLevelKey, galleryId: documentGalleryId, mimeType }
+    const stored = DocumentDataService.getDocument(record)
     const bytes = await stored.then((content) => new Uint8Array(content)).catch(() => undefined) // it stays in the list
     for (const file of added)
       if (file.size === bytes?.length && isSame(bytes, new Uint8Array(await file.arrayBuffer()))) return true

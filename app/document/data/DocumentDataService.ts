@@ -2,15 +2,9 @@ import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
 import { UserService } from '@/shell/session/UserService'
 import type { Dated, Id } from '@/shell/records'
-import type { DocumentRefId, ServerDocument } from './DocumentMetadata'
-import {
-  documentUrl,
-  getChannelDocumentUrl,
-  getDocumentUrl,
-  getFormDocumentUrl,
-  getGroupDocumentUrl,
-  uploadUrls,
-} from './documentUrls'
+import type { DocumentMetadata, ServerDocument } from './DocumentMetadata'
+import { getRefId } from './documentReference'
+import { documentUrl, getChannelDocumentUrl, getDocumentUrl, getGroupDocumentUrl, uploadUrls } from './documentUrls'
 
 interface Answer<T = ServerDocument> {
   documentMetadata: T
@@ -32,8 +26,9 @@ const query = (name: string, value?: string) => (value ? `?${name}=${encodeURICo
 const metadata = async (address: string) => (await get<Answer>(address)).documentMetadata
 const change = async (address: string, body: unknown) => (await put<Answer>(address, body)).documentMetadata
 
-async function getDocument(refId: DocumentRefId, galleryId: Id, type: string, forPublicArea = false, mimeType = '') {
-  const address = getDocumentUrl(refId, galleryId, type, true, true, forPublicArea)
+async function getDocument(document: DocumentMetadata, forPublicArea = false) {
+  const { galleryId, type = '', mimeType = '' } = document
+  const address = getDocumentUrl(getRefId(document), galleryId, type, true, true, forPublicArea)
   if (!address) throw new Error(`There are no documents of the type ${type}`)
   const zvTakesPage = mimeType.startsWith('text/html')
   return (await http.get<ArrayBuffer>(address, { responseType: 'arraybuffer', zvTakesPage })).data
@@ -57,7 +52,6 @@ const articleDocuments =
 export const DocumentDataService = {
   getDocumentUrl,
   getChannelDocumentUrl,
-  getFormDocumentUrl,
   ...uploadUrls,
 
   /** The bytes of the whole file. */

@@ -6,7 +6,6 @@ import { caches, type GroupReference } from '@/shell/caches'
 import { attachProfiles } from './documentDisplay'
 import { documentLoading } from './documentLoading'
 import { documentLookup } from './documentLookup'
-import { getRefId, getRefType } from './documentReference'
 import { documentStore } from './documentStore'
 import { groupDocuments } from './groupDocuments'
 import { openFileInBrowser, saveFileInBrowser, warnAboutAdBlockerIfActive } from './openInBrowser'
@@ -75,8 +74,6 @@ export const ZvDocumentCacheService = {
   clearCacheForGroup: documentLoading.clearCacheForGroup,
   removeDocumentFromCache: documentLoading.removeDocumentFromCache,
 
-  getRefId,
-  getRefType,
   ...documentLookup,
   ...whenUsed(
     async () => (await import('./documentChanges')).documentChanges,

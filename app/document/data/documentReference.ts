@@ -1,22 +1,4 @@
-import type { DocumentMetadata, DocumentRefId, DocumentType } from './DocumentMetadata'
-
-export type DocumentRefType =
-  | 'refTypeGroupMessage'
-  | 'refTypeGroupEvent'
-  | 'refTypeChannel'
-  | 'refTypeChannelArticleComment'
-  | 'refTypeForm'
-  | 'refTypeDispatchMapping'
-
-const refTypes: Record<DocumentType, DocumentRefType> = {
-  '': 'refTypeGroupMessage',
-  event: 'refTypeGroupEvent',
-  article: 'refTypeChannel',
-  form: 'refTypeForm',
-  campaign: 'refTypeForm',
-  survey: 'refTypeForm',
-  dispatch_mapping: 'refTypeDispatchMapping',
-}
+import type { DocumentMetadata, DocumentRefId } from './DocumentMetadata'
 
 const isFormType = (type: string | undefined) => ['form', 'campaign', 'survey'].includes(type ?? '')
 
@@ -30,10 +12,4 @@ export function getRefId(document: DocumentMetadata): DocumentRefId {
   if (id) return id
   if (templateId) return { templateId, formId, itemId }
   throw new Error(`DocumentCacheService: Unknown document, documentMetaData: ${JSON.stringify(document, undefined, 2)}`)
-}
-
-export function getRefType({ type }: DocumentMetadata): DocumentRefType {
-  const refType = type === undefined ? undefined : refTypes[type]
-  if (refType) return refType
-  throw new Error(`DocumentCacheService: Unknown document type ${type}`)
 }

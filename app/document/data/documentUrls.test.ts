@@ -5,7 +5,7 @@ import { authToken } from '@/shell/session/testToken'
 import { UserService } from '@/shell/session/UserService'
 import { DocumentDataService } from './DocumentDataService'
 import type { DocumentRefId } from './DocumentMetadata'
-import { getRefId, getRefType } from './documentReference'
+import { getRefId } from './documentReference'
 
 const { getDocumentUrl, getFormDocumentUploadUrl, getGroupMessageDocumentUploadUrl } = DocumentDataService
 const form = { templateId: 'T', formId: 'F', itemId: 'I' }
@@ -31,7 +31,6 @@ test('references that lead nowhere', () => {
   expect(() => getDocumentUrl('G', '', '')).toThrow('Gallery id is null')
   expect(() => getDocumentUrl({}, 'D', 'form')).toThrow('Template id is not set')
   expect(() => getRefId({ galleryId: 'D' })).toThrow('Unknown document')
-  expect(() => getRefType({ galleryId: 'D' })).toThrow('Unknown document type')
   expect(() => getGroupMessageDocumentUploadUrl('')).toThrow('groupId does not exists')
 })
 

@@ -7,18 +7,18 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { passingAddress, saveInBrowser } from '@/ui/utilities/blobs'
 import { DocumentDataService } from './DocumentDataService'
 import { setFlags } from './documentFlags'
-import type { DocumentMetadata, DocumentRefId } from './DocumentMetadata'
+import type { DocumentMetadata } from './DocumentMetadata'
 import { readAgain } from './readAgain'
 
 const PDF = 'application/pdf'
 
 /** Shows a PDF file in a window of its own; all others are saved. */
-export async function openFileInBrowser(refId: DocumentRefId, document: DocumentMetadata, forPublicArea = false) {
-  if (document.mimeType !== PDF) return saveFileInBrowser(refId, document, forPublicArea)
+export async function openFileInBrowser(document: DocumentMetadata, forPublicArea = false) {
+  if (document.mimeType !== PDF) return saveFileInBrowser(document, forPublicArea)
   if (warnAboutAdBlockerIfActive()) return
   // Browsers only open a window right after the click, so it can't wait for the file.
   const shown = window.open('', '_blank')
-  if (!shown) return saveFileInBrowser(refId, document, forPublicArea)
+  if (!shown) return saveFileInBrowser(document, forPublicArea)
   // Phones show a page that doesn't name its width as small as a whole desktop.
   shown.document?.head?.insertAdjacentHTML('beforeend', '<meta name="viewport" content="width=device-width" />')
   const say = (how: 'start' | 'error') =>
@@ -26,30 +26,24 @@ export async function openFileInBrowser(refId: DocumentRefId, document: Document
       t(`documents.label.browser_downloading_document.${how}`, { filename: document.filename }),
     )
   say('start')
-  const outcome = await load(refId, document, forPublicArea, (blob) => shown.location.replace(passingAddress(blob)))
+  const outcome = await load(document, forPublicArea, (blob) => shown.location.replace(passingAddress(blob)))
   if (outcome === 'failed') say('error')
   else if (outcome === 'left') shown.close()
 }
 
-export async function saveFileInBrowser(refId: DocumentRefId, document: DocumentMetadata, forPublicArea = false) {
-  await load(refId, document, forPublicArea, (blob) => saveInBrowser(blob, document.filename ?? ''))
+export async function saveFileInBrowser(document: DocumentMetadata, forPublicArea = false) {
+  await load(document, forPublicArea, (blob) => saveInBrowser(blob, document.filename ?? ''))
 }
 
 /** Fetches the whole file and shows on its record how it goes. Nothing of it reaches whoever comes after its user. */
-async function load(
-  refId: DocumentRefId,
-  document: DocumentMetadata,
-  forPublicArea: boolean,
-  take: (blob: Blob) => void,
-) {
+async function load(document: DocumentMetadata, forPublicArea: boolean, take: (blob: Blob) => void) {
   const isOver = watchSession()
   const hasLeft = () => !forPublicArea && isOver()
   setFlags(document, 'start')
   try {
-    const { galleryId, type = '', mimeType } = document
-    const bytes = await DocumentDataService.getDocument(refId, galleryId, type, forPublicArea, mimeType)
+    const bytes = await DocumentDataService.getDocument(document, forPublicArea)
     if (hasLeft()) return 'left'
-    take(new Blob([bytes], { type: mimeType }))
+    take(new Blob([bytes], { type: document.mimeType }))
   } catch (error) {
     if (hasLeft()) return 'left'
     fail(document, error)

@@ -44,27 +44,27 @@ const refId = { templateId: 't' }
 
 it('downloads a document and opens it', async () => {
   const document = record()
-  await openFileInDevice(refId, document, true)
+  await openFileInDevice(document, true)
   expect(download).toHaveBeenCalledWith(refId, 'd1', 'a.pdf', 'form', true)
   expect(open).toHaveBeenCalledWith(`file:///cache/${PATH}`, 'application/pdf')
   expect(document).toMatchObject({ url: PATH, currentUserRead: true, downloadInProgress: false })
-  await openFileInDevice(refId, document)
+  await openFileInDevice(document)
   expect(download).toHaveBeenCalledTimes(1)
 })
 
 it('fetches a file that the device has removed once more, but not for ever', async () => {
   isThere = false
-  await openFileInDevice(refId, record({ url: PATH }), true)
+  await openFileInDevice(record({ url: PATH }), true)
   expect([download.mock.calls.length, open.mock.calls.length]).toEqual([1, 1])
 
   isThere = false
   download.mockResolvedValue(PATH)
-  await openFileInDevice(refId, record({ url: PATH }))
+  await openFileInDevice(record({ url: PATH }))
   expect([download.mock.calls.length, open.mock.calls.length]).toEqual([2, 1])
   expect(unexpected).toHaveBeenCalledTimes(1)
 
   const document = record()
-  await openFileInDevice(refId, document)
+  await openFileInDevice(document)
   expect(download).toHaveBeenCalledTimes(4)
   expect(document).toMatchObject({ downloadInProgress: undefined, downloadError: true })
 })
@@ -75,13 +75,13 @@ it.each([
 ])('shows on its record that a file is %s', async (_case, reason, flags) => {
   download.mockRejectedValue(reason)
   const document = record()
-  await openFileInDevice(refId, document)
+  await openFileInDevice(document)
   expect(document).toMatchObject(flags)
   expect(open).not.toHaveBeenCalled()
 })
 
 it('opens nothing that arrives after its user has left', async () => {
-  const opening = openFileInDevice(refId, record())
+  const opening = openFileInDevice(record())
   vi.spyOn(UserService, 'getSession').mockReturnValueOnce(UserService.getSession() + 1)
   await opening
   expect(download).toHaveBeenCalledTimes(1)
@@ -90,7 +90,7 @@ it('opens nothing that arrives after its user has left', async () => {
 
 it('lets the user choose an app when none is set for the file', async () => {
   open.mockRejectedValueOnce(new Error('no app'))
-  await openFileInDevice(refId, record())
+  await openFileInDevice(record())
   expect(open).toHaveBeenLastCalledWith(expect.any(String), 'application/pdf', true)
   expect(unexpected).not.toHaveBeenCalled()
 })

@@ -5,21 +5,22 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { watchSession } from '@/shell/session/sameSession'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { setFlags } from './documentFlags'
-import type { DocumentMetadata, DocumentRefId } from './DocumentMetadata'
+import type { DocumentMetadata } from './DocumentMetadata'
+import { getRefId } from './documentReference'
 import { readAgain } from './readAgain'
 import { ZvFileCacheService } from './ZvFileCacheService'
 import { ZvFileSystemService } from './ZvFileSystemService'
 
 /** Downloads a document if need be, and opens it in another app. */
-export async function openFileInDevice(refId: DocumentRefId, document: DocumentMetadata, forPublicArea = false) {
+export async function openFileInDevice(document: DocumentMetadata, forPublicArea = false) {
   // The device may have emptied its cache folder: the file is fetched once more then.
-  const isGone = await tryToOpen(refId, document, forPublicArea, false)
-  if (isGone) await tryToOpen(refId, document, forPublicArea, true)
+  const isGone = await tryToOpen(document, forPublicArea, false)
+  if (isGone) await tryToOpen(document, forPublicArea, true)
 }
 
 /** True when the file should be on the device and isn't any more. */
-async function tryToOpen(refId: DocumentRefId, document: DocumentMetadata, forPublicArea: boolean, isLastTry: boolean) {
-  if (!document.url && !(await download(refId, document, forPublicArea))) return false
+async function tryToOpen(document: DocumentMetadata, forPublicArea: boolean, isLastTry: boolean) {
+  if (!document.url && !(await download(document, forPublicArea))) return false
   const { url = '', mimeType = '' } = document
   let path: string
   try {
@@ -45,14 +46,14 @@ async function tryToOpen(refId: DocumentRefId, document: DocumentMetadata, forPu
   return false
 }
 
-async function download(refId: DocumentRefId, document: DocumentMetadata, forPublicArea: boolean) {
+async function download(document: DocumentMetadata, forPublicArea: boolean) {
   if (document.downloadInProgress) return false
   const isOver = watchSession()
   setFlags(document, 'start')
   try {
     const { galleryId, filename = '', type = '' } = document
     const getPath = ZvFileCacheService.downloadOrGetDocumentUrlInLocalFileSystem
-    document.url = await getPath(refId, galleryId, filename, type, forPublicArea)
+    document.url = await getPath(getRefId(document), galleryId, filename, type, forPublicArea)
     return forPublicArea || !isOver() // somebody else may hold the phone by now
   } catch (error) {
     const isMissing = ServerErrorService.notFound(error)

@@ -1,14 +1,13 @@
 import { t } from '@/shell/languages/texts'
-import type { DocumentMetadata, FormDocumentRef } from '../data/DocumentMetadata'
+import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { showActions } from '@/ui/modal/showActions'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import type { Id } from '@/shell/records'
 import { actionsOf, type DocumentRights } from './documentActions'
 import { subjects } from '@/shell/subjects'
 import { jumpToParent } from './parentLinks'
 
-type Rights = Omit<DocumentRights, 'refId' | 'allowStatistics' | 'showTopButtonBar'>
+type Rights = Omit<DocumentRights, 'allowStatistics' | 'showTopButtonBar'>
 
 function show(document: DocumentMetadata, rights: DocumentRights, clickEvent?: Event) {
   // An action that fails has told the user.
@@ -26,32 +25,34 @@ function confirmAndDelete(document: DocumentMetadata) {
   })
 }
 
+const isOfGroup = ({ type }: DocumentMetadata) => !type || type === 'event'
+
+/** For hosts that know what their user may do. */
+function showDocumentActionSheet(document: DocumentMetadata, rights: Rights, clickEvent?: Event) {
+  const allowStatistics = isOfGroup(document) || document.type === 'article'
+  show(document, { ...rights, allowStatistics, showTopButtonBar: isOfGroup(document) }, clickEvent)
+}
+
 /** Shows the actions of a document; works out by itself what the user may do. */
 function showGenericDocumentActionSheet(
   document: DocumentMetadata,
   { withJump, allowStatistics }: { withJump?: boolean; allowStatistics?: boolean } = {},
   clickEvent?: Event,
 ) {
-  const refId = ZvDocumentCacheService.getRefId(document)
-  const refType = ZvDocumentCacheService.getRefType(document)
-  const rights: DocumentRights = {
-    refId,
-    uploadedBy: document.uploadByUserId,
-    onJump: withJump ? jumpToParent : undefined,
-  }
-  if (refType === 'refTypeChannel') return show(document, { ...rights, allowStatistics }, clickEvent)
-  if (refType !== 'refTypeGroupMessage' && refType !== 'refTypeGroupEvent') return show(document, rights, clickEvent)
+  const rights: DocumentRights = { onJump: withJump ? jumpToParent : undefined }
+  if (document.type === 'article') return show(document, { ...rights, allowStatistics }, clickEvent)
 
-  const group = subjects.group?.find(refId as Id)
+  const groupId = document.firstLevelKey || document.groupId || ''
+  const group = isOfGroup(document) && subjects.group?.find(groupId)
   if (!group) return show(document, rights, clickEvent) // a hidden chat may not be held
-  const current = ZvDocumentCacheService.findDocument(refId as Id, document.galleryId) ?? document
-  const { userIds, userGroupIds } = subjects.group!.membersOf(refId as Id)
+  const current = ZvDocumentCacheService.findDocument(groupId, document.galleryId) ?? document
+  const { userIds, userGroupIds } = subjects.group!.membersOf(groupId)
   const groupRights: DocumentRights = {
     ...rights,
     shown: document,
     isOwner: group.isCurrentUserGroupOwner,
     allowStatistics,
-    showTopButtonBar: refType === 'refTypeGroupMessage',
+    showTopButtonBar: !document.type,
     isEditable: true,
     isDeletable: true,
     memberUserIds: userIds,
@@ -63,16 +64,7 @@ function showGenericDocumentActionSheet(
 
 /** The action sheet of a document. */
 export const DocumentActionSheetDownloadAndMoreService = {
-  showGroupDocumentActionSheet: (groupId: Id, document: DocumentMetadata, rights: Rights, clickEvent?: Event) =>
-    show(document, { ...rights, refId: groupId, allowStatistics: true, showTopButtonBar: true }, clickEvent),
-  showChannelDocumentActionSheet: (channelId: Id, document: DocumentMetadata, rights: Rights, clickEvent?: Event) =>
-    show(document, { ...rights, refId: channelId, allowStatistics: true }, clickEvent),
-  showFormDocumentActionSheet: (
-    reference: FormDocumentRef,
-    document: DocumentMetadata,
-    rights: Rights,
-    clickEvent?: Event,
-  ) => show(document, { ...rights, refId: reference }, clickEvent),
+  showDocumentActionSheet,
   showGenericDocumentActionSheet,
   jumpToParent,
 }

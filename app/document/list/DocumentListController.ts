@@ -1,6 +1,6 @@
 import { computed, onBeforeUnmount, ref, toRaw, watch } from 'vue'
 import { Config } from '@/shell/config'
-import type { DocumentMetadata, DocumentRefId } from '../data/DocumentMetadata'
+import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { FullscreenService, imageOf } from '../viewer/FullscreenService'
 import type { Id } from '@/shell/records'
@@ -11,8 +11,6 @@ import { resultOfClick, type ClickArea, type ClickSettings } from './clickRules'
 
 export interface DocumentListProps extends Arrangement, ClickSettings {
   eventDocuments?: DocumentMetadata[]
-  /** What the documents belong to; each record knows it too. */
-  refId?: DocumentRefId
   showForPublicArea?: boolean
   /** The server doesn't hand the files out: videos get no player, and a click offers their actions. */
   doNotOpenFiles?: boolean
@@ -31,14 +29,10 @@ export interface DocumentListProps extends Arrangement, ClickSettings {
   searchInput?: string
   /** Shows files as tinted cards without a frame, within a text on any colour. */
   showAsCards?: boolean
-  /** Gives a single picture half of the width. */
-  addSecondDummyImage?: boolean
   /** Shows pictures as a row of little squares, for quotes. */
   showSmallImages?: boolean
   /** Shows three or four tiles at most; the last one tells how many more there are. */
   limitImagesAndVideos?: boolean
-  totalImagesAndVideosCount?: number
-  totalImagesCount?: number
   /** Addresses of pictures that the viewer shows before those of the documents. */
   additionalImagesForPhotoswipe?: (string | undefined)[]
   doNotOpenGallerySwiper?: boolean
@@ -77,11 +71,9 @@ export function useDocumentListController(props: DocumentListProps) {
     const found = lists.value.media.filter(matching.value)
     return props.limitImagesAndVideos ? found.slice(0, limitImagesTo.value) : found
   })
-  const surplus = computed(() => {
-    if (!props.limitImagesAndVideos) return 0
-    const total = props.showActionSheetForVideos ? props.totalImagesCount : props.totalImagesAndVideosCount
-    return Math.max(0, Math.max(total ?? 0, lists.value.media.length) - limitImagesTo.value)
-  })
+  const surplus = computed(() =>
+    props.limitImagesAndVideos ? Math.max(0, lists.value.media.length - limitImagesTo.value) : 0,
+  )
 
   const searchResultLimit = ref(FIRST_FILES)
   /** Another list is shown from its beginning. One that has only got a file more stays where somebody reads it. */
@@ -125,10 +117,9 @@ export function useDocumentListController(props: DocumentListProps) {
       if (!props.doNotOpenGallerySwiper) void showViewer(document)
     } else if (result === 'viewer') void showViewer(document)
     else if (result === 'reveal') revealed.value.add(keyOf(document))
-    else if (result === 'open' && !props.doNotOpenFiles) {
-      const refId = props.refId || ZvDocumentCacheService.getRefId(document)
-      void ZvDocumentCacheService.openFileInBrowser(refId, document, props.showForPublicArea)
-    } else props.onShowDocumentActionSheet?.({ documentMetaData: document, event })
+    else if (result === 'open' && !props.doNotOpenFiles)
+      void ZvDocumentCacheService.openFileInBrowser(document, props.showForPublicArea)
+    else props.onShowDocumentActionSheet?.({ documentMetaData: document, event })
   }
 
   return {

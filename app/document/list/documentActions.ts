@@ -1,7 +1,7 @@
 import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
-import type { DocumentMetadata, DocumentRefId } from '../data/DocumentMetadata'
+import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import type { SheetAction } from '@/ui/modal/showActions'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
@@ -15,7 +15,6 @@ type Handler = (document: DocumentMetadata) => unknown
 
 /** What one person may do with one document. A handler that isn't given leaves its action out. */
 export interface DocumentRights {
-  refId: DocumentRefId
   /** The record on screen, where it isn't the one that the actions change: it shows how the opening goes. */
   shown?: DocumentMetadata
   /** Whether the user owns the group, post or form. */
@@ -26,7 +25,6 @@ export interface DocumentRights {
   allowStatistics?: boolean
   /** Lets the list of readers also show those who haven't opened the document. */
   showTopButtonBar?: boolean
-  uploadedBy?: Id
   memberUserIds?: Id[]
   memberUserGroupIds?: Id[]
   onDelete?: Handler
@@ -36,21 +34,21 @@ export interface DocumentRights {
 
 const PDF = 'application/pdf'
 
-function fileActions(document: DocumentMetadata, { refId, forPublicArea }: DocumentRights): SheetAction[] {
+function fileActions(document: DocumentMetadata, { forPublicArea }: DocumentRights): SheetAction[] {
   if (!Config.IsBuildTargetBrowser) {
     const text = t(Config.OS.isAndroid ? 'documents.asbutton.open_file_in' : 'documents.asbutton.open_file')
-    return [{ text, icon: 'eye', run: () => ZvDocumentCacheService.openFileInDevice(refId, document, forPublicArea) }]
+    return [{ text, icon: 'eye', run: () => ZvDocumentCacheService.openFileInDevice(document, forPublicArea) }]
   }
   const download: SheetAction = {
     text: t('documents.asbutton.download_file'),
     icon: 'downloadSmall',
-    run: () => ZvDocumentCacheService.saveFileInBrowser(refId, document, forPublicArea),
+    run: () => ZvDocumentCacheService.saveFileInBrowser(document, forPublicArea),
   }
   if (document.mimeType !== PDF) return [download]
   const open: SheetAction = {
     text: t('documents.asbutton.open_file'),
     icon: 'eye',
-    run: () => ZvDocumentCacheService.openFileInBrowser(refId, document, forPublicArea),
+    run: () => ZvDocumentCacheService.openFileInBrowser(document, forPublicArea),
   }
   return [open, download]
 }
@@ -58,8 +56,10 @@ function fileActions(document: DocumentMetadata, { refId, forPublicArea }: Docum
 /** Posts and events keep the details of their documents themselves. */
 const isOfChat = ({ type }: DocumentMetadata) => type !== 'event' && type !== 'article'
 
+const groupOf = ({ groupId, firstLevelKey }: DocumentMetadata) => (groupId || firstLevelKey)!
+
 async function editDetails(document: DocumentMetadata, { isOwner }: DocumentRights) {
-  const groupId = document.groupId || document.firstLevelKey
+  const groupId = groupOf(document)
   const isOfGroup = !document.type || document.type === 'event'
   const dialog = ZvModalService.showDocumentUploadDetails({
     documentMetaData: document,
@@ -71,9 +71,9 @@ async function editDetails(document: DocumentMetadata, { isOwner }: DocumentRigh
 
 function showStatistic(document: DocumentMetadata, rights: DocumentRights) {
   const { galleryId } = document
-  const refId = rights.refId as Id
+  const groupId = groupOf(document)
   const put = (read: boolean) => (userId: Id) =>
-    ZvDocumentCacheService.putDocumentOfAnotherUserAsReadOrUnread(refId, galleryId, userId, read)
+    ZvDocumentCacheService.putDocumentOfAnotherUserAsReadOrUnread(groupId, galleryId, userId, read)
   StatisticUserDialogService.showUsers({
     users: document.reads ?? [],
     headerTranslationKey: 'statistics.label.opened_by',
@@ -96,11 +96,11 @@ function showStatistic(document: DocumentMetadata, rights: DocumentRights) {
 
 /** What the action sheet of a document offers, in its order. */
 export function actionsOf(document: DocumentMetadata, rights: DocumentRights): SheetAction[] {
-  const { isOwner, isEditable, isDeletable, allowStatistics, uploadedBy, onJump, onQuote, onDelete } = rights
-  const isMine = isOwner || (Boolean(uploadedBy) && uploadedBy === UserService.getUserId())
-  const { important, active, galleryId } = document
+  const { isOwner, isEditable, isDeletable, allowStatistics, onJump, onQuote, onDelete } = rights
+  const { important, active, galleryId, uploadByUserId } = document
+  const isMine = isOwner || (Boolean(uploadByUserId) && uploadByUserId === UserService.getUserId())
   const jump = onJump && jumpText(document)
-  const setActive = () => ZvDocumentCacheService.setActiveStateOfDocument(rights.refId as Id, galleryId, !active)
+  const setActive = () => ZvDocumentCacheService.setActiveStateOfDocument(groupOf(document), galleryId, !active)
 
   const actions: (SheetAction | false | undefined | '')[] = [
     jump && { text: jump, icon: 'next', run: () => onJump(document) },

@@ -84,13 +84,18 @@ test('sizes and readers in words', () => {
   ])
 })
 
-const file: DocumentMetadata = { galleryId: 'd', type: '', mimeType: 'application/pdf', important: true, active: true }
+const file: DocumentMetadata = {
+  galleryId: 'd',
+  uploadByUserId: 'u1',
+  type: '',
+  mimeType: 'application/pdf',
+  important: true,
+  active: true,
+}
 const everything = {
-  refId: 'g1',
   isEditable: true,
   isDeletable: true,
   allowStatistics: true,
-  uploadedBy: 'u1',
   onJump: vi.fn<() => void>(),
   onDelete: vi.fn<() => void>(),
 }

@@ -22,12 +22,11 @@ export function showEventDocumentActions(
   const rights = {
     isOwner: isCurrentUserGroupOwner,
     isDeletable: Boolean(onDelete),
-    uploadedBy: document.uploadByUserId,
     memberUserIds: GroupCacheService.getAllMemberUserIdsFlatted(group),
     memberUserGroupIds: GroupCacheService.getAllMemberUserGroupIdsFlatted(group),
     onDelete,
   }
-  DocumentActionSheetDownloadAndMoreService.showGroupDocumentActionSheet(group.id, document, rights, clickEvent)
+  DocumentActionSheetDownloadAndMoreService.showDocumentActionSheet(document, rights, clickEvent)
 }
 
 /** The documents of an event that is edited. They are uploaded at once, and belong to the event with its next save. */

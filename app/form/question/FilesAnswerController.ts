@@ -9,7 +9,6 @@ import { pickFiles } from '@/document/upload/pickFiles'
 import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
-import { UserService } from '@/shell/session/UserService'
 import { useBusy } from '@/ui/blocks/useBusy'
 import { showActions as offerActions } from '@/ui/modal/showActions'
 import type { FormItem } from '../data/Form'
@@ -106,14 +105,8 @@ export function useFilesAnswerController(options: AnswerFiles) {
       const text = t('messages.asbutton.delete_document')
       return void offerActions(undefined, [{ text, isNegative: true, run: () => remove(documentMetaData) }], event)
     }
-    const { uploadByUserId } = documentMetaData
-    const rights = {
-      isOwner: uploadByUserId === UserService.getUserId(),
-      isDeletable: !options.readonly,
-      uploadedBy: uploadByUserId,
-      onDelete: remove,
-    }
-    DocumentActionSheetDownloadAndMoreService.showFormDocumentActionSheet(reference, documentMetaData, rights, event)
+    const rights = { isDeletable: !options.readonly, onDelete: remove }
+    DocumentActionSheetDownloadAndMoreService.showDocumentActionSheet(documentMetaData, rights, event)
   }
 
   return reactive({
