@@ -1,26 +1,8 @@
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
-import type { ArticleDocumentSelection } from '@/document/data/documentLookup'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import type { Id } from '@/shell/records'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import type { Article } from './Channel'
-
-const listOf = (selection: ArticleDocumentSelection | string) =>
-  typeof selection === 'string'
-    ? undefined
-    : [
-        ...(selection.documentMetaDataImages ?? []),
-        ...(selection.documentMetaDataVideos ?? []),
-        ...selection.documentMetaDataDocuments,
-      ]
-
-/** Finds documents: pictures, then videos, then the others. Nothing when the user has left. */
-export async function findDocuments(channelId: Id, galleryIds: Id[], forPublicArea = false) {
-  const find = forPublicArea
-    ? ZvDocumentCacheService.findMetadataForArticleDocumentsForPublicAreaWithLimit
-    : ZvDocumentCacheService.findMetadataForArticleDocumentsWithLimit
-  return listOf(await find(channelId, galleryIds))
-}
 
 /** By this a file stands in its post: until the server has it, by the name under which it is kept here. */
 export const idInPost = ({ galleryId, keptAs = '' }: DocumentMetadata) => galleryId || keptAs
@@ -52,7 +34,9 @@ export function loadDocuments(wrapper: ArticleWrapper, { before, forPublicArea, 
     if (isComplete(lists[language], ids) && idsOf(before, language) === wanted) return
     const waiting = lists[language]?.filter(isWaiting) ?? []
     const stored = ids.filter((id) => !waiting.some(({ keptAs }) => keptAs === id))
-    const documents = stored.length ? await findDocuments(article.channelId, stored, forPublicArea) : []
+    const documents = stored.length
+      ? await ZvDocumentCacheService.findDocumentsOfPost(article.channelId, stored, forPublicArea)
+      : []
     if (!documents || idsOf(wrapper.article, language) !== wanted) return // the post has others now
     const hasFailed = documents.some(({ loadingDocumentError }) => loadingDocumentError)
     if (hasFailed && isComplete(lists[language], ids)) return // what is shown still holds

@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import type { BadgeEntry } from '@/shell/Badge'
 import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
@@ -8,7 +9,6 @@ import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { ArticleWrapper, ChannelWrapper, CommentWrapper } from '../ChannelWrapper'
-import { findDocuments } from './articleDocuments'
 import { dropIfGone, tellArticleIsGone } from './articleGone'
 import { articleStore, findWriter } from './articleStore'
 import { failureKeys } from './articleTexts'
@@ -21,7 +21,7 @@ import { newestPosts } from './newestPosts'
 async function complete(wrapper: CommentWrapper, channelId: Id) {
   const { documentEmbeddedGalleryIds: ids, authorUserId } = wrapper.comment
   void findWriter(authorUserId).then((profile) => (wrapper.smallProfile = profile))
-  wrapper.commentDocuments = (await findDocuments(channelId, ids)) ?? []
+  wrapper.commentDocuments = (await ZvDocumentCacheService.findDocumentsOfPost(channelId, ids)) ?? []
 }
 
 function initCommentWrapper(channelId: Id, comment: Comment, newComments: BadgeEntry[] = []): CommentWrapper {

@@ -4,20 +4,17 @@ import { UserService } from '@/shell/session/UserService'
 import type { Dated, Id } from '@/shell/records'
 import type { DocumentMetadata, ServerDocument } from './DocumentMetadata'
 import { getRefId } from './documentReference'
-import { documentUrl, getChannelDocumentUrl, getDocumentUrl, getGroupDocumentUrl, uploadUrls } from './documentUrls'
+import {
+  documentUrl,
+  getChannelDocumentUrl,
+  getDocumentUrl,
+  getGroupDocumentUrl,
+  storedAt,
+  uploadUrls,
+} from './documentUrls'
 
 interface Answer<T = ServerDocument> {
   documentMetadata: T
-}
-
-/** The documents of a post by their kind, and how many there are of each. */
-export interface ArticleDocuments {
-  images: Answer[]
-  videos: Answer[]
-  documents: Answer[]
-  totalImages: number
-  totalVideos: number
-  totalDocs: number
 }
 
 const get = async <T>(address: string) => (await http.get<T>(address)).data
@@ -34,19 +31,20 @@ async function getDocument(document: DocumentMetadata, forPublicArea = false) {
   return (await http.get<ArrayBuffer>(address, { responseType: 'arraybuffer', zvTakesPage })).data
 }
 
-const articleDocuments =
-  (suffix: string[]) =>
-  async (
-    channelId: Id,
-    galleryIds: Id[],
-    fetchLimitImages: number,
-    fetchLimitVideos: number,
-    fetchLimitDocuments: number,
-  ) => {
-    const address = documentUrl('channel', channelId, 'article', 'gallery', 'priority', 'metadata', ...suffix)
-    const wanted = { galleryIds, fetchLimitImages, fetchLimitVideos, fetchLimitDocuments }
-    return put<ArticleDocuments>(address, wanted)
-  }
+/** More than a post has. */
+const ALL = 999
+
+/** The documents of a post: pictures, then videos, then the others. */
+async function findDocumentsOfPost(channelId: Id, galleryIds: Id[], forPublicArea: boolean) {
+  const place = documentUrl('channel', channelId, 'article', 'gallery', 'priority', 'metadata')
+  const limits = { fetchLimitImages: ALL, fetchLimitVideos: ALL, fetchLimitDocuments: ALL }
+  type Kinds = Record<'images' | 'videos' | 'documents', Answer[]>
+  const { images, videos, documents } = await put<Kinds>(place + (forPublicArea ? '/public' : ''), {
+    galleryIds,
+    ...limits,
+  })
+  return [images, videos, documents].map((kind) => kind.map(({ documentMetadata }) => documentMetadata))
+}
 
 /** The document service's calls and addresses. */
 export const DocumentDataService = {
@@ -82,16 +80,10 @@ export const DocumentDataService = {
     get<Partial<Answer<ServerDocument[]>> & { lastUpdate?: string }>(
       documentUrl('user', UserService.getUserId() ?? '') + query('lastUpdate', lastUpdate),
     ),
-  async findMetadataForEventDocument(groupId: Id, galleryId: Id) {
-    if (!groupId) throw new Error('DocumentDataService: Group id is not set')
-    return metadata(documentUrl('group', groupId, 'gallery', galleryId, 'event', 'metadata'))
-  },
-  findMetadataForFormDocument: (templateId: Id, formId: Id, itemId: Id, galleryId: Id) =>
-    metadata(documentUrl('template', templateId, 'form', formId, 'item', itemId, 'gallery', galleryId, 'metadata')),
-  findMetadataForArticleDocument: (channelId: Id, galleryId: Id) =>
-    metadata(`${getChannelDocumentUrl(channelId, galleryId)}/metadata`),
-  findMetadataForArticleDocumentsWithLimit: articleDocuments([]),
-  findMetadataForArticleDocumentsForPublicAreaWithLimit: articleDocuments(['public']),
+  /** The record of a document that belongs to an event, post or form. */
+  findMetadata: (document: DocumentMetadata) =>
+    metadata(`${storedAt(getRefId(document), document.galleryId, document.type!)}/metadata`),
+  findDocumentsOfPost,
 
   /** Every document that the user can see, wherever it was posted. */
   loadAllUserDocuments: () => get<ServerDocument[]>(`${BaseUrl.content}search/document`),

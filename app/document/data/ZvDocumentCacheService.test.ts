@@ -1,7 +1,6 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
 import { afterEach, beforeAll, beforeEach, expect, it, onTestFinished, test, vi } from 'vitest'
-import { reactive } from 'vue'
 import { addFile } from '../../../backend/document/files'
 import { BaseUrl } from '@/shell/config'
 import { appEvents, type AppEvents } from '@/shell/events'
@@ -187,7 +186,7 @@ it('tells failed loads by the state', async () => {
   await backend.cause('fail', { status: 500, times: 2, match: '/document/' })
   await expect(service.refreshAllDocuments()).rejects.toMatchObject({ status: 500 })
   expect(state()).toBe('documents_error_refreshing')
-  await expect(service.findMetadataForEventDocument('g1', 'gd1')).resolves.toMatchObject({
+  await expect(service.findMetadata({ type: 'event', groupId: 'g1', galleryId: 'gd1' })).resolves.toMatchObject({
     galleryId: 'gd1',
     loadingDocumentError: true,
   })
@@ -196,13 +195,11 @@ it('tells failed loads by the state', async () => {
 })
 
 it('the documents of a post, for users and visitors, and those of a user', async () => {
-  const none = await service.findMetadataForArticleDocumentsWithLimit('c1', [])
-  expect(none).toMatchObject({ documentMetaDataDocuments: [] })
-  const selection = await service.findMetadataForArticleDocumentsForPublicAreaWithLimit('c1', ['cd1', 'cd2'])
-  expect(selection).toMatchObject({
-    documentMetaDataImages: [{ galleryId: 'cd2', imageUrl: expect.stringMatching(/gallery\/cd2\/public\?size=410$/) }],
-    documentMetaDataDocuments: [{ galleryId: 'cd1' }],
-  })
+  expect(await service.findDocumentsOfPost('c1', [])).toEqual([])
+  expect(await service.findDocumentsOfPost('c1', ['cd1', 'cd2'], true)).toMatchObject([
+    { galleryId: 'cd2', imageUrl: expect.stringMatching(/gallery\/cd2\/public\?size=410$/) },
+    { galleryId: 'cd1' },
+  ])
   const all = await service.loadAllUserDocuments()
   expect(idsIn(all)).toEqual(expect.arrayContaining(['gd1', 'cd1', 'pd2']))
   expect(await service.loadImportantUnreadDocuments()).toMatchObject([{ galleryId: 'gd1', important: true, index: 0 }])
@@ -307,8 +304,7 @@ test.each([
 
 it('what is shown of an opened file stays when it can not be read again', async () => {
   fakeWindow()
-  const metadata = await service.findMetadataForArticleDocument('c1', 'cd1')
-  const document = reactive(metadata as DocumentMetadata)
+  const document = await service.findMetadata({ type: 'article', channelId: 'c1', galleryId: 'cd1' })
   await backend.cause('fail', { status: 500, times: 1, match: 'cd1/metadata' })
   await service.openFileInBrowser(document)
   expect(document).toMatchObject({ currentUserRead: true, filename: 'Programm Hafenfest.pdf' })

@@ -7,19 +7,9 @@ import { isSwitchedOff } from '@/tenant/inUse'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { Id } from '@/shell/records'
 import { attachProfiles, enrichDocument } from './documentDisplay'
-import { DocumentDataService, type ArticleDocuments } from './DocumentDataService'
+import { DocumentDataService } from './DocumentDataService'
 import type { DocumentMetadata, ServerDocument } from './DocumentMetadata'
 import { documentStore } from './documentStore'
-
-/** All documents of a post, by their kind and in the order of its ids. */
-export interface ArticleDocumentSelection {
-  documentMetaDataImages?: DocumentMetadata[]
-  documentMetaDataVideos?: DocumentMetadata[]
-  documentMetaDataDocuments: DocumentMetadata[]
-}
-
-const SIGNED_OUT = 'already_signed_out'
-const ALL = 999
 
 /** Prepares a record that another service has loaded. Visitors get no names. */
 function enrichDocumentData(document: DocumentMetadata, loadProfiles = false, forPublicArea = false): DocumentMetadata {
@@ -29,84 +19,38 @@ function enrichDocumentData(document: DocumentMetadata, loadProfiles = false, fo
   return live
 }
 
-/** Never fails: who shows the document gets a placeholder that offers another try. */
-async function loadOne(
-  request: () => Promise<ServerDocument>,
-  placeholder: Partial<DocumentMetadata> & { galleryId: Id },
-  name: string,
-) {
+/** The record of a document of an event, post or form. When it can't be loaded, a placeholder offers another try. */
+async function findMetadata(reference: DocumentMetadata) {
   try {
-    return enrichDocumentData(await request(), true)
+    return enrichDocumentData(await DocumentDataService.findMetadata(reference), true)
   } catch (error) {
-    reportFailure(error, `DocumentCacheService, ${name}`)
-    return reactive<DocumentMetadata>({ ...placeholder, loadingDocumentError: true })
+    const { type, galleryId } = reference
+    reportFailure(error, `DocumentCacheService, ${type} document: Error loading metadata for galleryId ${galleryId}`)
+    return reactive<DocumentMetadata>({ ...reference, loadingDocumentError: true })
   }
 }
 
-const findMetadataForEventDocument = (groupId: Id, galleryId: Id) =>
-  loadOne(
-    () => DocumentDataService.findMetadataForEventDocument(groupId, galleryId),
-    { groupId, galleryId, type: 'event' },
-    `event document: Error loading metadata for galleryId ${galleryId}`,
-  )
-
-async function findMetadataForFormDocument(templateId: Id, formId: Id, itemId: Id, galleryId: Id) {
-  if (!UserService.signedIn()) return SIGNED_OUT
-  return loadOne(
-    () => DocumentDataService.findMetadataForFormDocument(templateId, formId, itemId, galleryId),
-    { templateId, formId, itemId, galleryId, type: 'form' },
-    `form document: Error loading metadata for galleryId ${galleryId}, templateId ${templateId}, formId ${formId} and itemId ${itemId}`,
-  )
-}
-
-const articlePlaceholder = (channelId: Id, galleryId: Id) => ({ channelId, galleryId, type: 'article' as const })
-
-async function findMetadataForArticleDocument(channelId: Id, galleryId: Id) {
-  if (!UserService.signedIn()) return SIGNED_OUT
-  return loadOne(
-    () => DocumentDataService.findMetadataForArticleDocument(channelId, galleryId),
-    articlePlaceholder(channelId, galleryId),
-    `article document: Error loading metadata for galleryId ${galleryId} and channelId ${channelId}`,
-  )
-}
-
 /** The record of a post's or event's document as the server has it now; nothing of others, or when it can't be loaded. */
-async function loadNewest({ type, firstLevelKey, channelId, groupId, galleryId }: DocumentMetadata) {
-  if (type !== 'article' && type !== 'event') return undefined
-  const loaded =
-    type === 'article'
-      ? await findMetadataForArticleDocument((firstLevelKey || channelId)!, galleryId)
-      : await findMetadataForEventDocument((firstLevelKey || groupId)!, galleryId)
-  return typeof loaded === 'string' || loaded.loadingDocumentError ? undefined : loaded
+async function loadNewest(document: DocumentMetadata) {
+  const isOfPostOrEvent = document.type === 'article' || document.type === 'event'
+  const loaded = isOfPostOrEvent && UserService.signedIn() && (await findMetadata(document))
+  return loaded && !loaded.loadingDocumentError ? loaded : undefined
 }
 
-async function loadArticleDocuments(
-  channelId: Id,
-  galleryIds: Id[],
-  forPublicArea: boolean,
-): Promise<ArticleDocumentSelection> {
-  if (!galleryIds.length)
-    return { documentMetaDataImages: [], documentMetaDataVideos: [], documentMetaDataDocuments: [] }
-  const request = forPublicArea
-    ? DocumentDataService.findMetadataForArticleDocumentsForPublicAreaWithLimit
-    : DocumentDataService.findMetadataForArticleDocumentsWithLimit
+/** The documents of a post: pictures, then videos, then the others. Nothing when the user has left. */
+async function findDocumentsOfPost(channelId: Id, galleryIds: Id[], forPublicArea = false) {
+  if (!forPublicArea && !UserService.signedIn()) return undefined
+  if (!galleryIds.length) return []
   const placeOf = ({ galleryId }: DocumentMetadata) => galleryIds.indexOf(galleryId)
-  const enrich = (list: ArticleDocuments['images']) =>
-    list
-      .map(({ documentMetadata }) => enrichDocumentData(documentMetadata, true, forPublicArea))
-      .sort((a, b) => placeOf(a) - placeOf(b))
   try {
-    const { images, videos, documents } = await request(channelId, galleryIds, ALL, ALL, ALL)
-    return {
-      documentMetaDataImages: enrich(images),
-      documentMetaDataVideos: enrich(videos),
-      documentMetaDataDocuments: enrich(documents),
-    }
+    const kinds = await DocumentDataService.findDocumentsOfPost(channelId, galleryIds, forPublicArea)
+    return kinds
+      .flatMap((kind) => kind.toSorted((a, b) => placeOf(a) - placeOf(b)))
+      .map((document) => enrichDocumentData(document, true, forPublicArea))
   } catch (error) {
-    const ids = JSON.stringify(galleryIds, undefined, 2)
-    const where = `galleryIds ${ids} and channelId ${channelId}`
+    const where = `galleryIds ${galleryIds.join(', ')} and channelId ${channelId}`
     reportFailure(error, `DocumentCacheService, article documents: Error loading metadata for ${where}`)
-    return { documentMetaDataDocuments: [{ ...articlePlaceholder(channelId, ''), loadingDocumentError: true }] }
+    return [{ channelId, galleryId: '', type: 'article' as const, loadingDocumentError: true }]
   }
 }
 
@@ -163,14 +107,9 @@ async function loadAllUserDocuments() {
 /** Records that aren't kept: of events, forms and posts, and those that a search finds. */
 export const documentLookup = {
   enrichDocumentData,
-  findMetadataForEventDocument,
-  findMetadataForFormDocument,
-  findMetadataForArticleDocument,
+  findMetadata,
   loadNewest,
-  findMetadataForArticleDocumentsWithLimit: async (channelId: Id, galleryIds: Id[]) =>
-    UserService.signedIn() ? loadArticleDocuments(channelId, galleryIds, false) : SIGNED_OUT,
-  findMetadataForArticleDocumentsForPublicAreaWithLimit: (channelId: Id, galleryIds: Id[]) =>
-    loadArticleDocuments(channelId, galleryIds, true),
+  findDocumentsOfPost,
   getImportantUnreadDocuments,
   loadImportantUnreadDocuments,
   loadAllUserDocuments,

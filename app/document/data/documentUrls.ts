@@ -26,7 +26,8 @@ export function getFormDocumentUrl(refId: FormDocumentRef, galleryId: Id) {
   return `${formUrl(refId)}/${path('gallery', galleryId)}`
 }
 
-function storedAt(refId: DocumentRefId, galleryId: Id, type: string) {
+/** Where the server has a file; the address of its record goes on from there. */
+export function storedAt(refId: DocumentRefId, galleryId: Id, type: string) {
   switch (type.toLowerCase()) {
     case 'article':
       return getChannelDocumentUrl(refId as Id, galleryId)

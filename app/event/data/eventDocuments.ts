@@ -1,5 +1,6 @@
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
+import type { Id } from '@/shell/records'
 import type { EditedEvent } from './Event'
 
 interface WithDocuments {
@@ -13,11 +14,12 @@ interface WithDocuments {
  */
 export async function refreshDocumentInfos(wrapper: WithDocuments) {
   const { groupId, documentGalleryIds = [] } = wrapper.event
-  const { findDocument, findMetadataForEventDocument } = ZvDocumentCacheService
+  const { findDocument, findMetadata } = ZvDocumentCacheService
   const held = documentGalleryIds.flatMap((id) => findDocument(groupId, id) ?? [])
   show(wrapper, held)
   const missing = documentGalleryIds.filter((id) => !held.some(({ galleryId }) => galleryId === id))
-  if (missing.length) show(wrapper, await Promise.all(missing.map((id) => findMetadataForEventDocument(groupId, id))))
+  const load = (galleryId: Id) => findMetadata({ type: 'event', groupId, galleryId })
+  if (missing.length) show(wrapper, await Promise.all(missing.map(load)))
 }
 
 /**

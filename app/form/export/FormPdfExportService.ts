@@ -20,9 +20,9 @@ const label = (name: KeyUnder<'form-view-answers.label'>) => t(`form-view-answer
 
 const isUpload = ({ type }: FormItem) => type === 'UPLOAD_DOCUMENT' || type === 'UPLOAD_IMAGE'
 
-async function loadImage({ templateId, id }: FormInstance, itemId: Id, galleryId: Id) {
-  const document = await ZvDocumentCacheService.findMetadataForFormDocument(templateId, id, itemId, galleryId)
-  const address = typeof document === 'object' && document.isImage && (document.imageUrlLarge ?? document.imageUrl)
+async function loadImage({ templateId, id: formId }: FormInstance, itemId: Id, galleryId: Id) {
+  const document = await ZvDocumentCacheService.findMetadata({ type: 'form', templateId, formId, itemId, galleryId })
+  const address = document.isImage && (document.imageUrlLarge ?? document.imageUrl)
   if (!address) return undefined
   return printableImage(await ZvFileSystemService.toBase64(ZvFileCacheService.completeAbsoluteUrl(address)))
 }

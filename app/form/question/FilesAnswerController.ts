@@ -9,6 +9,7 @@ import { pickFiles } from '@/document/upload/pickFiles'
 import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
 import { useBusy } from '@/ui/blocks/useBusy'
 import { showActions as offerActions } from '@/ui/modal/showActions'
 import type { FormItem } from '../data/Form'
@@ -56,9 +57,8 @@ export function useFilesAnswerController(options: AnswerFiles) {
   }
 
   async function load(galleryId: Id) {
-    const { templateId = '', formId = '', itemId = '' } = reference
-    const found = await ZvDocumentCacheService.findMetadataForFormDocument(templateId, formId, itemId, galleryId)
-    if (typeof found === 'string') return // visitors only know what they have uploaded themselves
+    if (!UserService.signedIn()) return // visitors only know what they have uploaded themselves
+    const found = await ZvDocumentCacheService.findMetadata({ ...reference, type: 'form', galleryId })
     const ids = shownIds()
     const isShown = ids.includes(galleryId)
     const place = isShown ? ids.indexOf(galleryId) : placeFor(galleryId, ids, galleryIds())
