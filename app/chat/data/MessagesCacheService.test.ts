@@ -619,7 +619,7 @@ it('texts wait for a recording that stands before them, but not for minutes', as
 
   const { UploadService } = await import('@/document/upload/UploadService')
   const slow = later<object>()
-  const upload = vi.spyOn(UploadService, 'uploadDocumentOnBrowser').mockReturnValue(slow.promise)
+  const upload = vi.spyOn(UploadService, 'uploadDocument').mockReturnValue(slow.promise)
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout'] })
   void record()
   const sent = mara.messages.sendTextMessage('Can you hear me?')
@@ -642,7 +642,7 @@ it.each([
   const mara = await open('mara', 'g6')
   const { UploadService } = await import('@/document/upload/UploadService')
   const slow = later<never>()
-  vi.spyOn(UploadService, 'uploadDocumentOnBrowser').mockImplementation((_url, _file, _record, options) => {
+  vi.spyOn(UploadService, 'uploadDocument').mockImplementation((_url, _file, _record, options) => {
     setTimeout(() => options?.onProgress?.(percent), 15_000)
     return slow.promise
   })
@@ -660,7 +660,7 @@ it.each([
 it('where words get through but no file, they wait for it some minutes and no longer', async () => {
   const mara = await open('mara', 'g6')
   const { UploadService } = await import('@/document/upload/UploadService')
-  vi.spyOn(UploadService, 'uploadDocumentOnBrowser').mockRejectedValue({ status: 0 })
+  vi.spyOn(UploadService, 'uploadDocument').mockRejectedValue({ status: 0 })
   const attached = { galleryId: '', keptAs: mara.files.keep(new File(['x'], 'x.pdf')) }
   const before = onServer('g6').length
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
@@ -679,7 +679,7 @@ it('where words get through but no file, they wait for it some minutes and no lo
 it('an attached file whose line hangs does not hold up those in other chats', async () => {
   const mara = await open('mara', 'g1')
   const { UploadService } = await import('@/document/upload/UploadService')
-  const upload = vi.spyOn(UploadService, 'uploadDocumentOnBrowser').mockReturnValueOnce(later<never>().promise)
+  const upload = vi.spyOn(UploadService, 'uploadDocument').mockReturnValueOnce(later<never>().promise)
   const send = (text: string, groupId: string) => {
     const attached = { galleryId: '', keptAs: mara.files.keep(new File([text], `${text}.pdf`)) }
     return mara.messages.sendTextMessage(text, undefined, [attached], mara.groups.getGroupWrapper(groupId))

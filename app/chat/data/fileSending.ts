@@ -29,9 +29,8 @@ export async function uploadMessage(message: CachedMessage, groupId: Id, isOver:
   stops.set(message, stop)
   const options = { hideError: true, signal: stop.signal }
   const file = await fileOf(message)
-  if (typeof file === 'string') await UploadService.uploadDocumentOnDevice(url, file, record, options)
-  else if (file) await UploadService.uploadDocumentOnBrowser(url, file, record, options)
-  else throw new UnfitFile('The file of the message is gone')
+  if (!file) throw new UnfitFile('The file of the message is gone')
+  await UploadService.uploadDocument(url, file, record, options)
   if (isOver() || !isUnconfirmed(message)) return
   // The server's id comes with the echo, after a restart with the next load.
   unsentMessages.remove(message)

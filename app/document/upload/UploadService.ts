@@ -100,16 +100,17 @@ async function uploadImage(
   }
 }
 
+/** Sends a file that the app holds in memory, or one of the device by its path. */
 async function uploadDocument<Answer>(
   url: string,
-  read: () => Blob | Promise<Blob>,
+  from: Blob | string,
   { filename = 'Document', mimeType, ...details }: UploadRecord,
   options: UploadOptions = {},
 ) {
   const { comment, important, dueDate, reminders, message, voice } = details
   const meta = { comment, important, dueDate, reminders, message, voice }
   try {
-    const file = await read()
+    const file = typeof from === 'string' ? await ZvFileSystemService.readFile(from) : from
     const content = !mimeType || file.type === mimeType ? file : file.slice(0, file.size, mimeType)
     return await post<Answer>(url, content, filename, meta, options)
   } catch (error) {
@@ -129,10 +130,5 @@ export const UploadService = {
   /** The same for the picture of a person or group. */
   uploadPortrait: (url: string, image: string | Blob, picked?: Pick<DocumentForUploadResult, 'fileInfo'>) =>
     uploadImage(url, image, picked, PORTRAIT),
-  /** Sends a file that the app holds in memory. */
-  uploadDocumentOnBrowser: <Answer>(url: string, file: Blob, record: UploadRecord, options?: UploadOptions) =>
-    uploadDocument<Answer>(url, () => file, record, options),
-  /** Sends a file that lies on the device. */
-  uploadDocumentOnDevice: <Answer>(url: string, devicePath: string, record: UploadRecord, options?: UploadOptions) =>
-    uploadDocument<Answer>(url, () => ZvFileSystemService.readFile(devicePath), record, options),
+  uploadDocument,
 }

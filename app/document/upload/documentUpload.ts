@@ -259,9 +259,7 @@ function send(
       if (!signal.aborted) record.uploadProgressInPercent = value
     },
   }
-  return typeof file === 'string'
-    ? UploadService.uploadDocumentOnDevice<UploadAnswer>(url, file, record, options)
-    : UploadService.uploadDocumentOnBrowser<UploadAnswer>(url, file, record, options)
+  return UploadService.uploadDocument<UploadAnswer>(url, file, record, options)
 }
 
 /** Cancels an upload at any moment until the document is stored; does nothing afterwards. */
