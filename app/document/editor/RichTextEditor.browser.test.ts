@@ -481,11 +481,6 @@ test('what is pasted arrives clean', async () => {
   await page.keyboard.type('To: ')
   await paste({ 'text/html': '<pre>Quay 4\n  20457 Hamburg</pre>', 'text/plain': 'Quay 4' })
   expect((await stored()).content).toBe('<p>To: Quay 4<br>&nbsp; 20457 Hamburg</p>')
-  // As plain text the markup doesn't count.
-  await setText({ pasteAsPlainText: true })
-  await page.keyboard.press('Control+a')
-  await paste({ 'text/html': '<b>bold</b>', 'text/plain': '1 < 2' })
-  expect((await stored()).content).toBe('<p>1 &lt; 2</p>')
 })
 
 const TABLE = '<table><tbody><tr><td>a</td><td>3</td></tr></tbody></table>'

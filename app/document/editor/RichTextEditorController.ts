@@ -114,9 +114,10 @@ export function useRichTextEditorController(
     }
   }
 
+  /** On phones the first focus brings an editor among other fields to the top of the view. */
   let hasScrolled = false
   function scrollToTop() {
-    if (hasScrolled || Config.IsBuildTargetBrowser || !settings.scrollContent || settings.fullScreenEditor) return
+    if (hasScrolled || Config.IsBuildTargetBrowser || settings.withoutBorders || settings.fullScreenEditor) return
     hasScrolled = true
     place.value?.scrollIntoView({ behavior: 'smooth', block: 'start' })
   }

@@ -13,9 +13,9 @@ export interface RichTextEditorSettings {
   reducedToolbar?: boolean
   /** The choice of headings in the reduced toolbar. */
   reducedToolbarAddHeader?: boolean
-  /** Fills its screen, without a limit to its height. */
+  /** Fills its screen; else it is one of several fields. */
   fullScreenEditor?: boolean
-  noEmbeddedEditorMaxHeight?: boolean
+  /** A small one, which scrolls by itself. */
   withoutBorders?: boolean
   setFocusOnStart?: boolean
   /** The button that opens the emoji picker for this editor. */
@@ -23,13 +23,9 @@ export interface RichTextEditorSettings {
   placeholderTextTranslationKey?: TextKey
   /** For screen readers, in place of the placeholder. */
   label?: string
-  placeholderTitleTranslationKey?: TextKey
   /** The first line is a title, which is told apart from the text. */
   showTitleInEditor?: boolean
   hideHeading1?: boolean
-  pasteAsPlainText?: boolean
-  /** Phones: the first focus scrolls the editor to the top of the view. */
-  scrollContent?: boolean
   /** Files that are dropped or pasted go to `fileDropAndClipboardInput`. */
   delegateFileDropAndClipboardInput?: boolean
   /** Browser: Enter sends; with the toolbar shown, together with Ctrl or Cmd. */

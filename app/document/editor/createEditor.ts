@@ -62,7 +62,7 @@ export function createEditor(
       ...(settings.showTitleInEditor ? [Title] : []),
       placeholders({
         text: () => (settings.placeholderTextTranslationKey ? t(settings.placeholderTextTranslationKey) : ''),
-        title: () => t(settings.placeholderTitleTranslationKey ?? 'channel.placeholder.post_heading'),
+        title: () => t('channel.placeholder.post_heading'),
       }),
       TextStyleKit.configure({ lineHeight: false }),
       ColorsInPlace,

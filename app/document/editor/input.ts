@@ -69,16 +69,12 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
   function handlePaste(view: EditorView, event: ClipboardEvent) {
     const data = event.clipboardData
     if (!data || !view.editable) return false
-    const text = data.getData('text/plain')
-    if (isDelegated() && isImageAddress(text.trim())) {
-      void takePictureFrom(text.trim())
+    const text = data.getData('text/plain').trim()
+    if (isDelegated() && isImageAddress(text)) {
+      void takePictureFrom(text)
       return true
     }
-    if (data.files.length && !hasText(data)) return takeFiles(filesOf(data))
-    const { $from } = view.state.selection
-    if (!settings.pasteAsPlainText || !text || $from.parent.type.spec.code) return false
-    view.dispatch(view.state.tr.replaceSelection(plainTextSlice(text, $from)).scrollIntoView())
-    return true
+    return data.files.length > 0 && !hasText(data) && takeFiles(filesOf(data))
   }
 
   /** Where the browser is in a text that has come without a key: Safari tells of each line by itself. */
