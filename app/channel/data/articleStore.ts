@@ -3,6 +3,7 @@ import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import { createAnswerOrder } from '@/shell/answerOrder'
 import type { Id } from '@/shell/records'
 import { watchSession } from '@/shell/session/sameSession'
+import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { SmallProfile } from '@/user/data/User'
 import type { ArticleWrapper } from '../ChannelWrapper'
@@ -45,8 +46,8 @@ async function nameAuthor(wrapper: ArticleWrapper) {
 async function findImage(wrapper: ArticleWrapper) {
   const { id, channelId, lastModifiedImage } = wrapper.article
   if (!lastModifiedImage) return void (wrapper.imageUrl = undefined)
-  const find = ZvFileCacheService.getChannelArticlePreviewUrl
-  const url = await find(channelId, id, lastModifiedImage).catch(() => undefined) // then there is no picture
+  const address = ImageUrlService.channelArticlePreview(channelId, id, lastModifiedImage)
+  const url = await ZvFileCacheService.getPicture(address).catch(() => undefined) // then there is no picture
   if (lastModifiedImage !== wrapper.article.lastModifiedImage) return
   wrapper.imageUrl = url
   channelCache.changed()

@@ -7,10 +7,10 @@ import type { Article } from './Channel'
 
 /** The address of the picture. Devices keep the file, so that it is downloaded once. */
 async function pictureOf({ channelId, id, lastModifiedImage }: Article) {
-  if (Config.IsBuildTargetBrowser)
-    return ImageUrlService.channelArticlePreviewForPublicArea(channelId, id, lastModifiedImage)
+  const url = ImageUrlService.channelArticlePreviewForPublicArea(channelId, id, lastModifiedImage)
+  if (Config.IsBuildTargetBrowser) return url
   const { ZvFileCacheService } = await import('@/document/data/ZvFileCacheService')
-  return ZvFileCacheService.getChannelArticlePreviewUrlForPublicArea(channelId, id, lastModifiedImage)
+  return ZvFileCacheService.getPicture(url, { forPublicArea: true })
 }
 
 /** A post as visitors see it: without its author. Its picture follows. */

@@ -73,16 +73,19 @@ it('a device downloads each picture once, and keeps documents only until the nex
   await startOn(native)
   // The first screen has the paths that were stored before.
   expect(service.completeUrl('zamvel/img/profile/u1/avatar_5')).toBe('page:/data/zamvel/img/profile/u1/avatar_5')
-  expect(await service.getProfileAvatarUrl('u1', 5)).toBe('zamvel/img/profile/u1/avatar_5')
+  expect(await service.getPicture(ImageUrlService.profileAvatar('u1', 5))).toBe('zamvel/img/profile/u1/avatar_5')
   expect(get).not.toHaveBeenCalled()
   expect([...files.keys()]).toEqual(['file:///data/zamvel/img/profile/u1/avatar_5'])
 
-  const both = [service.getProfileAvatarUrl('u1', 6), service.getProfileAvatarUrl('u1', 6)]
+  const both = [
+    service.getPicture(ImageUrlService.profileAvatar('u1', 6)),
+    service.getPicture(ImageUrlService.profileAvatar('u1', 6)),
+  ]
   expect(await Promise.all(both)).toEqual(Array(2).fill('zamvel/img/profile/u1/avatar_6'))
   expect(get).toHaveBeenCalledTimes(1)
   await service.clearProfileCache('u1')
   expect(files.size).toBe(0)
-  await service.getProfileAvatarUrl('u1', 6)
+  await service.getPicture(ImageUrlService.profileAvatar('u1', 6))
   expect(get).toHaveBeenCalledTimes(2)
 
   const remote = `${BaseUrl.image}group/g1/gallery/p1/preview`
@@ -93,10 +96,10 @@ it('finds each picture where an earlier version of the app has put it', async ()
   await startOn(native)
   expect(
     await Promise.all([
-      service.getGroupPreviewUrl('..'),
-      service.getEventPreviewUrl('g1', 'e1', '2026-01-01T00:00:00Z'),
-      service.getGallerySmallPreviewUrl('g1', 'p1'),
-      service.getChannelArticlePreviewUrlForPublicArea('c1', 'a1', 5),
+      service.getPicture(ImageUrlService.groupPreview('..')),
+      service.getPicture(ImageUrlService.eventPreview('g1', 'e1', '2026-01-01T00:00:00Z')),
+      service.getPicture(ImageUrlService.gallerySmallPreview('g1', 'p1')),
+      service.getPicture(ImageUrlService.channelArticlePreviewForPublicArea('c1', 'a1', 5)),
     ]),
   ).toEqual([
     'zamvel/img/group/_/preview',
@@ -108,7 +111,7 @@ it('finds each picture where an earlier version of the app has put it', async ()
 
 it('leaves no file of a user behind, also none that was under way, and keeps what visitors see', async () => {
   await startOn(native)
-  await service.getProfileAvatarUrl('u1', 5)
+  await service.getPicture(ImageUrlService.profileAvatar('u1', 5))
   expect(files.has(OPENED)).toBe(false) // from the last run
   files.set(OPENED, 1)
   const { ZvUpdateService } = await import('@/shell/update/ZvUpdateService')
@@ -120,7 +123,7 @@ it('leaves no file of a user behind, also none that was under way, and keeps wha
   get.mockReturnValueOnce(answer.promise)
   const late = service.downloadOrGetDocumentUrlInLocalFileSystem('g1', 'd1', 'payslip.pdf', '')
   roomForWriting = room.promise
-  const slow = service.getProfileAvatarUrl('u2', 5)
+  const slow = service.getPicture(ImageUrlService.profileAvatar('u2', 5))
   await vi.waitFor(() => expect(isWriting).toBe(true))
   await UserService.signOut()
   showStart()
@@ -130,7 +133,7 @@ it('leaves no file of a user behind, also none that was under way, and keeps wha
   await slow
   await vi.waitFor(() => expect([...files.keys()]).toEqual([]))
 
-  await service.getChannelArticlePreviewUrlForPublicArea('c1', 'a1', 5)
+  await service.getPicture(ImageUrlService.channelArticlePreviewForPublicArea('c1', 'a1', 5), { forPublicArea: true })
   showStart()
   await flushPromises()
   expect([...files.keys()]).toEqual(['file:///data/zamvel/img/channel/c1/article/a1/public_5'])
@@ -197,7 +200,9 @@ it('a phone without room shows pictures from the server, and says so of document
 
 it('a browser loads from the server', async () => {
   await startOn()
-  expect(await service.getProfileAvatarUrl('u1', 5)).toBe(`${BaseUrl.image}user/u1/avatar?last_modified=5`)
+  expect(await service.getPicture(ImageUrlService.profileAvatar('u1', 5))).toBe(
+    `${BaseUrl.image}user/u1/avatar?last_modified=5`,
+  )
   expect(await service.downloadOrGetDocumentUrlInLocalFileSystem('g1', 'd1', 'a.pdf', 'event')).toBe(
     `${BaseUrl.document}group/g1/gallery/d1/event/stream`,
   )
@@ -229,6 +234,6 @@ test.each([
   ['data:image/png;base64,aa', 'data:image/png;base64,aa', 'data:image/png;base64,aa'],
 ])('a device shows %s', async (path, absolute, shown) => {
   await startOn(native)
-  await service.getProfileAvatarUrl('u1', 5) // the folders are known then
+  await service.getPicture(ImageUrlService.profileAvatar('u1', 5)) // the folders are known then
   expect([service.completeAbsoluteUrl(path), service.completeUrl(path)]).toEqual([absolute, shown])
 })

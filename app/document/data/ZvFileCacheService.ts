@@ -58,10 +58,7 @@ function get(url: string, path: string, wanted: Wanted = {}): Promise<string> {
 const placeOf = (url: string) => url.slice(BaseUrl.image.length)
 const getImage = (url: string, wanted?: Wanted) => get(url, imagePath(placeOf(url)), wanted)
 /** A phone without room shows pictures from the server, as a browser does. */
-const imageAt =
-  <Ids extends unknown[]>(addressOf: (...ids: Ids) => string, wanted?: Wanted) =>
-  (...ids: Ids) =>
-    getImage(addressOf(...ids), { ...wanted, canStayAway: true })
+const getPicture = (url: string, wanted?: Wanted) => getImage(url, { ...wanted, canStayAway: true })
 
 async function findOrDownload(url: string, path: string, wanted: Wanted) {
   const { root = 'data', noDownload, canStayAway, forPublicArea } = wanted
@@ -197,19 +194,10 @@ export const ZvFileCacheService = {
   /** The device has removed the file: the next request looks again. */
   forget: (path: string) => void requests.delete(path),
 
-  getGroupSmallSquareUrl: imageAt(ImageUrlService.groupSmallSquare),
-  getGroupPreviewUrl: imageAt(ImageUrlService.groupPreview),
-  getEventPreviewUrl: imageAt(ImageUrlService.eventPreview),
-  getGallerySmallPreviewUrl: imageAt(ImageUrlService.gallerySmallPreview),
-  getGalleryMediumPreviewUrl: imageAt(ImageUrlService.galleryMediumPreview),
+  /** A picture by its address on the server. */
+  getPicture,
   getGalleryPreviewUrl: (groupId: Id, galleryId: Id, noDownload = false) =>
-    imageAt(ImageUrlService.galleryPreview, { noDownload })(groupId, galleryId),
-  getProfileAvatarUrl: imageAt(ImageUrlService.profileAvatar),
-  getProfilePreviewUrl: imageAt(ImageUrlService.profilePreview),
-  getChannelArticlePreviewUrl: imageAt(ImageUrlService.channelArticlePreview),
-  getChannelArticlePreviewUrlForPublicArea: imageAt(ImageUrlService.channelArticlePreviewForPublicArea, {
-    forPublicArea: true,
-  }),
+    getPicture(ImageUrlService.galleryPreview(groupId, galleryId), { noDownload }),
   getMultiAttributeImageUrl: (attributeId: Id, language: string, remoteUrl: string) =>
     get(remoteUrl, attributePath(attributeId, language), { forPublicArea: true }),
 

@@ -13,8 +13,8 @@ export async function thumbnailOf(groupId: Id, galleryId: Id) {
   if (!zvHelper.isNativeShellPresent()) return ImageUrlService.galleryMediumPreview(groupId, galleryId)
   const { DEVICE_SMALL, DEVICE_XSMALL } = Config.Devices
   const isSmall = ([DEVICE_SMALL, DEVICE_XSMALL] as string[]).includes(Config.CurrentDevice)
-  const { getGallerySmallPreviewUrl, getGalleryMediumPreviewUrl, completeUrl } = ZvFileCacheService
-  return completeUrl(await (isSmall ? getGallerySmallPreviewUrl : getGalleryMediumPreviewUrl)(groupId, galleryId))
+  const url = ImageUrlService[isSmall ? 'gallerySmallPreview' : 'galleryMediumPreview'](groupId, galleryId)
+  return ZvFileCacheService.completeUrl(await ZvFileCacheService.getPicture(url))
 }
 
 const slideOf = (groupId: Id, item: GalleryItem, thumbnail: Thumbnail): Slide => ({
