@@ -184,7 +184,7 @@ test.each([
   const form = await newForm(templateId)
   const sent = await forms.doNextStepForForm(form)
   expect(sent!.flowState).toBe(templateId === 't3' ? 'CONFIRM' : 'L1')
-  expect(process).toHaveBeenCalledExactlyOnceWith({ formId: form.id, flowState: 'INIT', ...action })
+  expect(process).toHaveBeenCalledExactlyOnceWith({ formId: form.id, flowState: 'INIT', ...action }, false)
   expect(dialog).toHaveBeenCalledTimes(templateId === 't1' ? 1 : 0)
 })
 
@@ -195,7 +195,8 @@ it('sends a survey to the people picked, or first to its author alone', async ()
   const form = await newForm('t7')
   const restriction = { userIds: ['u4', 'u5'], userGroupIds: ['ug1'] }
   await forms.doNextStepForForm(form)
-  expect(process.mock.lastCall).toMatchObject([{ formId: form.id, actionType: 'FORWARD', restriction, preview: false }])
+  const sent = { formId: form.id, actionType: 'FORWARD', restriction, preview: false }
+  expect(process.mock.lastCall![0]).toMatchObject(sent)
   const [sending] = await forms.loadFormTemplateMultipleIds('t7')
   expect(sending!.statistic).toMatchObject({ allCount: 5, unopenedCount: 5, confirmedCount: 0 })
   await vi.waitFor(() => expect(sending!.sentBySmallProfile!.userDisplayName).toMatch('Lea'))
@@ -364,7 +365,7 @@ it('tells visitors, too, and nothing of saved answers: nobody brings these back 
   template.recipients = { L1: [{ ...list!, restriction: { userIds: [], userGroupIds: [] } }] }
   await backend.signOutHere()
   await forms.findFormTemplateWrapper('t4')
-  const { form } = await forms.createPublicForm(forms.generateFormWrapperInstance('t4')!.form)
+  const { form } = await forms.createForm(forms.generateFormWrapperInstance('t4')!.form, true)
   const told = vi.spyOn(NotificationFactory, 'error')
   await expect(forms.doNextStepForForm(form, false, true)).rejects.toThrow('400')
   expect(told).toHaveBeenCalledWith(
@@ -377,7 +378,7 @@ it('a visitor finds the template of a public form and sends it', async () => {
   await backend.signOutHere()
   expect(await forms.findFormTemplateWrapper('t1')).toBeUndefined()
   expect((await forms.findFormTemplateWrapper('t4'))!.formDisplayName).toBe('Feedback')
-  const { form } = await forms.createPublicForm(forms.generateFormWrapperInstance('t4')!.form)
+  const { form } = await forms.createForm(forms.generateFormWrapperInstance('t4')!.form, true)
   itemOf(form, 't4text').value = 'Nice'
   expect((await forms.doNextStepForForm(form, false, true))!.flowState).toBe('L1')
   await enter('mara')

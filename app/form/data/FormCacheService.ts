@@ -18,9 +18,7 @@ import { unlistedTemplates } from './unlistedTemplates'
 const instances = whenUsed(
   async () => (await import('./formInstances')).formInstances,
   'createForm',
-  'createPublicForm',
   'updateForm',
-  'updatePublicForm',
   'loadForm',
   'deleteForm',
   'deleteFormWithPopup',

@@ -12,8 +12,8 @@ const url = (...path: string[]) => BaseUrl.flow + path.map(encodeURIComponent).j
 const get = async <T>(...path: string[]) => (await http.get<T>(url(...path))).data
 const post = async <T>(body: unknown, ...path: string[]) => (await http.post<T>(url(...path), body)).data
 const put = async <T>(body: unknown, ...path: string[]) => (await http.put<T>(url(...path), body)).data
-const pass = async (action: FormAction, ...path: string[]) =>
-  (await http.put<FormInstance>(url('form', 'action', ...path), action, { zvSetsOff: true })).data
+/** Visitors have addresses of their own. */
+const area = (isPublic: boolean) => (isPublic ? ['public'] : [])
 
 /** A new form for the server, which gives it its id. */
 const withoutId = (form: FormInstance) => ({ ...form, id: undefined })
@@ -37,12 +37,10 @@ export const FormDataService = {
     get<FormExportData>('form', 'template', templateId, 'multiple', refId, 'export'),
 
   loadForm: (formId: Id) => get<FormInstance>('form', formId),
-  createForm: (form: FormInstance) => post<FormInstance>(withoutId(form), 'form'),
-  createPublicForm: (form: FormInstance) => post<FormInstance>(withoutId(form), 'form', 'public'),
-  updateForm: (form: FormInstance) => put<FormInstance>(form, 'form', form.id),
-  updatePublicForm: (form: FormInstance) => put<FormInstance>(form, 'form', form.id, 'public'),
-  processForm: (action: FormAction) => pass(action),
-  processPublicForm: (action: FormAction) => pass(action, 'public'),
+  createForm: (form: FormInstance, isPublic = false) => post<FormInstance>(withoutId(form), 'form', ...area(isPublic)),
+  updateForm: (form: FormInstance, isPublic = false) => put<FormInstance>(form, 'form', form.id, ...area(isPublic)),
+  processForm: async (action: FormAction, isPublic = false) =>
+    (await http.put<FormInstance>(url('form', 'action', ...area(isPublic)), action, { zvSetsOff: true })).data,
   markFormAsRead: (formId: Id) => http.put(url('form', formId, 'read'), { userId: UserService.getUserId() }),
   deleteForm: (formId: Id) => http.delete(url('form', formId)),
 

@@ -46,10 +46,10 @@ async function requestList<T>(answer: Promise<T[]>, failure: string, tell = fals
   return request(list, failure, tell)
 }
 
-async function save(form: FormInstance, publicArea: boolean) {
-  const update = publicArea ? FormDataService.updatePublicForm : FormDataService.updateForm
+/** Fails with the text of `ALREADY_SENT` when the form has left the user's hands. */
+async function updateForm(form: FormInstance, publicArea = false) {
   try {
-    const saved = await sameSession(update(withGridAnswers(form)))
+    const saved = await sameSession(FormDataService.updateForm(withGridAnswers(form), publicArea))
     formAssignments.take(saved)
     return formWrappers.initForm(saved)
   } catch (error) {
@@ -146,29 +146,23 @@ async function isClosed(error: unknown, templateId: Id) {
   return !formTemplates.find(templateId)?.formTemplate.currentUserHasPermissionToStartProcess
 }
 
-async function createForm(form: FormInstance) {
+async function createForm(form: FormInstance, publicArea = false) {
   try {
-    return formWrappers.initForm(await sameSession(FormDataService.createForm(withGridAnswers(form))))
+    return formWrappers.initForm(await sameSession(FormDataService.createForm(withGridAnswers(form), publicArea)))
   } catch (error) {
-    if (await isClosed(error, form.templateId).catch(() => false)) {
+    if (!publicArea && (await isClosed(error, form.templateId).catch(() => false))) {
       void ZvPopupService.alert(
         t('navigation.notification.error.title.no_access_to_this_entry'),
         t('navigation.notification.error.body.no_access_to_this_entry'),
       )
-    } else reportFailure(error, 'FormCacheService: Error creating form', { tell: true })
+    } else reportFailure(error, 'FormCacheService: Error creating form', { tell: !publicArea })
     throw error
   }
 }
 
 export const formInstances = {
   createForm,
-  createPublicForm: async (form: FormInstance) =>
-    formWrappers.initForm(
-      await request(FormDataService.createPublicForm(withGridAnswers(form)), 'Error creating public form'),
-    ),
-  /** Both fail with the text of `ALREADY_SENT` when the form has left the user's hands. */
-  updateForm: (form: FormInstance) => save(form, false),
-  updatePublicForm: (form: FormInstance) => save(form, true),
+  updateForm,
   loadForm,
   deleteForm,
   deleteFormWithPopup,

@@ -110,7 +110,7 @@ async function save(form: FormInstance, { actionType }: FormAction, publicArea: 
   if (actionType === 'ABORT')
     return form.type === 'form' && sameSession(FormDataService.updateForm(withGridAnswers(form)))
   try {
-    return await (publicArea ? formInstances.updatePublicForm : formInstances.updateForm)(form)
+    return await formInstances.updateForm(form, publicArea)
   } catch (error) {
     unsaved.add(error as object)
     throw error
@@ -119,7 +119,7 @@ async function save(form: FormInstance, { actionType }: FormAction, publicArea: 
 
 async function process(form: FormInstance, action: FormAction, publicArea: boolean) {
   try {
-    return await (publicArea ? FormDataService.processPublicForm : FormDataService.processForm)(action)
+    return await FormDataService.processForm(action, publicArea)
   } catch (error) {
     const taken = !publicArea && ServerErrorService.unanswered(error) && (await findTaken(form, action))
     if (!taken) throw error
