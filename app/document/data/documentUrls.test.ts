@@ -31,7 +31,7 @@ test('references that lead nowhere', () => {
   expect(() => getDocumentUrl('G', '', '')).toThrow('Gallery id is null')
   expect(() => getDocumentUrl({}, 'D', 'form')).toThrow('Template id is not set')
   expect(() => getRefId({ galleryId: 'D' })).toThrow('Unknown document')
-  expect(() => getGroupMessageDocumentUploadUrl('')).toThrow('groupId does not exists')
+  expect(() => getGroupMessageDocumentUploadUrl('')).toThrow('Nothing to upload to')
 })
 
 test('what a document belongs to, in both forms of the answers', () => {

@@ -65,32 +65,21 @@ export function getDocumentUrl(
   return undefined
 }
 
-function check(id: Id | undefined, operation: string, name: string) {
-  if (!id) throw new Error(`DocumentDataService: ${operation} - ${name} does not exists`)
+/** The address at which a user adds files to something. */
+function uploadUrl(service: string, ...place: (Id | undefined)[]) {
+  if (!place.every(Boolean)) throw new Error(`DocumentDataService: Nothing to upload to, ${place.join('/')}`)
+  return service + path(...place, 'user', myId(), 'multipart')
 }
 
 /** Where new files go. */
 export const uploadUrls = {
-  getGroupMessageImageUploadUrl(groupId: Id) {
-    check(groupId, 'getGroupMessageImageUploadUrl', 'groupId')
-    return BaseUrl.image + path('group', groupId, 'gallery', 'user', myId(), 'multipart')
-  },
-  getGroupMessageDocumentUploadUrl(groupId: Id) {
-    check(groupId, 'getGroupMessageDocumentUploadUrl', 'groupId')
-    return documentUrl('group', groupId, 'message', 'gallery', 'user', myId(), 'multipart')
-  },
-  getGroupEventDocumentUploadUrl(groupId: Id) {
-    check(groupId, 'getGroupEventDocumentUploadUrl', 'groupId')
-    return documentUrl('group', groupId, 'event', 'user', myId(), 'multipart')
-  },
-  getChannelDocumentUploadUrl(channelId: Id) {
-    check(channelId, 'getChannelDocumentUploadUrl', 'channelId')
-    return documentUrl('channel', channelId, 'article', 'user', myId(), 'multipart')
-  },
-  getDispatchMappingDocumentUploadUrl(mappingId: Id) {
-    check(mappingId, 'getDispatchMappingDocumentUploadUrl', 'refId')
-    return BaseUrl.flow + path('dispatch', 'mapping', mappingId, 'document')
-  },
+  getGroupMessageImageUploadUrl: (groupId: Id) => uploadUrl(BaseUrl.image, 'group', groupId, 'gallery'),
+  getGroupMessageDocumentUploadUrl: (groupId: Id) =>
+    uploadUrl(BaseUrl.document, 'group', groupId, 'message', 'gallery'),
+  getGroupEventDocumentUploadUrl: (groupId: Id) => uploadUrl(BaseUrl.document, 'group', groupId, 'event'),
+  getChannelDocumentUploadUrl: (channelId: Id) => uploadUrl(BaseUrl.document, 'channel', channelId, 'article'),
+  getDispatchMappingDocumentUploadUrl: (mappingId: Id) =>
+    BaseUrl.flow + path('dispatch', 'mapping', mappingId, 'document'),
   getFormDocumentUploadUrl(refId: FormDocumentRef) {
     if (!refId.templateId) throw new Error('UploadDocumentService: Form documents without any id not possible')
     const address = refId.formId ? formUrl(refId) : `${formUrl(refId)}/${path('user', myId())}`
