@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { useApp } from './support'
+import { PHONE, useApp } from './support'
 
 const app = useApp()
 
@@ -101,6 +101,20 @@ test('a dialog takes the keyboard although a tooltip is on its way; a menu whose
   expect(await name.inputValue()).toBe('Baier')
   await page.keyboard.press('Escape')
   await expect.poll(() => focused(page)).toBe('Send a message: Project Harbour')
+})
+
+test('on a tablet with keys Escape closes a menu before it asks what is to become of the text', async () => {
+  const page = await app.openHome({ ...PHONE, viewport: { width: 820, height: 1180 } })
+  await page.getByRole('button', { name: 'Make new post' }).tap()
+  await page.getByRole('dialog').locator('[contenteditable=true]').pressSequentially('Minutes')
+  await page.getByRole('button', { name: 'Text colour' }).tap()
+  const removal = page.getByRole('button', { name: 'Remove colour' })
+  await removal.waitFor()
+  await page.keyboard.press('Escape')
+  await removal.waitFor({ state: 'detached' })
+  expect(await page.getByText('Discard changes').count()).toBe(0)
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Discard changes' }).waitFor()
 })
 
 test('Back returns to where the keyboard was, Enter on an answer chooses it, and a row that is deleted hands the keyboard on', async () => {

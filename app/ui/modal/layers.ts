@@ -116,10 +116,17 @@ export function closeTop() {
   return true
 }
 
-/** Quasar listens to Escape on desktops only, but tablets have keyboards too. */
+/**
+ * Quasar listens to Escape on desktops only, but tablets have keyboards too. As there, it is for what lies on top, and
+ * whatever has used the key when it went down keeps it from the rest.
+ */
 export function watchEscape() {
+  let isPressed = false
+  window.addEventListener('keydown', ({ key }) => (isPressed = key === 'Escape'))
   window.addEventListener('keyup', ({ key }) => {
-    if (key === 'Escape' && !Platform.is.desktop) dismissTopLayer()
+    if (key !== 'Escape' || !isPressed || Platform.is.desktop) return
+    isPressed = false
+    if (layers.length || document.querySelector('.q-menu')) closeTop()
   })
 }
 
