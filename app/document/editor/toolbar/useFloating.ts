@@ -62,6 +62,7 @@ export function useFloating(
   }
 
   watchPostEffect(update)
-  onMounted(() => addEventListener('scroll', update, { capture: true, passive: true }))
-  onBeforeUnmount(() => removeEventListener('scroll', update, { capture: true }))
+  const moves = ['scroll', 'resize']
+  onMounted(() => moves.forEach((name) => addEventListener(name, update, { capture: true, passive: true })))
+  onBeforeUnmount(() => moves.forEach((name) => removeEventListener(name, update, { capture: true })))
 }
