@@ -113,6 +113,17 @@ test('a post opens by a tap and by a link on the screen; "back" closes it, and i
   }
 })
 
+test('on the start page of a phone, the newest post comes into sight', async () => {
+  await app.cause('clock', { minutes: 10 * 24 * 60 }) // no post is highlighted any more, which would stay first
+  const page = await app.openHome(PHONE)
+  await posts(page).first().waitFor()
+  await app.cause('act', { action: 'post', userId: 'u3', channelId: 'c1', heading: 'Fire drill', content: 'At ten.' })
+  await page.evaluate(() => window.dispatchEvent(new Event('online')))
+  await post(page, 'Fire drill').waitFor()
+  await rendered(page)
+  expect((await post(page, 'Fire drill').boundingBox())!.x).toBeGreaterThan(0)
+})
+
 test('a new post counts as seen when it has come, and is marked while its reader is there', async () => {
   const page = await app.openHome()
   const entry = page.locator('[data-ready=home] li', { hasText: /^\s*News/ })
