@@ -4,9 +4,9 @@ import { sendNew, sendOnce } from '@/shell/http/sendNew'
 import type { Id } from '@/shell/records'
 
 /** The calls for one kind of the organisation's records, such as its calendars. */
-export function recordCalls<Entity extends { id: Id }>(kind: string) {
+export function recordCalls<Entity extends { id: Id }>(kind: string, service: 'content' | 'flow' = 'content') {
   /** Ids also come from links into the app: each stays one segment of the path. */
-  const url = (...path: string[]) => BaseUrl.content + [kind, ...path].map(encodeURIComponent).join('/')
+  const url = (...path: string[]) => BaseUrl[service] + [kind, ...path.map(encodeURIComponent)].join('/')
 
   const load = async () => (await http.get<Entity[]>(url())).data
   const saveEntry = async (id: Id, entry: { entryId: Id }) =>

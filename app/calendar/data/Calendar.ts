@@ -29,8 +29,6 @@ export type NewCalendar = Omit<Calendar, 'id'> & { id?: Id }
 export interface CalendarWrapper {
   calendar: Calendar
   calendarDisplayName: string
-  isCurrentUserCalendarAuthor: boolean
-  isCurrentUserCalendarOwner: boolean
 }
 
 /** An entry as screens show it. */

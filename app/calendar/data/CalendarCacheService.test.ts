@@ -52,7 +52,7 @@ const edited = (title: string): EditedCalendarEntry => ({
 })
 
 it('the next user finds nothing of the last, also when an answer comes late', async () => {
-  expect([company().calendarDisplayName, company().isCurrentUserCalendarAuthor]).toEqual(['Company calendar', true])
+  expect([company().calendarDisplayName, calendars.mayEditEntries(company())]).toEqual(['Company calendar', true])
   const answer = await backend.hold('GET /service/content/v1/calendar')
   const late = calendars.refreshCalendars().catch(() => undefined)
   await answer.asked()
@@ -61,7 +61,7 @@ it('the next user finds nothing of the last, also when an answer comes late', as
   await enter('tom')
   await answer.release()
   await late
-  expect(company().isCurrentUserCalendarAuthor).toBe(false)
+  expect(calendars.mayEditEntries(company())).toBe(false)
 })
 
 it('two entries that are saved at the same moment both stay, whichever answer comes first', async () => {

@@ -11,8 +11,6 @@ export const CalendarDataService = recordCalls<Calendar>('calendar')
 export const wrapCalendar = (calendar: Calendar): CalendarWrapper => ({
   calendar,
   calendarDisplayName: shortName(nameOf(calendar.names)),
-  isCurrentUserCalendarAuthor: UserService.isCalendarAuthor(calendar.id),
-  isCurrentUserCalendarOwner: UserService.isCalendarOwner(calendar.id),
 })
 
 /** The calendar whose page is on screen. */

@@ -3,20 +3,12 @@ import { nameOf } from '@/user/custom-fields/customFields'
 import { orderedCache } from '@/content/orderedCache'
 import { openDefinitionId } from '../menu/openDefinition'
 import type { DocumentDispatchDefinition, DocumentDispatchDefinitionWrapper, NewDispatchDefinition } from './Dispatch'
-import { DocumentDispatchDataService as data } from './DocumentDispatchDataService'
+import { DispatchDefinitionDataService as data } from './DocumentDispatchDataService'
 
 export const definitionCache = orderedCache<DocumentDispatchDefinition, DocumentDispatchDefinitionWrapper>({
   name: 'documentDispatchDefinitions',
   key: 'dispatchMetaData',
-  calls: {
-    load: data.loadDocumentDispatchDefinitions,
-    loadPublic: async () => [],
-    loadAll: data.loadDocumentDispatchDefinitionsForAdminRealm,
-    create: data.createDocumentDispatchDefinition,
-    update: data.updateDocumentDispatchDefinition,
-    remove: data.deleteDocumentDispatchDefinition,
-    markAsFavorite: data.markDocumentDispatchDefinitionAsFavorite,
-  },
+  calls: data,
   wrap: (definition) => ({
     documentDispatchDefinition: definition,
     documentDispatchDefinitionDisplayName: nameOf(definition.title),
@@ -25,7 +17,7 @@ export const definitionCache = orderedCache<DocumentDispatchDefinition, Document
   displayNameOf: ({ documentDispatchDefinitionDisplayName }) => documentDispatchDefinitionDisplayName,
   part: 'dispatch',
   isOpen: (id) => openDefinitionId() === id,
-  sendOrder: (definitions) => data.reorderDocumentDispatchDefinitions(orderOf('dispatchDefinitionId', definitions)),
+  sendOrder: (definitions) => data.reorder({ dispatchDefinitionOrders: orderOf('dispatchDefinitionId', definitions) }),
 })
 
 /** The kinds of personal documents. */

@@ -51,6 +51,4 @@ export type NewMapView = Omit<MapView, 'id'> & { id?: Id }
 export interface MapWrapper {
   map: MapView
   mapDisplayName: string
-  isCurrentUserMapAuthor: boolean
-  isCurrentUserMapOwner: boolean
 }

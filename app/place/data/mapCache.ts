@@ -11,8 +11,6 @@ export const MapDataService = recordCalls<MapView>('mapview')
 export const wrapMap = (map: MapView): MapWrapper => ({
   map,
   mapDisplayName: shortName(nameOf(map.names)),
-  isCurrentUserMapAuthor: UserService.isMapAuthor(map.id),
-  isCurrentUserMapOwner: UserService.isMapOwner(map.id),
 })
 
 /** The map whose page is on screen. */

@@ -6,7 +6,7 @@ import type { Calendar } from '@/calendar/data/Calendar'
 import { ChannelDataService } from '@/channel/data/channelCache'
 import { ContentDataService } from '@/channel/data/ContentDataService'
 import { recordCalls } from '@/content/recordCalls'
-import { DocumentDispatchDataService } from '@/dispatch/data/DocumentDispatchDataService'
+import { DispatchDefinitionDataService, DocumentDispatchDataService } from '@/dispatch/data/DocumentDispatchDataService'
 import { FormDataService } from '@/form/data/FormDataService'
 import { createOnce } from '@/group/data/createOnce'
 import { TenantDataService } from '@/tenant/TenantDataService'
@@ -59,8 +59,7 @@ const kinds: [list: string, Send][] = [
   ['flow/template/admin', (title, cmId) => FormDataService.createFormTemplate({ cmId, title, ...template } as never)],
   [
     'flow/dispatch/definition/admin',
-    (title, cmId) =>
-      DocumentDispatchDataService.createDocumentDispatchDefinition({ cmId, title, ...dispatch } as never),
+    (title, cmId) => DispatchDefinitionDataService.create({ cmId, title, ...dispatch } as never),
   ],
   [
     'flow/dispatch/definition/dd1/mapping',
