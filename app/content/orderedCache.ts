@@ -37,8 +37,8 @@ export function orderedCache<Entity extends Ordered, Wrapper extends object>({
       const others = await loadAll(true)
       return cache.create({ ...record, position: others.length + 1 } as Omit<Entity, 'id'>)
     },
-    async remove({ id }: Pick<Entity, 'id'>) {
-      await cache.remove(id)
+    async remove(record: Pick<Entity, 'id'>) {
+      await cache.remove(record)
       if (!UserService.hasRoleAdmin()) return
       // It is deleted all the same, also when the others can't be numbered anew.
       await loadAll()

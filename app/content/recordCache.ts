@@ -213,7 +213,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
       send: (merged) => write(calls.update(merged), 'changing one', () => mayEdit(edited)),
     })
 
-  async function remove(id: Id) {
+  async function remove({ id }: Pick<Entity, 'id'>) {
     // An owner finds nothing either when the record is there for others only: administrators see all that there is.
     const deletion = UserService.hasRoleAdmin() ? unlessGone(calls.remove(id)) : calls.remove(id)
     await unwanted.during(id, () => perform(deletion, 'deleting one', true, () => mayEdit({ id }), NOTHING_WRITTEN))
@@ -259,6 +259,8 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     list: () => (isEnabled() ? store.list() : []),
     find,
     findOrLoad,
+    /** What the app shows of a record, also of one that isn't held. */
+    wrap: (record: Entity) => kind.wrap(record),
     /** To be called after a change of what stands beside a record. */
     changed: store.changed,
     /** For screens that are there before the cache has started: they have the records of the last run. */

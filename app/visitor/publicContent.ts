@@ -10,5 +10,5 @@ export const publicContent = {
   calendars: () => byName(calendarCache.list(), ({ calendarDisplayName }) => calendarDisplayName),
   maps: () => byName(mapCache.list(), ({ mapDisplayName }) => mapDisplayName),
   /** The links stand in the organisation's order. */
-  links: LinkCacheService.getCachedLinks,
+  links: LinkCacheService.list,
 }

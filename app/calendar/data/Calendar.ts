@@ -2,8 +2,6 @@ import type { Id, Iso, Multilingual } from '@/shell/records'
 import type { DateInfos } from '@/ui/date-choice/possibleEventDates'
 import type { EntryType, RecordWithEntries } from '@/content/ContentRecord'
 
-type CalendarEntryType = EntryType
-
 /**
  * Something that takes place. Whole days begin at midnight on the clock of whoever wrote it, and end at the midnight after
  * the last day.
@@ -21,7 +19,7 @@ export interface CalendarEntry {
 }
 
 /** A calendar that the organisation keeps for its people. */
-export type Calendar = RecordWithEntries<CalendarEntryType, CalendarEntry>
+export type Calendar = RecordWithEntries<EntryType, CalendarEntry>
 /** The server gives the id. */
 export type NewCalendar = Omit<Calendar, 'id'> & { id?: Id }
 
@@ -34,7 +32,7 @@ export interface CalendarWrapper {
 /** An entry as screens show it. */
 export interface CalendarEntryWrapper {
   entry: CalendarEntry
-  typeInfo: { type: Pick<CalendarEntryType, 'color'> & Partial<CalendarEntryType>; isFontWhite: boolean }
+  typeInfo: { type: Pick<EntryType, 'color'> & Partial<EntryType>; isFontWhite: boolean }
   start: Date
   /** The end; of whole days the last one. */
   end: Date

@@ -23,9 +23,7 @@ const backend = useBackend(() => {
 })
 
 const isLoaded = () =>
-  [calendars.getCalendarsLoadingState(), maps.getMapsLoadingState(), links.getLinksLoadingState()].every((state) =>
-    state.endsWith('_loaded'),
-  )
+  [calendars.loadingState(), maps.loadingState(), links.loadingState()].every((state) => state.endsWith('_loaded'))
 const enter = async (name: string) => {
   await backend.signInHere(name)
   await vi.waitUntil(isLoaded)
@@ -37,9 +35,9 @@ beforeEach(async () => {
 })
 afterEach(() => backend.signOutHere())
 
-const company = () => calendars.getCachedCalendar('k1')!
+const company = () => calendars.find('k1')!
 const titles = () => company().calendar.entries.map(({ names }) => names.en)
-const linkIds = () => links.getCachedLinks().map(({ link }) => link.id)
+const linkIds = () => links.list().map(({ link }) => link.id)
 
 const edited = (title: string): EditedCalendarEntry => ({
   typeId: 'k1t1',
@@ -54,10 +52,10 @@ const edited = (title: string): EditedCalendarEntry => ({
 it('the next user finds nothing of the last, also when an answer comes late', async () => {
   expect([company().calendarDisplayName, calendars.mayEditEntries(company())]).toEqual(['Company calendar', true])
   const answer = await backend.hold('GET /service/content/v1/calendar')
-  const late = calendars.refreshCalendars().catch(() => undefined)
+  const late = calendars.refresh().catch(() => undefined)
   await answer.asked()
   await backend.signOutHere()
-  expect([calendars.getCachedCalendars(), maps.getCachedMaps(), links.getCachedLinks()]).toEqual([[], [], []])
+  expect([calendars.list(), maps.list(), links.list()]).toEqual([[], [], []])
   await enter('tom')
   await answer.release()
   await late
@@ -100,8 +98,8 @@ it('what two people delete at the same time is deleted for both', async () => {
   await backend.signOutHere()
   await enter('mara')
   calendarsOf(backend.tenant()).delete('k2')
-  await calendars.deleteCalendar({ id: 'k2' })
-  expect([calendars.getCachedCalendar('k2'), failed.mock.calls]).toEqual([undefined, []])
+  await calendars.remove({ id: 'k2' })
+  expect([calendars.find('k2'), failed.mock.calls]).toEqual([undefined, []])
 })
 
 it('an owner who has lost a calendar deletes it no more, and is told so, whether others go on reading it or all do', async () => {
@@ -111,7 +109,7 @@ it('an owner who has lost a calendar deletes it no more, and is told so, whether
   const others = { userIds: ['u1'], userGroupIds: [] }
   for (const readerRestriction of [calendar.readerRestriction, others]) {
     Object.assign(calendar, { readerRestriction, authorRestriction: others, ownerRestriction: others })
-    await expect(calendars.deleteCalendar({ id: 'k1' })).rejects.toHaveProperty('status')
+    await expect(calendars.remove({ id: 'k1' })).rejects.toHaveProperty('status')
   }
   const reason = expect.not.stringContaining('you have written')
   expect(told.mock.calls).toEqual([0, 1].map(() => ['This is no longer possible', reason]))
@@ -123,7 +121,7 @@ it('whose type somebody else has deleted, an entry or location waits for another
   const failed = vi.spyOn(NotificationFactory, 'unexpectedError')
   for (const record of [calendarsOf(backend.tenant()).get('k1')!, mapsOf(backend.tenant()).get('m1')!])
     record.types.shift()
-  const [{ infos }] = maps.getCachedMap('m1')!.map.entries as [MapEntry]
+  const [{ infos }] = maps.find('m1')!.map.entries as [MapEntry]
   await expect(calendars.addCalendarEntry('k1', edited('Late'))).rejects.toMatchObject({ status: 400 })
   await expect(maps.addMapEntry('m1', { typeId: 'm1t1', infos })).rejects.toMatchObject({ status: 400 })
   const reason = expect.stringContaining('type has been deleted')
@@ -154,7 +152,7 @@ it('kinds of entries that two administrators add to a calendar both stay, each o
   await backend.cause('act', { userId: 'u1', action: 'call', method: 'PUT', path, body: withType('Training') })
   await backend.signOutHere()
   await enter('mara')
-  const save = () => calendars.updateCalendar(withType('Holidays') as never, before)
+  const save = () => calendars.update(withType('Holidays') as never, before)
   await save()
   await save() // the first answer was lost on the way
   expect(company().calendar.types.map(({ names }) => names?.en)).toEqual([
@@ -180,8 +178,8 @@ it('who corrects a title or a place takes back nothing that somebody else has sa
   const { startAsRealDate, endAsRealDate } = longer.selectedDateInfos
   expect([entry().start, entry().end]).toEqual([startAsRealDate.toISOString(), endAsRealDate.toISOString()])
 
-  const [place] = structuredClone(toRaw(maps.getCachedMap('m1')!.map.entries))
-  const typeId = maps.getCachedMap('m1')!.map.types.find((type) => type.typeId !== place!.typeId)!.typeId
+  const [place] = structuredClone(toRaw(maps.find('m1')!.map.entries))
+  const typeId = maps.find('m1')!.map.types.find((type) => type.typeId !== place!.typeId)!.typeId
   await act(`mapview/m1/entry/${place!.entryId}`, { ...place, typeId })
   const infos = { ...place!.infos, en: { ...Object.values(place!.infos)[0]!, title: 'Gate 2' } }
   const { entries } = (await maps.saveMapEntry('m1', { ...place!, infos }, place!))!
@@ -217,13 +215,13 @@ test.each([
 })
 
 it('a favourite shows at once, keeps its place, and goes back when the server refuses', async () => {
-  const isFavorite = () => links.getCachedLink('l2')!.link.favorite
-  const marked = links.markLinkAsFavorite(links.getCachedLink('l2')!)
+  const isFavorite = () => links.find('l2')!.link.favorite
+  const marked = links.markAsFavorite(links.find('l2')!)
   expect(isFavorite()).toBe(true)
   await marked
-  await links.refreshLinks()
+  await links.refresh()
   await backend.cause('fail', { status: 400, match: '/favorite' })
-  await links.markLinkAsFavorite(links.getCachedLink('l2')!)
+  await links.markAsFavorite(links.find('l2')!)
   expect([isFavorite(), linkIds()]).toEqual([true, ['l1', 'l2', 'l3', 'l4']])
 })
 
@@ -234,11 +232,11 @@ it('leads home when the link on screen is gone, and says so, and for no other', 
   const remove = (id: string) =>
     backend.cause('act', { userId: 'u1', action: 'call', method: 'DELETE', path: `content/v1/link/${id}` })
   await remove('l3')
-  await links.refreshLinks()
+  await links.refresh()
   expect(home).not.toHaveBeenCalled()
   expect(toasts).toEqual([])
   await remove('l4')
-  await links.refreshLinks()
+  await links.refresh()
   expect(home).toHaveBeenCalledOnce()
   expect(toasts.map(({ text }) => text)).toEqual([expect.stringMatching('You no longer have access to .+')])
   stop()
@@ -248,25 +246,25 @@ it('shows the first map that a user may see as soon as there is one', async () =
   const path = 'content/v1/mapview'
   const act = (method: string, place: string, body?: object) =>
     backend.cause('act', { userId: 'u1', action: 'call', method, path: place, body })
-  const { id: _id, ...map } = maps.getCachedMap('m1')!.map
-  for (const { map: old } of maps.getCachedMaps().slice()) await act('DELETE', `${path}/${old.id}`)
-  await links.refreshLinks() // any answer brings the new rights
-  await maps.refreshMaps()
-  expect(maps.getCachedMaps()).toEqual([])
+  const { id: _id, ...map } = maps.find('m1')!.map
+  for (const { map: old } of maps.list().slice()) await act('DELETE', `${path}/${old.id}`)
+  await links.refresh() // any answer brings the new rights
+  await maps.refresh()
+  expect(maps.list()).toEqual([])
   await act('POST', path, map)
-  await links.refreshLinks()
-  await vi.waitFor(() => expect(maps.getCachedMaps()).toHaveLength(1))
+  await links.refresh()
+  await vi.waitFor(() => expect(maps.list()).toHaveLength(1))
 })
 
 it('an administrator keeps the links in their order', async () => {
   await backend.signOutHere()
   await enter('mara')
-  const [first, second, ...others] = await links.loadLinksForAdminRealm()
-  await links.reorderLinks([second!, first!, ...others])
-  await links.deleteLink(first!)
+  const [first, second, ...others] = await links.loadAll()
+  await links.reorder([second!, first!, ...others])
+  await links.remove(first!)
   const { id: _id, position: _position, ...more } = second!
-  await links.createLink({ ...more, names: { en: 'New' } })
-  const all = await links.loadLinksForAdminRealm()
+  await links.create({ ...more, names: { en: 'New' } })
+  const all = await links.loadAll()
   expect(all.map(({ position }) => position)).toEqual([1, 2, 3, 4, 5])
   expect([all[0]!.id, all[4]!.names.en]).toEqual(['l2', 'New'])
 })
@@ -274,12 +272,12 @@ it('an administrator keeps the links in their order', async () => {
 it('a changed link leaves alone what others have saved meanwhile', async () => {
   await backend.signOutHere()
   await enter('mara')
-  const [link] = await links.loadLinksForAdminRealm()
+  const [link] = await links.loadAll()
   const opened = { ...link!, webOnly: true }
-  await links.updateLink(opened, link!)
-  await links.reorderLinks((await links.loadLinksForAdminRealm()).toReversed())
-  await links.updateLink({ ...link!, embedded: !link!.embedded }, opened)
-  const saved = (await links.loadLinksForAdminRealm()).at(-1)
+  await links.update(opened, link!)
+  await links.reorder((await links.loadAll()).toReversed())
+  await links.update({ ...link!, embedded: !link!.embedded }, opened)
+  const saved = (await links.loadAll()).at(-1)
   expect(saved).toEqual({
     ...link!,
     lastModified: saved!.lastModified,
@@ -299,6 +297,6 @@ test.each([
   await enter(name)
   const dialog = (ZvModalService.showAddOrEditLocation = vi.fn<() => Promise<null>>(async () => null))
   appEvents.send('app-config:edit-location', { mapId, entryId })
-  await maps.refreshMaps()
+  await maps.refresh()
   expect(dialog).toHaveBeenCalledTimes(opened)
 })

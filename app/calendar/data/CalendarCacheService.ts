@@ -1,42 +1,27 @@
 import { caches } from '@/shell/caches'
 import { byName } from '@/content/byName'
-import type { Calendar, CalendarWrapper } from './Calendar'
-import { calendarCache, wrapCalendar } from './calendarCache'
+import type { CalendarWrapper } from './Calendar'
+import { calendarCache } from './calendarCache'
 import { initCalendarEntryWrapper, mayEditEntries } from './calendarEntries'
 import { entryActions, entryChanges } from './entryActions'
 
-const { list, find, refresh, clearCache, loadingState } = calendarCache
+const nameOf = ({ calendarDisplayName }: CalendarWrapper) => calendarDisplayName
 
 /**
- * The organisation's calendars. Everything that begins with "get" is live: templates and computed values follow it. What
- * changes something tells the user when it fails, and fails then.
+ * The organisation's calendars, by their names; visitors have those of the public area. What changes something tells the user
+ * when it fails, and fails then.
  */
 export const CalendarCacheService = {
+  ...calendarCache,
   start() {
     calendarCache.start()
-    caches.CalendarCacheService = { clearCache }
+    caches.CalendarCacheService = { clearCache: calendarCache.clearCache }
   },
-  clearCache,
-
-  /** The calendars by their names. */
-  getCachedCalendars: () => byName(list(), ({ calendarDisplayName }) => calendarDisplayName),
-  getCachedCalendar: find,
-  /** For `listState`. */
-  getCalendarsLoadingState: loadingState,
-  /** Visitors get those of the public area. */
-  refreshCalendars: refresh,
+  list: () => byName(calendarCache.list(), nameOf),
+  loadAll: async () => byName(await calendarCache.loadAll(), (calendar) => nameOf(calendarCache.wrap(calendar))),
   mayEditEntries: ({ calendar }: CalendarWrapper) => mayEditEntries(calendar.id),
-  mayEdit: ({ calendar }: CalendarWrapper) => calendarCache.mayEdit(calendar),
 
   initCalendarEntryWrapper,
   ...entryChanges,
   ...entryActions,
-
-  markCalendarAsFavorite: calendarCache.markAsFavorite,
-  createCalendar: calendarCache.create,
-  updateCalendar: calendarCache.update,
-  deleteCalendar: ({ id }: Pick<Calendar, 'id'>) => calendarCache.remove(id),
-  loadCalendarsForAdminRealm: async () =>
-    byName(await calendarCache.loadAll(), (calendar) => wrapCalendar(calendar).calendarDisplayName),
-  initCalendarForAppAdminRealm: wrapCalendar,
 }

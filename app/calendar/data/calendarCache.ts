@@ -8,11 +8,6 @@ import type { Calendar, CalendarWrapper } from './Calendar'
 
 export const CalendarDataService = recordCalls<Calendar>('calendar')
 
-export const wrapCalendar = (calendar: Calendar): CalendarWrapper => ({
-  calendar,
-  calendarDisplayName: shortName(nameOf(calendar.names)),
-})
-
 /** The calendar whose page is on screen. */
 export function openCalendarId() {
   const { name, params } = router.currentRoute.value
@@ -23,7 +18,7 @@ export const calendarCache = recordCache<Calendar, CalendarWrapper>({
   name: 'calendars',
   key: 'calendarMetaData',
   calls: CalendarDataService,
-  wrap: wrapCalendar,
+  wrap: (calendar) => ({ calendar, calendarDisplayName: shortName(nameOf(calendar.names)) }),
   recordOf: ({ calendar }) => calendar,
   displayNameOf: ({ calendarDisplayName }) => calendarDisplayName,
   part: 'calendars',

@@ -16,7 +16,7 @@ const INTERVAL = 20_000
 
 /** The screen of one calendar; every calendar has its own. */
 export function useCalendarController(calendarId: Id) {
-  const calendarWrapper = computed(() => CalendarCacheService.getCachedCalendar(calendarId))
+  const calendarWrapper = computed(() => CalendarCacheService.find(calendarId))
   const entries = computed(() => {
     const calendar = calendarWrapper.value?.calendar
     return calendar?.entries.map((entry) => CalendarCacheService.initCalendarEntryWrapper(calendar, entry)) ?? []
@@ -72,7 +72,7 @@ export function useCalendarController(calendarId: Id) {
     leaveLink()
     NotificationFactory.info(t('mynotifications.popup.title.does_not_exist_anymore'))
   }
-  const refresh = () => CalendarCacheService.refreshCalendars().then(tellIfGone, () => undefined)
+  const refresh = () => CalendarCacheService.refresh().then(tellIfGone, () => undefined)
   useViewEvents({
     entered() {
       ZvUpdateService.afterStartup(

@@ -85,9 +85,9 @@ export function useEditLinkController({ link, embedSocialLink }: EditLinkParamet
         !isIncomplete(form) &&
         PermissionService.showReallySaveDialogWithRestrictionWarning([form.readerRestriction], form),
       deletion: ['add-or-edit-link.popup.title.delete_link', 'add-or-edit-link.popup.body.delete_link'],
-      create: LinkCacheService.createLink,
-      update: LinkCacheService.updateLink,
-      remove: LinkCacheService.deleteLink,
+      create: LinkCacheService.create,
+      update: LinkCacheService.update,
+      remove: LinkCacheService.remove,
     }),
     /** Closes the editor without a question: little is lost. */
     cancel: () => work.close(),

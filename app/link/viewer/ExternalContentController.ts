@@ -14,9 +14,9 @@ import { displayOf } from './display'
 
 /** The link on screen. One that is gone, or that leads to nothing in the web, leads home. */
 export function useExternalContentController(linkId: Id, isPublicArea: boolean) {
-  const linkWrapper = computed(() => LinkCacheService.getCachedLink(linkId))
+  const linkWrapper = computed(() => LinkCacheService.find(linkId))
   const display = computed(() => displayOf(linkWrapper.value?.linkDisplayUrl ?? ''))
-  const state = computed(() => listState(LinkCacheService.getLinksLoadingState()))
+  const state = computed(() => listState(LinkCacheService.loadingState()))
 
   function goHome() {
     if (isPublicArea) void NavigationService.toPublicState('public.main.start')
@@ -36,7 +36,7 @@ export function useExternalContentController(linkId: Id, isPublicArea: boolean) 
   }
 
   async function load() {
-    const isLoaded = await succeeds(LinkCacheService.refreshLinks()) // the screen shows the state
+    const isLoaded = await succeeds(LinkCacheService.refresh()) // the screen shows the state
     if (!linkWrapper.value && isLoaded) tellGone()
   }
 

@@ -44,7 +44,7 @@ async function lossesOutsideOfProfiles(field: UserProfileCustomField, deleted?: 
   const isNamedBy = (record: { customFieldId?: string }) => record.customFieldId === String(field.customFieldId)
   const losesColor = (map: MapView) =>
     isNamedBy(map) && map.types.some(({ multiSelectAttributeId: id }) => id && (deleted?.includes(id) ?? true))
-  const maps = (await MapCacheService.loadMapsForAdminRealm()).filter((map) => map.userLocationEnabled)
+  const maps = (await MapCacheService.loadAll()).filter((map) => map.userLocationEnabled)
   const dispatches = await DocumentDispatchCacheService.loadDocumentDispatchDefinitionsForAdminRealm()
   return {
     users_leave_maps: isOnlyPlace(field) ? quotedNames(maps.map(({ names }) => names)) : [],

@@ -43,20 +43,12 @@ const checks = {
     rolesOf,
     ChannelCacheService.initChannelForAppAdminRealm,
   ),
-  checkInWhichCalendarsIsUserGroupActive: check(
-    CalendarCacheService.loadCalendarsForAdminRealm,
-    rolesOf,
-    CalendarCacheService.initCalendarForAppAdminRealm,
-  ),
-  checkInWhichMapsIsUserGroupActive: check(
-    MapCacheService.loadMapsForAdminRealm,
-    rolesOf,
-    MapCacheService.initMapForAppAdminRealm,
-  ),
+  checkInWhichCalendarsIsUserGroupActive: check(CalendarCacheService.loadAll, rolesOf, CalendarCacheService.wrap),
+  checkInWhichMapsIsUserGroupActive: check(MapCacheService.loadAll, rolesOf, MapCacheService.wrap),
   checkInWhichLinksIsUserGroupActive: check(
-    async () => byName(await LinkCacheService.loadLinksForAdminRealm(), ({ names }) => nameOf(names)),
+    async () => byName(await LinkCacheService.loadAll(), ({ names }) => nameOf(names)),
     ({ readerRestriction }) => [readerRestriction],
-    LinkCacheService.initLinkForAppAdminRealm,
+    LinkCacheService.wrap,
   ),
   checkInWhichGroupsIsUserGroupActive: check(
     async () => byName(await GroupCacheService.loadGroupsForAdminRealm(), ({ name }) => name),

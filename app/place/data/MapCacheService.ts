@@ -6,10 +6,11 @@ import { whenUsed } from '@/ui/modal/whenUsed'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { mayFindPeople } from '@/user/search/mayFindPeople'
 import { byName } from '@/content/byName'
-import type { MapEntry, MapView } from './Map'
-import { mapCache, mayEditEntries, wrapMap } from './mapCache'
+import type { MapEntry, MapView, MapWrapper } from './Map'
+import { mapCache, mayEditEntries } from './mapCache'
 
-const { list, find, refresh, clearCache, loadingState, mayEdit } = mapCache
+const { find, refresh } = mapCache
+const nameOf = ({ mapDisplayName }: MapWrapper) => mapDisplayName
 
 /** Whether a location can be changed here: the places of users come from their profiles. */
 const isEditable = ({ userId, automatic }: MapEntry) => !userId && !automatic
@@ -30,30 +31,23 @@ async function editLocation({ mapId, entryId }: { mapId: Id; entryId: Id }) {
 }
 
 /**
- * The organisation's maps. Everything that begins with "get" is live: templates and computed values follow it. What changes
- * something tells the user when it fails, and fails then.
+ * The organisation's maps, by their names; visitors have those of the public area. What changes something tells the user when it
+ * fails, and fails then.
  */
 export const MapCacheService = {
+  ...mapCache,
   start() {
     mapCache.start()
     appEvents.on('app-config:edit-location', editLocation)
     appEvents.on('user:gone', mapCache.reload) // maps show where people are
-    caches.MapCacheService = { clearCache }
+    caches.MapCacheService = { clearCache: mapCache.clearCache }
   },
-  clearCache,
-
-  /** By their names. */
-  getCachedMaps: () => byName(list(), ({ mapDisplayName }) => mapDisplayName),
-  getCachedMap: find,
-  /** For `listState`. */
-  getMapsLoadingState: loadingState,
-  /** Visitors get those of the public area. */
-  refreshMaps: refresh,
+  list: () => byName(mapCache.list(), nameOf),
+  loadAll: async () => byName(await mapCache.loadAll(), (map) => nameOf(mapCache.wrap(map))),
   /** Authors, owners and administrators add and change locations. */
   mayEditEntries,
   isEditable,
   shownEntries,
-  mayEdit,
 
   ...whenUsed(
     async () => (await import('./locationChanges')).locationChanges,
@@ -61,11 +55,4 @@ export const MapCacheService = {
     'saveMapEntry',
     'deleteMapEntry',
   ),
-
-  markMapAsFavorite: mapCache.markAsFavorite,
-  createMap: mapCache.create,
-  updateMap: mapCache.update,
-  deleteMap: ({ id }: Pick<MapView, 'id'>) => mapCache.remove(id),
-  loadMapsForAdminRealm: async () => byName(await mapCache.loadAll(), (map) => wrapMap(map).mapDisplayName),
-  initMapForAppAdminRealm: wrapMap,
 }

@@ -8,11 +8,6 @@ import type { MapView, MapWrapper } from './Map'
 
 export const MapDataService = recordCalls<MapView>('mapview')
 
-export const wrapMap = (map: MapView): MapWrapper => ({
-  map,
-  mapDisplayName: shortName(nameOf(map.names)),
-})
-
 /** The map whose page is on screen. */
 export function openMapId() {
   const { name, params } = router.currentRoute.value
@@ -23,7 +18,7 @@ export const mapCache = recordCache<MapView, MapWrapper>({
   name: 'maps',
   key: 'mapMetaData',
   calls: MapDataService,
-  wrap: wrapMap,
+  wrap: (map) => ({ map, mapDisplayName: shortName(nameOf(map.names)) }),
   recordOf: ({ map }) => map,
   displayNameOf: ({ mapDisplayName }) => mapDisplayName,
   part: 'maps',

@@ -14,7 +14,7 @@ import { pinsOf, viewOf } from './locations'
 
 /** The map on screen: its pins, the part of the world that it shows, and what its reader may do. */
 export function useMapPageController(mapId: Id) {
-  const wrapper = computed(() => MapCacheService.getCachedMap(mapId))
+  const wrapper = computed(() => MapCacheService.find(mapId))
   const map = computed(() => wrapper.value?.map)
   const entries = computed(() => (map.value ? MapCacheService.shownEntries(map.value) : []))
   const pins = computed(() => (map.value ? pinsOf({ types: map.value.types, entries: entries.value }) : []))
@@ -39,7 +39,7 @@ export function useMapPageController(mapId: Id) {
   const showHome = () => homeButton.show('map')
   watch(location, (isOpen) => (isOpen && isPhone() ? homeButton.hide('map') : showHome()))
 
-  const refresh = () => MapCacheService.refreshMaps().catch(() => undefined) // its state tells
+  const refresh = () => MapCacheService.refresh().catch(() => undefined) // its state tells
 
   useViewEvents({
     entered() {
@@ -65,7 +65,7 @@ export function useMapPageController(mapId: Id) {
     view,
     selected,
     location,
-    state: computed(() => listState(MapCacheService.getMapsLoadingState())),
+    state: computed(() => listState(MapCacheService.loadingState())),
     refresh,
     mayEdit: computed(() => map.value && MapCacheService.mayEdit(map.value)),
     mayAdd: computed(() => map.value && MapCacheService.mayEditEntries(map.value)),

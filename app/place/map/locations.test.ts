@@ -47,8 +47,8 @@ test('a location that somebody else adds leaves the part of the map that is look
   })
   const wrapper = reactive({ map: { id: 'm1', types: [], entries: [location('e1', 50)] } }) as unknown as MapWrapper
   const add = (latitude: number) => void wrapper.map.entries.push(location(`at ${latitude}`, latitude))
-  vi.spyOn(MapCacheService, 'getCachedMap').mockReturnValue(wrapper)
-  vi.spyOn(MapCacheService, 'refreshMaps').mockImplementation(async () => add(51))
+  vi.spyOn(MapCacheService, 'find').mockReturnValue(wrapper)
+  vi.spyOn(MapCacheService, 'refresh').mockImplementation(async () => add(51))
   const page = effectScope().run(() => useMapPageController('m1'))!
   const { view } = page
 

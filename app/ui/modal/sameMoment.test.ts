@@ -82,12 +82,11 @@ async function startEditors() {
   const close = () => undefined
 
   const editors: Record<string, () => Promise<Editor>> = {
-    link: async () => editorOf(withId(await links.loadLinksForAdminRealm(), 'l1'), links.updateLink),
-    calendar: async () =>
-      editorOf(withId(await calendars.loadCalendarsForAdminRealm(), 'k1'), calendars.updateCalendar),
-    map: async () => editorOf(withId(await maps.loadMapsForAdminRealm(), 'm1'), maps.updateMap),
+    link: async () => editorOf(withId(await links.loadAll(), 'l1'), links.update),
+    calendar: async () => editorOf(withId(await calendars.loadAll(), 'k1'), calendars.update),
+    map: async () => editorOf(withId(await maps.loadAll(), 'm1'), maps.update),
     async 'calendar entry'() {
-      const { entries } = withId(await calendars.loadCalendarsForAdminRealm(), 'k1')!
+      const { entries } = withId(await calendars.loadAll(), 'k1')!
       const { start, end, isAllDay, ...entry } = entries[0]!
       const selectedDateInfos = { isAllDay, startAsRealDate: new Date(start), endAsRealDate: new Date(end) }
       const copy = copyOf(entry)
@@ -96,7 +95,7 @@ async function startEditors() {
       return { copy, save }
     },
     async location() {
-      const { entries } = withId(await maps.loadMapsForAdminRealm(), 'm1')!
+      const { entries } = withId(await maps.loadAll(), 'm1')!
       return editorOf(entries[0], (copy, before) => maps.saveMapEntry('m1', copy, before))
     },
     'kind of personal documents': async () =>
@@ -197,7 +196,7 @@ async function startEditors() {
     },
   })
   const lists = {
-    links: listOf(links.loadLinksForAdminRealm, links.reorderLinks, ({ id }) => id),
+    links: listOf(links.loadAll, links.reorder, ({ id }) => id),
     channels: listOf(channels.loadChannelsForAdminRealm, channels.reorderChannels, ({ id }) => id),
     posts: listOf(
       loadPosts,

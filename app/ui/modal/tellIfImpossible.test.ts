@@ -68,8 +68,8 @@ const sendChannel = async (): Promise<Send> => {
 }
 const sendCalendar = async (): Promise<Send> => {
   owners(calendarsOf(tenant()).get('k1')).push('u4')
-  const { calendar } = await vi.waitUntil(() => CalendarCacheService.getCachedCalendar('k1'))
-  return () => CalendarCacheService.updateCalendar({ ...calendar, names: { en: 'Dates' } }, calendar)
+  const { calendar } = await vi.waitUntil(() => CalendarCacheService.find('k1'))
+  return () => CalendarCacheService.update({ ...calendar, names: { en: 'Dates' } }, calendar)
 }
 const sendBatch = async (): Promise<Send> => {
   owners(dispatchOf(tenant()).definitions.get('dd1')).push('u4')
@@ -82,7 +82,7 @@ const asAdmin = (send: (id: Id) => Promise<unknown>, id: Id) => async (): Promis
   return () => send(id)
 }
 const dismiss = () => (tenant().users.get('u4')!.admin = false)
-const updateCalendar = (id: Id) => CalendarCacheService.updateCalendar({ id } as Calendar, { id } as Calendar)
+const updateCalendar = (id: Id) => CalendarCacheService.update({ id } as Calendar, { id } as Calendar)
 const tenant = () => backend.tenant()
 const owners = (record?: Pick<Group, 'ownerRestriction'>) => record!.ownerRestriction.userIds
 const nobody = { userIds: [], userGroupIds: [] }
