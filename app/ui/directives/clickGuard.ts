@@ -17,7 +17,7 @@ const CLICKABLE =
 /** Here people click fast on purpose: to the next month, hour or picture, into a map, and on the tools of a text. */
 const FAST = '[zv-allow-fastclick=true], .q-carousel, .zv-month, .zv-month-view, .zv-pin-map__zoom, .zv-tool, .pswp'
 
-const accepted = new WeakMap<Element, number>()
+let accepted = new WeakMap<Element, number>()
 let last: { element: Element; at: number; x: number; y: number } | undefined
 
 /** The second click of a double click. iOS doesn't count them. */
@@ -94,6 +94,9 @@ function chooseAfterSlip(event: MouseEvent) {
   choice.click()
 }
 
+/** Who has written something new since then means the next press: some send a word, and at once another. */
+const noteText = (event: Event) => event instanceof InputEvent && (accepted = new WeakMap())
+
 /**
  * Keeps double clicks from doing things twice, or something else, on every clickable element of the page, and lets clicks
  * of an unsteady hand count.
@@ -102,6 +105,7 @@ export function startClickGuard() {
   document.addEventListener('mousedown', notePress, { capture: true })
   document.addEventListener('mousedown', guardPress, { capture: true })
   document.addEventListener('keydown', guardTyping, { capture: true })
+  document.addEventListener('input', noteText, { capture: true })
   document.addEventListener('click', guard, { capture: true })
   document.addEventListener('click', keepFocus, { capture: true })
   document.addEventListener('click', chooseAfterSlip)

@@ -51,6 +51,19 @@ it.each([
   expect(ran).toEqual(runs)
 })
 
+it('who writes and sends fast sends each word', () => {
+  document.body.innerHTML = '<input><button></button>'
+  const sent = vi.fn<() => void>()
+  document.querySelector('button')!.addEventListener('click', sent)
+  for (const _word of ['ok', 'lol']) {
+    document.querySelector('input')!.dispatchEvent(new InputEvent('input', { bubbles: true }))
+    document.querySelector('button')!.click()
+    document.querySelector('button')!.click()
+    vi.advanceTimersByTime(300)
+  }
+  expect(sent).toHaveBeenCalledTimes(2)
+})
+
 it('a double click on the text of a choice ticks it', () => {
   document.body.innerHTML = '<label><input type="checkbox"><span>Tool</span></label>'
   const click = () => document.querySelector('span')!.click()
