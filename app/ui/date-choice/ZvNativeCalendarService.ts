@@ -47,6 +47,7 @@ async function getCalendarEntriesForDate(day: Date) {
   return entries.map((entry) => display(entry, day))
 }
 
+/** The days on which something lies. Their entries are remembered. */
 async function getDayWithMinOneCalendarEntry(from: Date, to: Date) {
   const [start, end] = [startOfDay(from < new Date() ? new Date() : from), startOfDay(to, 1)]
   const { entries, display } = await displayFor(await find({ start, end }))
@@ -70,7 +71,7 @@ async function findOwn(eventId: Id, period: Period, entryId?: string) {
   return (entries.find(({ id }) => id === entryId) ?? entries[0])?.id
 }
 
-/** Never asks for access: it runs whenever events come in. */
+/** The id of the event's entry. Never asks for access: it runs whenever events come in. */
 const findEntry = async (eventId: Id, period: Period) =>
   (await isAllowed(calendar.hasAccess())) ? findOwn(eventId, period) : undefined
 
@@ -89,6 +90,10 @@ async function needPermission() {
   if (!(await requestPermission())) throw new Error('No access to the calendar')
 }
 
+/**
+ * Changes the event's entry, which lies in `before`, or lets the user choose a calendar for a new one. Gives the entry's id:
+ * nothing when the user has deleted the entry or chosen no calendar.
+ */
 async function createOrModifyEntry(event: CalendarEvent, entryId?: string, before: Period = event) {
   await needPermission()
   // A search that fails doesn't stop the change of an entry that is known.
@@ -98,7 +103,7 @@ async function createOrModifyEntry(event: CalendarEvent, entryId?: string, befor
   return found
 }
 
-/** Adds an entry to the calendar that the user chooses. */
+/** Adds an entry, which won't change with its event, to the calendar that the user chooses. Gives nothing when they choose none. */
 async function create(entry: NewCalendarEntry) {
   const calendars = await logged('listing available calendars', calendar.listCalendars())
   const writable = calendars.filter(({ isWritable, name }) => isWritable && name)

@@ -13,7 +13,7 @@ interface Options {
 const USUAL_KEYBOARD = 258
 const MARGIN = 30
 
-const leave = new WeakMap<HTMLElement, () => void>()
+const listening = new WeakMap<HTMLElement, AbortController>()
 
 /** Slides the target up when the device's keyboard would cover this field, and back when the keyboard is gone. */
 export const vZvAnimateElementIntoViewWhenKeyboardOpens: Directive<HTMLElement, Options> = {
@@ -33,15 +33,13 @@ export const vZvAnimateElementIntoViewWhenKeyboardOpens: Directive<HTMLElement, 
       if (offset) zvAnime({ targets: target, translateY: [offset, 0] })
       offset = 0
     }
-    window.addEventListener('keyboardWillShow', show)
-    window.addEventListener('keyboardWillHide', hide)
+    const controller = new AbortController()
+    const { signal } = controller
+    listening.set(element, controller)
+    window.addEventListener('keyboardWillShow', show, { signal })
+    window.addEventListener('keyboardWillHide', hide, { signal })
     // Most devices make the page lower a moment later, and show the field themselves.
-    window.addEventListener('resize', hide)
-    leave.set(element, () => {
-      window.removeEventListener('keyboardWillShow', show)
-      window.removeEventListener('keyboardWillHide', hide)
-      window.removeEventListener('resize', hide)
-    })
+    window.addEventListener('resize', hide, { signal })
   },
-  unmounted: (element) => leave.get(element)?.(),
+  unmounted: (element) => listening.get(element)?.abort(),
 }
