@@ -2,9 +2,10 @@ import { is } from 'quasar'
 import { isReplacingText, mergeRecords } from '@/tenant/mergeChanges'
 import { changesOf } from '@/tenant/tenantChanges'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { askToReplaceText } from './askToReplaceText'
+import { t } from '@/shell/languages/texts'
 import { NotificationFactory } from './NotificationFactory'
 import { reportFailure } from './reportFailure'
+import { ZvPopupService } from './ZvPopupService'
 
 export interface Merging<T> {
   /** The record as the user has found it. */
@@ -32,6 +33,14 @@ interface Unasked<T, Result> extends Saving<T, Result> {
   isReplacing: false
   confirm?: undefined
 }
+
+/** Two people have written the same text: only one of them can stay. */
+const askToReplaceText = () =>
+  ZvPopupService.confirm(
+    t('channel.popup.title.post_changed'),
+    t('channel.popup.body.post_changed'),
+    t('common.button.yes_save_changes'),
+  )
 
 /** The last save whose answer got lost: the server can have done it. */
 let unanswered: { before: object; edited: object } | undefined
