@@ -1,7 +1,6 @@
 import { toRaw } from 'vue'
 import { ServerErrorService } from '../http/ServerErrorService'
-import type { Id } from '../records'
-import { isOutdated } from '../session/isOutdated'
+import type { Id, Iso } from '../records'
 import { sameSession } from '../session/sameSession'
 import { UserService } from '../session/UserService'
 import { singleFlight } from '../singleFlight'
@@ -9,6 +8,11 @@ import { pauseAfter } from '../update/lifecycle'
 import { ZvUpdateService } from '../update/ZvUpdateService'
 import { PATIENCE } from './inTime'
 import type { Waiting, WaitingItems } from './waitingItems'
+
+const DAY = 24 * 60 * 60_000
+
+/** What has waited longer to be sent doesn't go out by itself any more: "see you at four today" was meant for that day. */
+const isOutdated = (writtenAt: Iso) => Date.now() - new Date(writtenAt).getTime() > DAY
 
 interface Options<Item> {
   /** The server doesn't want it, or it has waited too long. It stays here, unless this takes it away. */
