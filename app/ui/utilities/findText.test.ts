@@ -19,6 +19,9 @@ test.each([
   ['１２', 'Room 12'],
   ['カイギ', 'ｶｲｷﾞ'],
   ['2027', 'تقرير ٢٠٢٧'],
+  ["Мар'яна Галаган", 'Ґалаґан, Марʼяна'],
+  ["o'brien", 'O´Brien'],
+  ['فاطمه', 'فاطمة'],
   ['&', 'Tee & Kuchen'],
   ['', 'anything'],
 ])('"%s" finds "%s"', (typed, text) => expect(finderOf(typed)(searchable('other', text))).toBe(true))

@@ -12,21 +12,24 @@ const BASE_LETTERS: Record<string, string> = {
   ð: 'd',
   þ: 'th',
   ı: 'i',
+  ґ: 'г',
+  ة: 'ه',
+  ى: 'ي',
 }
 
 /** Most names have plain letters only, and thousands are compared while somebody types. */
 const hasOtherLetters = /[^ -~]/
 
 /**
- * For finding typed text: without case. Macs keep the dots of an "ü" apart, phones
- * curl the apostrophe of "O'Brien", and word processors write „Halle 3“ – with other signs than the keyboard has.
+ * For finding typed text: without case. Macs keep the dots of an "ü" apart, phones curl the apostrophe of "O'Brien",
+ * Ukrainian has its own, and word processors write „Halle 3“ – with other signs than the keyboard has.
  */
 export function searchForm(text: string) {
   const lowerCase = text.toLowerCase()
   if (!hasOtherLetters.test(lowerCase)) return lowerCase
   return plainSigns(withFewMarks(lowerCase))
     .normalize()
-    .replace(/[‚‘’]/g, "'")
+    .replace(/[‚‘’ʼ´`]/g, "'")
     .replace(/[„“”«»]/g, '"')
     .replace(/[\u2010\u2011–—]/g, '-')
     .replace(/\s/g, ' ')
@@ -39,5 +42,5 @@ export function normalForm(text: string) {
   return form
     .normalize('NFD')
     .replace(/\p{M}/gu, '')
-    .replace(/[ßæœøłđðþı]/g, (letter) => BASE_LETTERS[letter]!)
+    .replace(/[ßæœøłđðþıґةى]/g, (letter) => BASE_LETTERS[letter]!)
 }
