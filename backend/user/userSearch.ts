@@ -9,11 +9,15 @@ import type { Tenant } from '../frame/tenant'
 import { fieldsOf } from './profile'
 import { displayName, presentUsers, seesField, slotOf, type Slot } from './users'
 
-const sortName = (user: User) => normalForm(displayName(user.firstname, user.lastname) || user.alias || '')
+/** Without the comma "Berg, Zoe" stands before "Berg-Ahn, Anna". */
+const sortName = (user: User) =>
+  normalForm(displayName(user.firstname, user.lastname) || user.alias || '').replace(',', '')
+
+const { compare } = new Intl.Collator()
 
 export function sortByName(users: User[]) {
   const names = new Map(users.map((user) => [user, sortName(user)]))
-  return users.toSorted((a, b) => (names.get(a)! < names.get(b)! ? -1 : 1))
+  return users.toSorted((a, b) => compare(names.get(a)!, names.get(b)!))
 }
 
 /** The people whom a user knows of. Unlisted ones only administrators and those who share a group with them do. */
