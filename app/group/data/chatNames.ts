@@ -1,5 +1,6 @@
 import type { SmallProfile } from '@/user/data/User'
 import type { Id } from '@/shell/records'
+import { fromRight } from '@/shell/languages/isolated'
 import { t } from '@/shell/languages/texts'
 import type { GroupWrapper } from '../GroupWrapper'
 
@@ -8,8 +9,12 @@ export interface Member {
   smallProfile: SmallProfile
 }
 
-const joined = (names: string[]) =>
-  names.length > 1 ? `${names.slice(0, -1).join(', ')} & ${names.at(-1)}` : names.join('')
+/** From the left, also when the first name is written from the right: a mark says so, or titles would turn all of it. */
+const joined = ([first = '', ...others]: string[]) => {
+  const last = others.pop()
+  if (!last) return first
+  return `${fromRight.test(first) ? '\u200E' : ''}${[first, ...others].join(', ')} & ${last}`
+}
 
 /** What a chat takes from its members: it has no name of its own. */
 export function chatFieldsOf(members: Member[], myId: Id | null): Partial<GroupWrapper> {

@@ -36,6 +36,16 @@ it.each([
   ['nobody else', ['me'], 'Berg, me', 'Berg, me', undefined, [], false],
   ['nobody at all', [], 'Deleted user', 'Deleted user', undefined, [], false],
   ['somebody who was locked out', ['me', '-A'], 'Berg, A', 'Berg, A', 'A', ['A.png'], true],
+  // The mark lets titles begin on the left, with that name.
+  [
+    'علي',
+    ['علي', 'me', 'B'],
+    '\u200Eعلي & B',
+    '\u2068\u200Eعلي & B\u2069 and you',
+    undefined,
+    ['علي.png', 'B.png'],
+    false,
+  ],
   ['others, one locked out', ['me', '-A', 'B'], 'A & B', 'A & B and you', undefined, ['A.png', 'B.png'], false],
 ])('a chat with %s', (_case, ids, displayName, displayNameWithSuffixYourself, otherPersonUserId, avatars, locked) => {
   const members = ids.map((id) => (id[0] === '-' ? person(id.slice(1), { enabled: false }) : person(id)))
