@@ -40,20 +40,22 @@ export interface UserProfileCustomField extends Dated {
 }
 
 /** The colours that fall back to one of the same name with "Default" behind it. */
-export type DesignColor =
-  | 'primaryColorLight'
-  | 'secondaryColorLight'
-  | 'primaryColorMenu'
-  | 'secondaryColorMenu'
-  | 'primaryColorMenuDark'
-  | 'secondaryColorMenuDark'
-  | 'topBarBackgroundColor'
-  | 'topBarButtonPrimaryColor'
-  | 'topBarButtonSecondaryColor'
-  | 'noticeColor'
-  | 'warningColor'
-  | 'externalLinkColor'
-  | 'titleColorDashboardArticle'
+export const designColors = [
+  'primaryColorLight',
+  'secondaryColorLight',
+  'primaryColorMenu',
+  'secondaryColorMenu',
+  'primaryColorMenuDark',
+  'secondaryColorMenuDark',
+  'topBarBackgroundColor',
+  'topBarButtonPrimaryColor',
+  'topBarButtonSecondaryColor',
+  'noticeColor',
+  'warningColor',
+  'externalLinkColor',
+  'titleColorDashboardArticle',
+] as const
+export type DesignColor = (typeof designColors)[number]
 
 /** Colours that are added each time a record is applied; nobody edits them. */
 type DerivedColors = { [color in DesignColor as `${color}Default`]?: string } & {

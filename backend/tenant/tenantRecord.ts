@@ -1,4 +1,4 @@
-import type { MultiSelectAttribute, TenantProperties } from '@/tenant/TenantProperties'
+import { designColors, type MultiSelectAttribute, type TenantProperties } from '@/tenant/TenantProperties'
 import { isRecord, refuse } from '../frame/call'
 import { NEVER } from '../frame/edits'
 import { full, short } from '../frame/ownAddress'
@@ -105,24 +105,7 @@ export const editable: Record<Exclude<keyof TenantProperties, Kept>, Check> = {
   ),
   ...checked(oneOf('LIGHT', 'DARK'), 'themeDesktop', 'themeMobile'),
   ...checked(screenLock, 'biometricLock'),
-  ...checked(
-    colour,
-    'primaryColor',
-    'secondaryColor',
-    'primaryColorLight',
-    'secondaryColorLight',
-    'primaryColorMenu',
-    'secondaryColorMenu',
-    'primaryColorMenuDark',
-    'secondaryColorMenuDark',
-    'topBarBackgroundColor',
-    'topBarButtonPrimaryColor',
-    'topBarButtonSecondaryColor',
-    'noticeColor',
-    'warningColor',
-    'externalLinkColor',
-    'titleColorDashboardArticle',
-  ),
+  ...checked(colour, 'primaryColor', 'secondaryColor', ...designColors),
   ...checked(oneOf('', '1', '2', '3', '4', '5'), 'colorScheme'),
   ...checked(colours, 'backgroundColorScheme', 'backgroundColorSchemeLight'),
 }

@@ -1,5 +1,5 @@
 import { ColorService, hslToHex } from '@/tenant/ColorService'
-import type { TenantProperties } from '@/tenant/TenantProperties'
+import { designColors, type TenantProperties } from '@/tenant/TenantProperties'
 
 /** Saturation and lightness of the soft shades that each hue of a scheme comes in, in percent. */
 const SHADES = [
@@ -25,27 +25,13 @@ export function colorScheme(color: string) {
   return hues.flatMap((hue) => SHADES.map(([most, l]) => webSafe(hslToHex({ h: hue, s: s && most, l }))))
 }
 
-/** These colours follow the main ones unless they are set. */
-const FOLLOWING = [
-  'primaryColorLight',
-  'secondaryColorLight',
-  'primaryColorMenu',
-  'secondaryColorMenu',
-  'primaryColorMenuDark',
-  'secondaryColorMenuDark',
-  'topBarBackgroundColor',
-  'topBarButtonPrimaryColor',
-  'topBarButtonSecondaryColor',
-  'externalLinkColor',
-  'titleColorDashboardArticle',
-] as const
-
 /** All other colours of the organisation, made of its primary one. */
 export function generatedColors(primaryColor: string): Partial<TenantProperties> {
   const scheme = colorScheme(primaryColor)
   const secondaryColor = scheme[8]!
   return {
-    ...Object.fromEntries(FOLLOWING.map((name) => [name, undefined])),
+    // These follow the main ones unless they are set.
+    ...Object.fromEntries(designColors.map((name) => [name, undefined])),
     secondaryColor,
     warningColor: secondaryColor,
     noticeColor: ColorService.lightenHexAbsolute(scheme[6]!, 95),
