@@ -38,7 +38,7 @@ test('docked on wide windows, over the content on narrow ones, and docked again 
   expect(menus.isDocked()).toBe(true)
   menus.toggleRightSideMenu()
   resize(1130)
-  expect([menus.isDocked(), menus.isLeftOpen(), menus.isRightOpen()]).toEqual([false, false, false])
+  expect([menus.isDocked(), menus.isLeftOpen(), menus.isRightOpen()]).toEqual([false, false, true])
   menus.toggleLeftSideMenu()
   expect(menus.isLeftOpen()).toBe(true)
   resize(1131)

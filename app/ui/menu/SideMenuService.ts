@@ -81,7 +81,7 @@ function forceCloseLeftSideMenu() {
 function resized(width: number) {
   const wasDocked = isDocked()
   state.width = width
-  if (wasDocked !== isDocked()) closeSideMenus()
+  if (wasDocked !== isDocked()) show('closed', state.right)
 }
 
 /** Each frame with a left menu calls this when it is built; the menus behave the same in all of them. */
