@@ -24,7 +24,6 @@ const STEPS = {
     'home/sidemenu/FavoriteSection.vue',
     'calendar/data/CalendarCacheService.ts',
     'channel/CreatePostButton.vue',
-    'channel/channelAnswers.ts',
     'channel/data/ChannelCacheService.ts',
     'channel/data/commentSending.ts',
     'channel/data/postSending.ts',

@@ -4,12 +4,10 @@ import { noticeText } from '@/notification/noticeText'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t, type TextKey, type KeyUnder } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
-import type { Id, Iso, ServerDate } from '@/shell/records'
+import type { Id, Iso } from '@/shell/records'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { isInUse } from '@/tenant/inUse'
-import { createRealDate } from '@/ui/date-choice/serverDates'
-import { dateIn } from '@/ui/date-choice/zoneClock'
 import { paragraphs } from '@/ui/modal/markupText'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
@@ -102,25 +100,25 @@ function tellIfOverAtOnce(article: Article) {
 
 /* Publishing and saving */
 
-type Change = (channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) => Promise<ArticleWrapper>
+type Change = (channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper, isOn: boolean) => Promise<ArticleWrapper>
 
 interface Telling {
-  progress?: string
   success?(changed: Article): void
   failure?: true | [body: TextKey, title: TextKey]
   /** Who may do it in a channel, if not all its readers. */
   right?(channelWrapper: ChannelWrapper): boolean
 }
 
-/** Changes a post, with a spinner, and tells how it went. Gives nothing when it failed. */
+/** Switches something about a post, with a spinner, and tells how it went. Gives nothing when it failed. */
 async function attempt(
   change: Change,
   channelWrapper: ChannelWrapper,
   articleWrapper: ArticleWrapper,
-  { progress, success = () => NotificationFactory.success(), failure = true, right = () => true }: Telling = {},
+  isOn: boolean,
+  { success = () => NotificationFactory.success(), failure = true, right = () => true }: Telling = {},
 ) {
   try {
-    const changed = await withSpinner(() => change(channelWrapper, articleWrapper), progress)
+    const changed = await withSpinner(() => change(channelWrapper, articleWrapper, isOn))
     success(changed.article)
     return changed
   } catch (error) {
@@ -143,9 +141,8 @@ async function publish(channelWrapper: ChannelWrapper, articleWrapper: ArticleWr
   return answer?.done ? answer.articleWrapper : undefined
 }
 
-const withdraw = (channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper, success?: Telling['success']) =>
-  attempt(ChannelCacheService.unpublishArticle, channelWrapper, articleWrapper, {
-    success,
+const withdraw = (channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) =>
+  attempt(ChannelCacheService.publishArticle, channelWrapper, articleWrapper, false, {
     failure: failureKeys('unpublish_post_error'),
     right: isWriter,
   })
@@ -252,8 +249,7 @@ async function pin(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrappe
     void ZvPopupService.alert(t(title), t(body))
     return undefined
   }
-  const change: Change = (...post) => ChannelCacheService.pinArticle(...post, pins)
-  return attempt(change, channelWrapper, articleWrapper, {
+  return attempt(ChannelCacheService.pinArticle, channelWrapper, articleWrapper, pins, {
     success: () => tell(pins ? 'pinned_to_top' : 'unpinned'),
     right: mayManage,
   })
@@ -269,26 +265,28 @@ const tell = (name: KeyUnder<'channel.notification.message'> & KeyUnder<'channel
 function highlight(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
   const { article } = articleWrapper
   const highlights = !article.accentuateEnabled
-  const end = calculateDefaultHighlightScheduledEnd(planned(article)?.toISOString())
-  const change: Change = (...post) =>
-    ChannelCacheService.highlightArticle(...post, highlights, articleDates.write(article, createRealDate(end)))
+  const end = articleDates.write(article, endOfHighlight(planned(article)))
+  const change: Change = (...post) => ChannelCacheService.highlightArticle(...post, end)
   const success = ({ published }: Article) =>
     published && highlights
       ? NotificationFactory.success(t('channel.label.highlight_success_message'), undefined, LONG_NOTICE)
       : NotificationFactory.success()
-  return attempt(change, channelWrapper, articleWrapper, { success, right: mayManage })
+  return attempt(change, channelWrapper, articleWrapper, highlights, { success, right: mayManage })
 }
 
-function markAsImportant(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
-  const isWanted = !articleWrapper.article.importantEnabled
-  const change: Change = (...post) => ChannelCacheService.markArticleAsImportant(...post, isWanted)
-  return attempt(change, channelWrapper, articleWrapper, { right: mayManage })
-}
+const markAsImportant = (channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) =>
+  attempt(
+    ChannelCacheService.markArticleAsImportant,
+    channelWrapper,
+    articleWrapper,
+    !articleWrapper.article.importantEnabled,
+    { right: mayManage },
+  )
 
-function setPublic(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper, isPublic: boolean) {
-  const change: Change = (...post) => ChannelCacheService.makeArticlePublic(...post, isPublic)
-  return attempt(change, channelWrapper, articleWrapper, { right: UserService.hasRoleAdmin })
-}
+const setPublic = (channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper, isPublic: boolean) =>
+  attempt(ChannelCacheService.makeArticlePublic, channelWrapper, articleWrapper, isPublic, {
+    right: UserService.hasRoleAdmin,
+  })
 
 async function makeArticlePublic(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
   const lines = [t('channel.popup.body.make_post_public')]
@@ -305,24 +303,20 @@ async function makeArticlePublic(channelWrapper: ChannelWrapper, articleWrapper:
 function subscribeOrUnsubscribeArticle(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) {
   const subscribes = !articleWrapper.article.notificationActive
   const change: Change = async (...post) => {
-    const answer = await ChannelCacheService.subscribeArticle(...post, subscribes)
+    const answer = await ChannelCacheService.subscribeArticle(...post)
     if (answer.article.notificationActive !== subscribes) throw new Error('The server has not changed the subscription')
     return answer
   }
   const success = () => tell(subscribes ? 'post_subscribed' : 'post_unsubscribed')
-  return attempt(change, channelWrapper, articleWrapper, { success })
+  return attempt(change, channelWrapper, articleWrapper, subscribes, { success })
 }
 
-/* Dates */
-
-const createServerDate = (date: Date): ServerDate => dateIn(date.getTime())
-
 /** Some days from now on, or from the start of a post that comes out later. */
-function calculateDefaultHighlightScheduledEnd(start?: Iso) {
-  const end = new Date(Math.max(Date.now(), start ? Date.parse(start) : 0))
+function endOfHighlight(start?: Date) {
+  const end = new Date(Math.max(Date.now(), Number(start ?? 0)))
   end.setDate(end.getDate() + HIGHLIGHT_DAYS)
   end.setHours(HIGHLIGHT_ENDS, 0, 0, 0)
-  return createServerDate(end)
+  return end
 }
 
 /* Opening */
@@ -396,8 +390,7 @@ export const ArticleService = {
     setPublic(channelWrapper, articleWrapper, false),
   subscribeOrUnsubscribeArticle,
   printArticle: ZvUtilsService.printModal,
-  calculateDefaultHighlightScheduledEnd,
-  createServerDate,
+  endOfHighlight,
   showArticle,
   refusePostOf,
 }

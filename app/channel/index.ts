@@ -14,14 +14,12 @@ export const channel: Subject = {
   favorites: { channels: () => import('./menu/ChannelList.vue') },
   async servicesWhenSignedIn() {
     if (!isInUse('channels')) return []
-    const [{ ChannelCacheService }, { commentSending }, { postSending }, { channelAnswers }, { channelNews }] =
-      await Promise.all([
-        import('./data/ChannelCacheService'),
-        import('./data/commentSending'),
-        import('./data/postSending'),
-        import('./channelAnswers'),
-        import('./news'),
-      ])
-    return [ChannelCacheService, commentSending, postSending, channelAnswers, channelNews]
+    const [{ ChannelCacheService }, { commentSending }, { postSending }, { channelNews }] = await Promise.all([
+      import('./data/ChannelCacheService'),
+      import('./data/commentSending'),
+      import('./data/postSending'),
+      import('./news'),
+    ])
+    return [ChannelCacheService, commentSending, postSending, channelNews]
   },
 }

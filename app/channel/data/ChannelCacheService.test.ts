@@ -15,6 +15,7 @@ import { setFlags } from '@/document/data/documentFlags'
 import { MimeTypeService } from '@/document/data/MimeTypeService'
 import { attachedFiles } from '@/document/upload/attachedFiles'
 import { UploadService } from '@/document/upload/UploadService'
+import { dateIn } from '@/ui/date-choice/zoneClock'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { PopupPromise } from '@/ui/modal/popups'
@@ -315,7 +316,7 @@ it('a post that somebody takes out of the public area while it is saved stays ou
   expect(told).not.toHaveBeenCalled()
 })
 
-const inDays = (days: number) => ArticleService.createServerDate(new Date(Date.now() + days * 86_400_000))
+const inDays = (days: number) => dateIn(Date.now() + days * 86_400_000)
 it.each([
   ['that ends after its start is scheduled', inDays(2), inDays(3), true],
   ['that was put off beyond its end is held back', inDays(4), inDays(3), false],
@@ -570,7 +571,7 @@ it('shows the stream as it was until the new one is there, and keeps it when its
   expect(first.every(({ article }) => article.channelId !== 'c3')).toBe(true)
 
   const searching = vi.spyOn(ContentDataService, 'searchArticles').mockRejectedValue({ status: 404 })
-  expect(await channels.loadMoreArticlesOfAllChannels(first[2]!.article.id, 3)).toEqual({
+  expect(await load(first[2]!.article.id, 3)).toEqual({
     articleWrappers: [],
     moreDashboardArticlesAvailable: false,
   })

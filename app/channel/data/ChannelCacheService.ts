@@ -1,12 +1,14 @@
 import { reactive, shallowReactive } from 'vue'
 import { caches } from '@/shell/caches'
 import type { Id, Ms } from '@/shell/records'
+import { subjects } from '@/shell/subjects'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { ZvSocialShareService } from '@/ui/share/ZvSocialShareService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
+import { showArticle } from '../showArticle'
 import { articleBadges } from './articleBadges'
 import { loadDocuments } from './articleDocuments'
 import { articleMarks } from './articleMarks'
@@ -62,12 +64,25 @@ function shareArticle(channelId: Id, { article }: ArticleWrapper) {
   return ZvSocialShareService.share(`${name} ${getPublicLink(channelId, article.id)}`, name)
 }
 
-const getBadgeCountSum = () => channelCache.list().reduce((sum, { badges }) => sum + (badges?.sum ?? 0), 0)
+const setActiveChannel = (id?: Id) => void (activeChannelId.value = id)
 
 function start() {
   channelLifecycle.start()
   startReactions()
   caches.ChannelCacheService = ChannelCacheService
+  subjects.channel = {
+    setActive: setActiveChannel,
+    find: channelCache.find,
+    isUnread: (channelId) => Boolean(channelCache.find(channelId)?.badges?.sum),
+    nameOf: (channelId) => channelCache.find(channelId)?.name,
+    showArticle: (channelId, articleId, scrolltoLastComment) =>
+      showArticle(channelId, articleId, { scrolltoLastComment, showChannelNameInHeader: true }),
+    badges: {
+      wrappers: channelCache.list,
+      wrappersChanged: channelCache.changed,
+      getBadgeCountSum: () => channelCache.list().reduce((sum, { badges }) => sum + (badges?.sum ?? 0), 0),
+    },
+  }
 }
 
 /**
@@ -84,8 +99,7 @@ export const ChannelCacheService = {
   /** For `listState`. */
   getChannelsLoadingState: channelCache.loadingState,
   getActiveChannelId: () => activeChannelId.value,
-  setActiveChannel: (id?: Id) => void (activeChannelId.value = id),
-  getBadgeCountSum,
+  setActiveChannel,
   currentUserMayCreatePostOrArticle: mayWrite,
   refreshChannels: channelLifecycle.refreshChannels,
   /** Loads the channels without what is new in them. */
@@ -116,7 +130,6 @@ export const ChannelCacheService = {
   /** The channels whose posts these are. */
   getStreamedChannelIds: articleStream.getStreamedChannelIds,
   loadArticlesOfAllChannels: articleStream.loadArticlesOfAllChannels,
-  loadMoreArticlesOfAllChannels: articleStream.loadMoreArticlesOfAllChannels,
 
   initInternalArticle: articleStore.take,
   getArticleDisplayName,
@@ -135,7 +148,4 @@ export const ChannelCacheService = {
   getArticleLink,
   getPublicLink,
   shareArticle,
-
-  /** For the other writers of a wrapper: stores what they have changed. */
-  wrappersChanged: channelCache.changed,
 }

@@ -34,7 +34,8 @@ async function highlightArticle(
   return switching(send, true)(wrapper, articleWrapper, enabled)
 }
 
-const publishing = (enabled: boolean) => async (channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) => {
+/** Brings a post out, or withdraws it. One with a date that is still to come waits for it. */
+async function publishArticle(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper, enabled = true) {
   const changed = await switching(ContentDataService.publishArticle)(channelWrapper, articleWrapper, enabled)
   if (changed.article.published) appEvents.send('update:new-article-published', { channelWrapper })
   else if (!enabled) appEvents.send('update:article-unpublished', { channelWrapper })
@@ -58,9 +59,7 @@ async function markArticleAsReadForStatistics(channelWrapper: ChannelWrapper, wr
 }
 
 export const articleMarks = {
-  /** A post with a date that is still to come waits for it. */
-  publishArticle: publishing(true),
-  unpublishArticle: publishing(false),
+  publishArticle,
   pinArticle: switching(ContentDataService.pinArticle),
   highlightArticle,
   markArticleAsImportant: switching(ContentDataService.markArticleAsImportant, true),

@@ -77,6 +77,5 @@ export const articleStream = {
   getStreamedChannelIds,
   forget,
   loadArticlesOfAllChannels,
-  loadMoreArticlesOfAllChannels: (from: Id, count: number) => loadArticlesOfAllChannels(from, count),
   clear: () => Object.values(KEYS).forEach((key) => zvStorage.set(key, undefined)),
 }

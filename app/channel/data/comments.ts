@@ -24,10 +24,13 @@ async function complete(wrapper: CommentWrapper, channelId: Id) {
   wrapper.commentDocuments = (await ZvDocumentCacheService.findDocumentsOfPost(channelId, ids)) ?? []
 }
 
-function initCommentWrapper(channelId: Id, comment: Comment, newComments: BadgeEntry[] = []): CommentWrapper {
-  const commentWasReportedAsNew = newComments.some(({ id }) => id === comment.commentId)
-  const wrapper = reactive<CommentWrapper>({ comment, commentDocuments: [], commentWasReportedAsNew })
-  void complete(wrapper, channelId)
+/** A comment on screen is `held`: it keeps its object, and with it what its reader has opened there. */
+function initCommentWrapper(channelId: Id, comment: Comment, newComments: BadgeEntry[] = [], held?: CommentWrapper) {
+  const isChanged = !held || held.comment.lastModified !== comment.lastModified
+  const wrapper = held ?? reactive<CommentWrapper>({ comment, commentDocuments: [] })
+  wrapper.comment = comment
+  wrapper.commentWasReportedAsNew ||= newComments.some(({ id }) => id === comment.commentId)
+  if (isChanged) void complete(wrapper, channelId)
   return wrapper
 }
 
@@ -71,15 +74,6 @@ function count({ article }: ArticleWrapper, difference: number) {
   void newestPosts.refresh()
 }
 
-/** Gives a comment on screen its new record. It keeps its object, and with it what its reader has opened there. */
-function refresh(held: CommentWrapper, channelId: Id, comment: Comment, newComments: BadgeEntry[] = []) {
-  const isChanged = held.comment.lastModified !== comment.lastModified
-  held.comment = comment
-  held.commentWasReportedAsNew ||= newComments.some(({ id }) => id === comment.commentId)
-  if (isChanged) void complete(held, channelId)
-  return held
-}
-
 /** Loads all comments of a post, the oldest first. `shown` are those of an earlier answer. */
 async function loadArticleComments(
   channelWrapper: ChannelWrapper,
@@ -93,12 +87,7 @@ async function loadArticleComments(
     const comments = await sameSession(ContentDataService.getArticleComments(channel.id, article.id))
     return comments
       .toSorted((a, b) => (a.createdAt < b.createdAt ? -1 : a.createdAt > b.createdAt ? 1 : 0))
-      .map((comment) => {
-        const wrapper = held.get(comment.commentId)
-        return wrapper
-          ? refresh(wrapper, channel.id, comment, newComments)
-          : initCommentWrapper(channel.id, comment, newComments)
-      })
+      .map((comment) => initCommentWrapper(channel.id, comment, newComments, held.get(comment.commentId)))
   } catch (error) {
     if (!dropIfGone(error, channelWrapper, article.id))
       reportFailure(error, `ChannelCacheService: Error loading the comments of post ${article.id}`)

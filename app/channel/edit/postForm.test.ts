@@ -49,11 +49,10 @@ test.each([
 
 test.each([
   ['now on', undefined, 28],
-  ['now on, when the post has been out for long', new Date(2026, 10, 1).toISOString(), 28],
-  ['the day on which the post comes out', new Date(2026, 11, 27, 9).toISOString(), 30],
+  ['now on, when the post has been out for long', new Date(2026, 10, 1), 28],
+  ['the day on which the post comes out', new Date(2026, 11, 27, 9), 30],
 ])('a highlight lasts three days from %s', (_when, start, day) => {
   vi.setSystemTime(new Date(2026, 11, 25, 20))
-  const end = { year: 2026, month: 11, day, hour: 18, minute: 0 }
-  expect(ArticleService.calculateDefaultHighlightScheduledEnd(start)).toEqual(end)
+  expect(ArticleService.endOfHighlight(start)).toEqual(new Date(2026, 11, day, 18))
   vi.useRealTimers()
 })

@@ -8,7 +8,6 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { router } from '@/shell/router'
 import { subjects } from '@/shell/subjects'
-import { channelAnswers } from '../channelAnswers'
 import { ChannelCacheService } from '../data/ChannelCacheService'
 import { useChannelController } from './ChannelController'
 
@@ -27,7 +26,6 @@ test('a notification of one post leaves the news of the others to whoever closes
   const seen = vi.spyOn(BadgeCacheService, 'resetBadgeChannelArticleNew')
   vi.spyOn(router, 'replace').mockResolvedValue()
   const post = later()
-  channelAnswers.start()
   const showArticle = vi.spyOn(subjects.channel!, 'showArticle').mockReturnValue(post.promise)
 
   NavigationService.navigateToPost('c1', 'c1a25')

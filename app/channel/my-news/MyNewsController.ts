@@ -76,7 +76,7 @@ export function useMyNewsController() {
     const mine = newest
     isLoadingMore.value = true
     try {
-      const page = await ChannelCacheService.loadMoreArticlesOfAllChannels(last.article.id, NEXT_PAGE)
+      const page = await ChannelCacheService.loadArticlesOfAllChannels(last.article.id, NEXT_PAGE)
       if (mine !== newest) return
       const held = new Set(articleWrappers.value.map(({ article }) => article.id))
       const added = page.articleWrappers.filter(({ article }) => !held.has(article.id))
