@@ -8,7 +8,7 @@ import type { User } from '@/user/data/User'
 import { calendarsOf } from './calendar/calendarService'
 import { channelsOf } from './channel/channels'
 import { dispatchOf } from './dispatch/dispatch'
-import { drawPng } from './document/png'
+import { bytesOf } from './document/content'
 import { rolesOf } from './frame/rights'
 import { mapsOf } from './place/mapService'
 import { subjects } from './subjects'
@@ -45,7 +45,7 @@ async function call(who: keyof typeof tokens, method: string, path: string, body
 }
 
 async function upload(who: keyof typeof tokens, path: string, name: string, type = 'application/pdf') {
-  const picture = drawPng(40, 40, () => [9, 9, 9])
+  const picture = bytesOf({ content: { shows: 'portrait', seed: 1 } }, 40)
   const body = new FormData()
   const bytes = type === 'image/png' ? [picture, WORD.repeat(200)] : [`${WORD} ${path}`.repeat(200)]
   body.set('file', new File(bytes, name, { type }))

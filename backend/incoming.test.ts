@@ -4,7 +4,7 @@ import { request } from 'node:http'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { fileOf } from './document/files'
 import { imageFormatOf } from './document/imageFormat'
-import { drawPng } from './document/png'
+import { bytesOf } from './document/content'
 import { formsOf } from './form/forms'
 import type { Call } from './frame/call'
 import { people } from './frame/people'
@@ -145,7 +145,7 @@ test.each([
   'image/v1/group/g1/gallery/user/u1/multipart',
   'document/v1/group/g1/message/gallery/user/u1/multipart',
 ])('a picture of few bytes and very many pixels is refused by %s', async (path) => {
-  const picture = Buffer.from(drawPng(40, 40, () => [0, 0, 0]))
+  const picture = Buffer.from(bytesOf({ content: { shows: 'portrait', seed: 1 } }, 40))
   expect((await upload(path, new File([picture], 'a.png'))).status).toBe(200)
   for (const place of [16, 20]) picture.writeUInt32BE(20_000, place) // width and height
   expect((await upload(path, new File([picture], 'a.png'))).status).toBe(413)

@@ -7,7 +7,7 @@ import { postsOf } from './channel/posts'
 import { chatOf, messagesOf } from './chat/messages'
 import { dispatchOf } from './dispatch/dispatch'
 import { changeFile, fileOf } from './document/files'
-import { drawPng } from './document/png'
+import { bytesOf } from './document/content'
 import { findEvent } from './event/events'
 import { formsOf } from './form/forms'
 import { people } from './frame/people'
@@ -53,7 +53,7 @@ interface Caller {
   to?: string
 }
 
-const picture = new File([drawPng(1, 1, () => [0, 0, 0])], 'A.png', { type: 'image/png' })
+const picture = new File([bytesOf({ content: { shows: 'portrait', seed: 1 } }, 40)], 'A.png', { type: 'image/png' })
 const takesFile = /multipart|^POST (image|.*\/(image|document)$)/
 const query = new URLSearchParams({
   text: 'quince',

@@ -1,6 +1,6 @@
+import { CompressionType, ResizeFilterType, Transformer } from '@napi-rs/image'
 import { readBytes, KeptBytes, type Bytes } from '../frame/store/keptBytes'
-import { drawHarbour, drawLandscape } from './pictures'
-import { drawPortrait } from './portrait'
+import { svgOf } from './drawings'
 import { smallerOf } from './smaller'
 
 /** A picture of the demo, which is drawn in the width that is asked for. */
@@ -20,10 +20,14 @@ const WIDTH = 1200
 /** People and groups are never shown larger. */
 export const PORTRAIT = 480
 
-function draw({ shows, seed, hasLongHair = false, proportion = 1 }: Drawing, width: number) {
-  if (shows === 'portrait') return drawPortrait(seed, hasLongHair, Math.min(width, PORTRAIT))
-  const drawScene = shows === 'harbour' ? drawHarbour : drawLandscape
-  return drawScene(seed, width, Math.round(width * proportion))
+function draw(drawing: Drawing, width: number): Bytes {
+  const most = drawing.shows === 'portrait' ? PORTRAIT : WIDTH
+  const picture = Transformer.fromSvg(svgOf(drawing, WIDTH)).resize(
+    Math.min(width, most),
+    null,
+    ResizeFilterType.Triangle,
+  )
+  return new Uint8Array(picture.pngSync({ compressionType: CompressionType.Best }))
 }
 
 /** Each size is drawn once, when it is first asked for. */
