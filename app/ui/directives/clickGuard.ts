@@ -20,12 +20,22 @@ const FAST = '[zv-allow-fastclick=true], .q-carousel, .zv-month, .zv-month-view,
 let accepted = new WeakMap<Element, number>()
 let last: { element: Element; at: number; x: number; y: number } | undefined
 
+/** In milliseconds: until then nobody has seen what slides under their finger. */
+const NOTICING_TIME = 600
+let opened: { element: Element; at: number } | undefined
+
+/** On a slow phone people press again while a dialog is on its way, and would change what it has there. */
+export const noteOpened = (element: Element) => void (opened = { element, at: performance.now() })
+
 /** The second click of a double click. iOS doesn't count them. */
 const isSecond = ({ detail }: MouseEvent) => detail > 1 || (detail === 1 && (Config.OS.isIOS || Config.OS.isBrowserIOS))
 
 /** What the first click has opened lies under the pointer by now: the second one isn't meant for it. */
 function hitsOther(target: Element, event: MouseEvent) {
-  if (!last || !isSecond(event) || performance.now() - last.at >= timeFor(event)) return false
+  if (!last) return false
+  const now = performance.now()
+  const isUnseen = opened?.element.contains(target) && now - opened.at < NOTICING_TIME
+  if (!isUnseen && (!isSecond(event) || now - last.at >= timeFor(event))) return false
   if (last.element.contains(target) || Math.hypot(event.clientX - last.x, event.clientY - last.y) > SAME_PLACE)
     return false
   const area = target.closest(FAST)

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { defineComponent, h, withDirectives, type Directive } from 'vue'
 import { Config } from '@/shell/config'
 import { ZvOpenUrlService } from '../open-url/ZvOpenUrlService'
-import { startClickGuard } from './clickGuard'
+import { noteOpened, startClickGuard } from './clickGuard'
 import { vZvAnimateElementIntoViewWhenKeyboardOpens } from './zvAnimateElementIntoViewWhenKeyboardOpens'
 import { vZvBrowserHref } from './zvBrowserHref'
 import { vZvSelectOnFocus } from './zvSelectOnFocus'
@@ -99,6 +99,16 @@ it('the second click of a double click does nothing to what the first has opened
   vi.advanceTimersByTime(700)
   click(first!, 2, 152) // by the clock of somebody who has set a slow double click
   expect(clicked).toHaveLength(2)
+  // The first one, pressed again and again on a slow phone, opens the second at last.
+  click(first!, 1, 50)
+  vi.advanceTimersByTime(900)
+  noteOpened(second!)
+  vi.advanceTimersByTime(100)
+  click(second!, 1, 50)
+  expect(clicked).toHaveLength(3)
+  vi.advanceTimersByTime(500)
+  click(second!, 1, 50)
+  expect(clicked).toHaveLength(4)
   document.body.onclick = null
 })
 

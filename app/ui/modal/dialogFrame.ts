@@ -1,4 +1,5 @@
 import { inject, type InjectionKey, type VNode } from 'vue'
+import { noteOpened } from '../directives/clickGuard'
 
 /** What a dialog's layout needs of the frame around it. */
 export interface DialogFrame {
@@ -23,6 +24,8 @@ export const useDialogFrame = () =>
 export function takeFocus({ el }: Pick<VNode, 'el'>) {
   const frame = (el as HTMLElement).closest<HTMLElement>('.q-dialog__inner')
   if (!frame) return undefined
+  noteOpened(frame)
+  requestAnimationFrame(() => setTimeout(noteOpened, 0, frame)) // has been painted
   frame.addEventListener('focusin', ({ target }) => keepInPlace(target as Element))
   // Whoever presses beside the dialog has the keyboard where it goes on, not nowhere.
   frame.previousElementSibling?.addEventListener('mousedown', (event) => event.preventDefault())
