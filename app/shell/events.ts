@@ -44,17 +44,12 @@ export interface RootEvents {
   'user:leaves': undefined
   /** What the user was writing waits; the start screen comes next. `isExpected`: the user has asked for it. */
   'user:session-ended': { userId: string; isExpected: boolean }
-  'update:event-new': EventNotice
-  'update:event-updated': EventNotice
-  'update:event-canceled': EventNotice
-  'update:event-finalized': EventNotice
-  'update:event-deleted': EventNotice
-  'update:event-user-has-voted': EventNotice
-  'update:event-user-has-changed-participation': EventNotice
-  'update:members-changed': MemberNotice
-  'update:current-user-is-owner-now': MemberNotice
-  'update:current-user-was-removed-from-group': MemberNotice
-  'update:group-was-trashed': { userId: string; groupId: string }
+  /** Somebody else has done something with an event of a group. */
+  'update:event': EventNotice
+  'update:members-changed': { userId: string; groupId: string; creationDate: number }
+  'update:current-user-is-owner-now': undefined
+  /** The group was deleted, or the user taken out of it. */
+  'update:group-lost': { groupId: string }
 }
 
 export interface PushMessage {
@@ -65,12 +60,8 @@ export interface PushMessage {
 export interface EventNotice {
   groupId: string
   eventId: string
+  change: 'new' | 'updated' | 'canceled' | 'finalized' | 'deleted' | 'answered'
   userDisplayName: string
-}
-export interface MemberNotice {
-  userId: string
-  groupId: string
-  creationDate: number
 }
 
 type Handler<T> = (data: T) => void

@@ -12,8 +12,6 @@ export interface UpperLayers {
   /** Settles when the device shell is ready; in a browser the page is. */
   platformReady(): Promise<void>
   hideSplashScreen(): void
-  /** The name that other users see; fails when the user can't be found. */
-  userDisplayName(userId: string): Promise<string>
 }
 
 export interface NativeStore {
@@ -27,5 +25,4 @@ export const upperLayers: UpperLayers = {
   clearViewCache: () => undefined,
   platformReady: () => Promise.resolve(),
   hideSplashScreen: () => undefined,
-  userDisplayName: () => Promise.reject(new Error('The users are not there yet')),
 }

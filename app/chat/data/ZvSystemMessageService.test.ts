@@ -1,43 +1,36 @@
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { rootEvents, type RootEvents } from '@/shell/events'
+import { rootEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import { subjects } from '@/shell/subjects'
-import { upperLayers } from '@/shell/upperLayers'
+import { UserCacheService } from '@/user/data/UserCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
+import type { UserWrapper } from '@/user/data/User'
 import type { CachedMessage } from './CachedMessage'
 import { systemMessageKinds } from './systemMessageKinds'
 import { ZvSystemMessageService } from './ZvSystemMessageService'
 
 const { handleSystemMessage, readLine } = ZvSystemMessageService
-const NOTICES: (keyof RootEvents)[] = [
-  'update:event-new',
-  'update:event-updated',
-  'update:event-canceled',
-  'update:event-finalized',
-  'update:event-deleted',
-  'update:event-user-has-voted',
-  'update:event-user-has-changed-participation',
-  'update:members-changed',
-  'update:current-user-is-owner-now',
-  'update:current-user-was-removed-from-group',
-  'update:group-was-trashed',
-]
+const NOTICES = ['update:members-changed', 'update:current-user-is-owner-now', 'update:group-lost'] as const
 let told: string[]
 let logged: ReturnType<typeof vi.spyOn>
 
 beforeAll(() => {
   for (const name of NOTICES) rootEvents.on(name, () => told.push(name.replace('update:', '')))
+  rootEvents.on('update:event', ({ change, userDisplayName }) => told.push(`${change} by ${userDisplayName}`))
   return ZvLanguageService.start()
 })
 beforeEach(() => {
   told = []
   vi.spyOn(UserService, 'getUserId').mockReturnValue('me')
   vi.spyOn(GroupCacheService, 'getGroupWrapper').mockImplementation((id) => (id === 'g' ? ({} as never) : undefined))
-  vi.spyOn(upperLayers, 'userDisplayName').mockResolvedValue('Ada')
+  vi.spyOn(UserCacheService, 'getUser').mockImplementation(async (id) => {
+    if (id === 'ada') return { smallProfile: { userDisplayName: 'Ada' } } as UserWrapper
+    throw new Error('gone')
+  })
   logged = vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
 })
 afterEach(() => vi.restoreAllMocks())
@@ -63,25 +56,20 @@ const text = ({ content }: CachedMessage) => new DOMParser().parseFromString(con
 const event = { id: 'e', name: 'Fair', lastModifiedBy: 'ada' }
 
 it.each([
-  ['EVENT_NEW', event, "created a new event poll 'Fair' – please vote", 'event-new'],
-  ['EVENT_UPDATED_VOTE', event, "updated the event poll 'Fair'", 'event-updated'],
-  ['EVENT_UPDATED_FINALIZED', event, "updated the event 'Fair'", 'event-updated'],
-  ['EVENT_FINALIZED', event, "created a new event 'Fair'", 'event-finalized'],
-  ['EVENT_CANCELED', { ...event, openVote: true }, "canceled the event poll 'Fair'", 'event-canceled'],
-  ['EVENT_DELETED', event, "deleted the event 'Fair'", 'event-deleted'],
-  ['GROUP_TRASHED', event, 'has deleted this group', 'group-was-trashed'],
-  ['EVENT_UPDATED_VOTE_POLL', { userId: 'ada', eventId: 'e' }, '', 'event-user-has-voted'],
-  [
-    'EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_NO',
-    { userId: 'ada', eventId: 'e' },
-    '',
-    'event-user-has-changed-participation',
-  ],
+  ['EVENT_NEW', event, "created a new event poll 'Fair' – please vote", 'new by Ada'],
+  ['EVENT_UPDATED_VOTE', event, "updated the event poll 'Fair'", 'updated by Ada'],
+  ['EVENT_UPDATED_FINALIZED', event, "updated the event 'Fair'", 'updated by Ada'],
+  ['EVENT_FINALIZED', event, "created a new event 'Fair'", 'finalized by Ada'],
+  ['EVENT_CANCELED', { ...event, openVote: true }, "canceled the event poll 'Fair'", 'canceled by Ada'],
+  ['EVENT_DELETED', event, "deleted the event 'Fair'", 'deleted by Ada'],
+  ['GROUP_TRASHED', event, 'has deleted this group', 'group-lost'],
+  ['EVENT_UPDATED_VOTE_POLL', { userId: 'ada', eventId: 'e' }, '', 'answered by Ada'],
+  ['EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_NO', { userId: 'x', eventId: 'e' }, '', 'answered by unknown'],
   ['GROUP_INVITATION', { userId: 'bo', invitedFromUserWithId: 'me' }, '', 'members-changed'],
   ['GROUP_INVITATION_JOINED', { memberId: 'bo', lastModifiedBy: 'me' }, '', ''],
   ['GROUP_ADMIN_ADDED', { memberId: 'me', lastModifiedBy: 'ada' }, '', 'members-changed current-user-is-owner-now'],
   ['GROUP_ADMIN_ADDED', { memberId: 'bo', lastModifiedBy: 'me' }, '', ''],
-  ['GROUP_MEMBER_REMOVED', { memberId: 'me', lastModifiedBy: 'ada' }, '', 'current-user-was-removed-from-group'],
+  ['GROUP_MEMBER_REMOVED', { memberId: 'me', lastModifiedBy: 'ada' }, '', 'group-lost'],
   ['GROUP_MEMBER_REMOVED', { memberId: 'bo', lastModifiedBy: 'ada' }, '', 'members-changed'],
 ])('%s %o', async (type, value, shown, notices) => {
   const message = line(type, value)

@@ -1,8 +1,8 @@
 import type { KeyUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
-import { appEvents } from '@/shell/events'
+import { appEvents, rootEvents, type EventNotice } from '@/shell/events'
 import { subjects } from '@/shell/subjects'
-import { BackgroundUpdateService } from '@/shell/update/BackgroundUpdateService'
+import { UserCacheService } from '@/user/data/UserCacheService'
 
 /** What a system message tells; which fields are there depends on its kind. */
 export interface SystemMessageValue {
@@ -38,58 +38,50 @@ export interface SystemMessageKind {
   notify?: (value: SystemMessageValue, context: Context) => void
 }
 
-type EventNotice =
-  | 'notifyAboutEventNew'
-  | 'notifyAboutEventUpdated'
-  | 'notifyAboutEventCanceled'
-  | 'notifyAboutEventFinalized'
-  | 'notifyAboutEventDeleted'
+async function nameOf(userId: Id) {
+  const user = await UserCacheService.getUser(userId).catch(() => undefined)
+  return typeof user === 'object' && !user.userLoadingError ? user.smallProfile.userDisplayName : 'unknown'
+}
 
-/** The user's own deed, perhaps on another device: this one looks what is new. */
-const followOwnDeed = () => void subjects.event?.refreshEvents()
+/** Tells of a deed. After the user's own one, perhaps on another device, this one looks what is new. */
+async function tellOfEvent(eventId: Id, userId: Id, { myId, groupId }: Context, change: EventNotice['change']) {
+  if (userId === myId) return void subjects.event?.refreshEvents()
+  rootEvents.send('update:event', { groupId, eventId, change, userDisplayName: await nameOf(userId) })
+}
 
 const event = (
   sentence: SystemMessageKind['sentence'],
-  notice: EventNotice,
+  change: EventNotice['change'],
   state: SystemMessageKind['event'] = 'open',
 ): SystemMessageKind => ({
   sentence,
   event: state,
   causedBy: 'lastModifiedBy',
-  notify({ id, lastModifiedBy }, { myId, groupId }) {
-    if (lastModifiedBy === myId) followOwnDeed()
-    else BackgroundUpdateService[notice](id, lastModifiedBy, groupId)
-  },
+  notify: ({ id, lastModifiedBy }, context) => void tellOfEvent(id, lastModifiedBy, context, change),
 })
 
-const answer = (
-  notice: 'notifyAboutEventUserHasVoted' | 'notifyAboutEventUserHasChangedParticipation',
-): SystemMessageKind => ({
+const answer: SystemMessageKind = {
   causedBy: 'userId',
-  notify({ eventId, userId }, { myId, groupId }) {
-    if (userId === myId) followOwnDeed()
-    else BackgroundUpdateService[notice](eventId, userId, groupId)
-  },
-})
+  notify: ({ eventId, userId }, context) => void tellOfEvent(eventId, userId, context, 'answered'),
+}
 
 /** What has just come is newer than all that was loaded, though this device's clock can be fast. */
-const membersChanged = (memberId: Id, { groupId, creationDate, wasMissed }: Context) =>
-  BackgroundUpdateService.notifyAboutChangedMembers(memberId, groupId, wasMissed ? creationDate : Date.now())
-
-const participation = answer('notifyAboutEventUserHasChangedParticipation')
+const membersChanged = (userId: Id, { groupId, creationDate, wasMissed }: Context) =>
+  rootEvents.send('update:members-changed', {
+    userId,
+    groupId,
+    creationDate: wasMissed ? creationDate : Date.now(),
+  })
 
 const kinds = {
-  EVENT_NEW: event(() => 'event_poll_new', 'notifyAboutEventNew'),
-  EVENT_UPDATED_VOTE: event(() => 'event_poll_updated', 'notifyAboutEventUpdated'),
-  EVENT_UPDATED_FINALIZED: event(() => 'event_updated', 'notifyAboutEventUpdated'),
-  EVENT_FINALIZED: event(({ fromVote }) => (fromVote ? 'event_finalized' : 'event_new'), 'notifyAboutEventFinalized'),
-  EVENT_CANCELED: event(
-    ({ openVote }) => (openVote ? 'event_poll_canceled' : 'event_canceled'),
-    'notifyAboutEventCanceled',
-  ),
+  EVENT_NEW: event(() => 'event_poll_new', 'new'),
+  EVENT_UPDATED_VOTE: event(() => 'event_poll_updated', 'updated'),
+  EVENT_UPDATED_FINALIZED: event(() => 'event_updated', 'updated'),
+  EVENT_FINALIZED: event(({ fromVote }) => (fromVote ? 'event_finalized' : 'event_new'), 'finalized'),
+  EVENT_CANCELED: event(({ openVote }) => (openVote ? 'event_poll_canceled' : 'event_canceled'), 'canceled'),
   EVENT_DELETED: event(
     ({ openVote }) => (openVote ? 'event_poll_canceled_and_deleted' : 'event_canceled_and_deleted'),
-    'notifyAboutEventDeleted',
+    'deleted',
     'gone',
   ),
   GROUP_TRASHED: {
@@ -98,18 +90,18 @@ const kinds = {
     notify({ lastModifiedBy }, context) {
       if (lastModifiedBy === context.myId) return
       if (context.wasMissed) membersChanged(lastModifiedBy, context)
-      else BackgroundUpdateService.notifyAboutTrashedGroup(lastModifiedBy, context.groupId)
+      else rootEvents.send('update:group-lost', { groupId: context.groupId })
     },
   },
 
-  EVENT_UPDATED_VOTE_POLL: answer('notifyAboutEventUserHasVoted'),
-  EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_YES: participation,
-  EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_YES_ADDITIONAL_SINGLE_PERSON: participation,
-  EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_YES_ADDITIONAL_PEOPLE: participation,
-  EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_MAYBE: participation,
-  EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_MAYBE_ADDITIONAL_SINGLE_PERSON: participation,
-  EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_MAYBE_ADDITIONAL_PEOPLE: participation,
-  EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_NO: participation,
+  EVENT_UPDATED_VOTE_POLL: answer,
+  EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_YES: answer,
+  EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_YES_ADDITIONAL_SINGLE_PERSON: answer,
+  EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_YES_ADDITIONAL_PEOPLE: answer,
+  EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_MAYBE: answer,
+  EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_MAYBE_ADDITIONAL_SINGLE_PERSON: answer,
+  EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_MAYBE_ADDITIONAL_PEOPLE: answer,
+  EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_NO: answer,
 
   GROUP_INVITATION_JOINED: {
     causedBy: 'lastModifiedBy',
@@ -124,17 +116,15 @@ const kinds = {
   GROUP_ADMIN_ADDED: {
     causedBy: 'lastModifiedBy',
     notify({ memberId, lastModifiedBy }, context) {
-      const { myId, groupId, creationDate } = context
-      if (lastModifiedBy !== myId) membersChanged(memberId, context)
-      if (memberId === myId) BackgroundUpdateService.notifyAboutCurrentUserIsOwnerNow(memberId, groupId, creationDate)
+      if (lastModifiedBy !== context.myId) membersChanged(memberId, context)
+      if (memberId === context.myId) rootEvents.send('update:current-user-is-owner-now')
     },
   },
   GROUP_MEMBER_REMOVED: {
     causedBy: 'memberId',
     notify({ memberId, lastModifiedBy }, context) {
-      const { myId, groupId, creationDate, wasMissed } = context
-      if (memberId === myId && !wasMissed)
-        BackgroundUpdateService.notifyAboutCurrentUserWasRemovedFromGroup(memberId, groupId, creationDate)
+      const { myId, groupId, wasMissed } = context
+      if (memberId === myId && !wasMissed) rootEvents.send('update:group-lost', { groupId })
       else if (memberId === myId || lastModifiedBy !== myId) membersChanged(memberId, context)
     },
   },

@@ -100,7 +100,7 @@ it('who edits an event that somebody else cancels reads that the changes can no 
   void others.loadNewest({ ...opened, name: 'Visit' })
   expect(await read()).toBe(told(t('events.label.somebody')))
   await vi.waitUntil(() => !popups.length)
-  rootEvents.send('update:event-canceled', { groupId: 'g1', eventId: 'e3', userDisplayName: 'Ada' })
+  rootEvents.send('update:event', { groupId: 'g1', eventId: 'e3', change: 'canceled', userDisplayName: 'Ada' })
   expect(await read()).toBe(told('Ada'))
   scope.stop()
 })
@@ -111,7 +111,7 @@ it('who edits a poll that somebody else closes can stay and copy what is typed',
   const close = vi.fn<() => void>()
   const scope = effectScope()
   scope.run(() => watchOthers({ id: 'g1' }, opened, close))
-  rootEvents.send('update:event-finalized', { groupId: 'g1', eventId: 'e1', userDisplayName: 'Ada' })
+  rootEvents.send('update:event', { groupId: 'g1', eventId: 'e1', change: 'finalized', userDisplayName: 'Ada' })
   const [stay, reload] = (await vi.waitUntil(() => popups[0])).buttons
   expect(reload?.text).toBe(t('common.button.yes_reload'))
   popups[0]!.answer(stay!.onTap?.())

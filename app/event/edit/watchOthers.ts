@@ -1,9 +1,8 @@
 import { is } from 'quasar'
 import { onScopeDispose } from 'vue'
-import type { EventNotice } from '@/shell/events'
+import { rootEvents, type EventNotice } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
-import { BackgroundUpdateService } from '@/shell/update/BackgroundUpdateService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -36,6 +35,12 @@ type News =
   | 'reload_canceled_event'
   | 'event_poll_closed_by_other_person'
   | 'event_deleted_by_other_person'
+const newsOf: Partial<Record<EventNotice['change'], News>> = {
+  updated: 'reload_event',
+  canceled: 'reload_canceled_event',
+  finalized: 'event_poll_closed_by_other_person',
+  deleted: 'event_deleted_by_other_person',
+}
 
 /** Tells what has happened to the event. While it is there, the user can stay to copy what is typed. */
 function tell(what: News, userDisplayName: string) {
@@ -82,19 +87,11 @@ export function watchOthers(
     return answer === false
   }
 
-  const on = (what: News) => async (notice: EventNotice) => {
-    if (notice.eventId === id && (await ask(id, what, notice.userDisplayName))) isOverwriting = true
-  }
-  const ends = [
-    BackgroundUpdateService.listenToEventUpdated(on('reload_event')),
-    BackgroundUpdateService.listenToEventCanceled(on('reload_canceled_event')),
-    BackgroundUpdateService.listenToEventFinalized(on('event_poll_closed_by_other_person')),
-    BackgroundUpdateService.listenToEventDeleted(on('event_deleted_by_other_person')),
-  ]
-  onScopeDispose(() => {
-    for (const end of ends) end()
-    popup?.close()
+  rootEvents.use('update:event', async ({ eventId, change, userDisplayName }) => {
+    const news = newsOf[change]
+    if (news && eventId === id && (await ask(eventId, news, userDisplayName))) isOverwriting = true
   })
+  onScopeDispose(() => popup?.close())
 
   /** The event as the server has it after the user's own save. */
   function know(event: StoredEvent) {

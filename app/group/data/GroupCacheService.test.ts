@@ -429,7 +429,8 @@ it('asks for the events again later when a changed one could not be loaded, as p
     await task()
     return 'success'
   })
-  rootEvents.send('update:event-updated', { groupId: aGroup().group.id, eventId: 'e1', userDisplayName: 'Lea' })
+  const { id: groupId } = aGroup().group
+  rootEvents.send('update:event', { groupId, eventId: 'e1', change: 'updated', userDisplayName: 'Lea' })
   await vi.waitFor(() => expect(refreshEvents).toHaveBeenCalledOnce())
   subjects.event = undefined
 })

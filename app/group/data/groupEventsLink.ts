@@ -1,10 +1,9 @@
 import type { Id } from '@/shell/records'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { appEvents, type EventNotice } from '@/shell/events'
+import { appEvents, rootEvents, type EventNotice } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { subjects } from '@/shell/subjects'
-import { BackgroundUpdateService } from '@/shell/update/BackgroundUpdateService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { activeGroup } from './activeGroup'
 import { groupLoading } from './groupLoading'
@@ -30,7 +29,8 @@ async function reloadEvent(groupId: Id, eventId: Id, refreshBadges: boolean) {
   }
 }
 
-function eventDeleted({ groupId, eventId }: EventNotice) {
+function followOthers({ groupId, eventId, change }: EventNotice) {
+  if (change !== 'deleted') return void reloadEvent(groupId, eventId, true)
   if (!subjects.event) return
   subjects.event.removeFromCachedList(groupId, eventId, true)
   appEvents.send('events:followed', { groupId })
@@ -55,19 +55,8 @@ async function refreshEventsAndGroups() {
   await groupLoading.loadGroupList(true, subjects.event?.refreshEvents()).catch(() => undefined)
 }
 
-function start() {
-  const reload = ({ groupId, eventId }: EventNotice) => void reloadEvent(groupId, eventId, true)
-  BackgroundUpdateService.listenToEventNew(reload)
-  BackgroundUpdateService.listenToEventUpdated(reload)
-  BackgroundUpdateService.listenToEventCanceled(reload)
-  BackgroundUpdateService.listenToEventUserHasVoted(reload)
-  BackgroundUpdateService.listenToEventUserHasChangedParticipation(reload)
-  BackgroundUpdateService.listenToEventFinalized(reload)
-  BackgroundUpdateService.listenToEventDeleted(eventDeleted)
-}
-
 export const groupEventsLink = {
-  start,
+  start: () => void rootEvents.on('update:event', followOthers),
   infosOf: (groupId: Id) => subjects.event?.getEventInfos(groupId),
   loadOrRefreshEventAndGroup,
   refreshEventsAndGroups,

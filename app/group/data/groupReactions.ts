@@ -1,12 +1,11 @@
 import { watch } from 'vue'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { Id } from '@/shell/records'
-import { appEvents, type PushMessage } from '@/shell/events'
+import { appEvents, rootEvents, type PushMessage } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
-import { BackgroundUpdateService } from '@/shell/update/BackgroundUpdateService'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { groupParts, isSwitchedOff } from '@/tenant/inUse'
@@ -147,15 +146,14 @@ function listenToHub(restored: boolean) {
 }
 
 function listenToChat() {
-  BackgroundUpdateService.listenToChangedMembers(({ groupId, creationDate }) => {
+  rootEvents.on('update:members-changed', ({ groupId, creationDate }) => {
     const wrapper = membersChanged(groupId, creationDate)
     if (!wrapper) return
     deriveWrapper(wrapper)
     appEvents.send('refresh-badges')
   })
-  BackgroundUpdateService.listenToCurrentUserIsOwnerNow(() => void reloadList())
-  BackgroundUpdateService.listenToCurrentUserWasRemovedFromGroup(({ groupId }) => dropGroup(groupId, true))
-  BackgroundUpdateService.listenToTrashedGroup(({ groupId }) => dropGroup(groupId, true))
+  rootEvents.on('update:current-user-is-owner-now', () => void reloadList())
+  rootEvents.on('update:group-lost', ({ groupId }) => dropGroup(groupId, true))
 }
 
 function listenToCaches() {

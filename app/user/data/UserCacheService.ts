@@ -1,7 +1,6 @@
 import { appEvents, rootEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { upperLayers } from '@/shell/upperLayers'
 import { caches } from '@/shell/caches'
 import { downloadImage } from '@/ui/image/serverImage'
 import { whenUsed } from '@/ui/modal/whenUsed'
@@ -33,7 +32,6 @@ function start() {
   rootEvents.on('update:members-changed', ({ userId }) => loadIfInvited(userId))
   appEvents.on('user:gone', forgetDirectory)
   caches.UserCacheService = { clearCache }
-  upperLayers.userDisplayName = userDisplayName
 }
 
 let refreshedAt = 0
@@ -76,12 +74,6 @@ function loadForRole() {
   forgetDirectory()
   userStore.distrust()
   return userLoading.refreshAllUsers(true)
-}
-
-async function userDisplayName(userId: Id) {
-  const wrapper = await getUser(userId)
-  if (typeof wrapper === 'string' || wrapper.userLoadingError) throw new Error(`There is no user ${userId}`)
-  return wrapper.smallProfile.userDisplayName
 }
 
 /**
