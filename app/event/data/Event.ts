@@ -128,9 +128,6 @@ export interface EventWrapper {
   needsUsersVote?: boolean
   needsUsersParticipationDecision?: boolean
   oneOtherIsGoing?: boolean
-  thisYear?: boolean
-  isFirstEventInMonth?: boolean
-  isFirstEventInMonthAcrossGroups?: boolean
   /** News since the user last looked, from the group's badges. */
   wasReportedAsNew?: boolean
   wasReportedAsCanceled?: boolean
@@ -147,15 +144,8 @@ export interface Participant extends UserParticipation {
   hasChangedHisParticipation?: boolean
 }
 
-export interface ParticipationInfos {
-  participationLists: {
-    participantsJoin: Participant[]
-    participantsDecline: Participant[]
-    participantsMaybe: Participant[]
-    participantsNoResponse: Participant[]
-  }
-  participationStatistics: { participantsJoinCount: number; sumAdditionalJoin: number; sumAdditionalMaybe: number }
-}
+/** Everybody by what they have answered, if anything. */
+export type Participants = Record<ParticipationState | 'NONE', Participant[]>
 
 /** What a group's events ask of the user. */
 export interface EventInfos {

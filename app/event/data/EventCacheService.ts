@@ -18,7 +18,7 @@ import { nameOfEvent, showDetails, showHeldEvent } from './eventDetails'
 import { refreshDocumentInfos } from './eventDocuments'
 import { eventLoading } from './eventLoading'
 import { eventOperations } from './eventOperations'
-import { arrange } from './eventOrder'
+import { inOrder } from './eventOrder'
 import { eventStore } from './eventStore'
 import { namedEvents } from './namedEvents'
 import { pastEvents } from './pastEvents'
@@ -31,11 +31,9 @@ const refreshInBackground = (reason: string) => ZvTaskPoolService.runWithLowPrio
 
 /** The events of all groups, the next first. */
 const getAllUpcomingAndCanceledEventWrappers = () =>
-  arrange(
-    Object.entries(eventStore.events).flatMap(([groupId, events]) => (GroupCacheService.isOff(groupId) ? [] : events)),
-    false,
-    'isFirstEventInMonthAcrossGroups',
-  )
+  Object.entries(eventStore.events)
+    .flatMap(([groupId, events]) => (GroupCacheService.isOff(groupId) ? [] : events))
+    .toSorted(inOrder())
 
 function reset() {
   eventLoading.forget()

@@ -6,6 +6,7 @@ import type { SmallProfile } from '@/user/data/User'
 import type { EditedEvent, Event, UserParticipation } from './Event'
 import { correctEnd } from '@/ui/date-choice/serverDates'
 import { EventService } from './EventService'
+import { countGuests } from './participation'
 
 beforeEach(async () => {
   vi.stubEnv('TZ', 'Europe/Berlin')
@@ -80,17 +81,12 @@ it('tells who comes, with how many others', () => {
     otherUserParticipation: [answer('a', 'JOIN', 2), answer('b', 'MAYBE', 3), answer('gone', 'JOIN', 9)],
   } as Event
   const wrapper = { event, usersWhoChangedParticipationList: ['a'] }
-  const infos = EventService.getParticipationInfos(wrapper, members)!
-  const ids = Object.values(infos.participationLists).map((list) => list.map(({ userId }) => userId))
+  const { JOIN, MAYBE, DECLINE, NONE } = EventService.getParticipants(wrapper, members)
+  const ids = [JOIN, DECLINE, MAYBE, NONE].map((list) => list.map(({ userId }) => userId))
   expect(ids).toEqual([['a', 'me'], [], ['b'], ['c']])
-  expect(infos.participationLists.participantsJoin[0]).toMatchObject({ hasChangedHisParticipation: true })
-  expect(infos.participationStatistics).toEqual({
-    participantsJoinCount: 2,
-    sumAdditionalJoin: 3,
-    sumAdditionalMaybe: 3,
-  })
+  expect(JOIN[0]).toMatchObject({ hasChangedHisParticipation: true })
+  expect([JOIN, MAYBE].map(countGuests)).toEqual([3, 3])
   const unanswered = { event: { ...event, userParticipation: answer('me', undefined) } }
-  const own = EventService.getParticipationInfos(unanswered, members)!
-  expect(own.participationLists.participantsNoResponse.map(({ userId }) => userId)).toEqual(['c', 'me'])
-  expect(EventService.getParticipationInfos({ event: { ...event, state: 'VOTE' } }, members)).toBeUndefined()
+  const own = EventService.getParticipants(unanswered, members)
+  expect(own.NONE.map(({ userId }) => userId)).toEqual(['c', 'me'])
 })

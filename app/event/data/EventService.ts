@@ -4,7 +4,7 @@ import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { dateInfosOf, initPossibleEventDates } from '@/ui/date-choice/possibleEventDates'
 import { completeEnd, createRealDate } from '@/ui/date-choice/serverDates'
 import type { EditedEvent, EventReminder, EventWrapper, PossibleLocation } from './Event'
-import { getParticipationInfos } from './participation'
+import { getParticipants } from './participation'
 
 /** Fills in everything that screens show of an event beside what the server sends. */
 function initEvent(event: EditedEvent) {
@@ -67,6 +67,6 @@ export const EventService = {
   initDates,
   initEventWrapper,
   isVoteOver,
-  getParticipationInfos,
+  getParticipants,
   sortPossibleLocations,
 }

@@ -39,49 +39,32 @@ const changes = singleFlight(async (isOver): Promise<unknown> => {
   return undefined
 })
 
-/** The list of one group, as it is shown when the group is opened. */
-const lists = singleFlight(async (isOver, groupId: Id) => {
-  const isKnown = Boolean(eventStore.events[groupId] ?? eventStore.lastUpdate())
-  const setState = (state: EventsLoadingState) => {
-    if (groupId === eventStore.activeId()) metaData.eventsLoadingState = state
-  }
-  const before = eventStore.events[groupId]
-  setState(isKnown ? 'refreshing' : 'loading')
-  const asked = eventStore.order.ask()
-  try {
-    const records = await EventDataService.loadEvents(groupId)
-    if (isOver()) return
-    eventChanges.replaceList(groupId, records, asked, before)
-    currentGroupId = groupId
-    setState('loaded')
-  } catch (error) {
-    if (isOver()) return
-    reportFailure(error, 'EventCacheService: Error loading events')
-    setState(isKnown ? 'error_refreshing' : 'error_loading')
-  }
-})
-
-/** The past events of a group. */
-const archives = singleFlight(async (isOver, groupId: Id) => {
-  const before = eventStore.archived[groupId]
-  const isKnown = Boolean(before)
-  const setState = (state: EventsLoadingState) => {
-    if (groupId === eventStore.activeId()) metaData.archivedEventsLoadingState = state
-  }
-  setState(isKnown ? 'refreshing' : 'loading')
-  const asked = eventStore.order.ask()
-  try {
-    const records = await EventDataService.loadArchivedEvents(groupId)
-    if (isOver()) return
-    eventStore.archived[groupId] ??= []
-    eventChanges.replaceList(groupId, records, asked, before)
-    setState('loaded')
-  } catch (error) {
-    if (isOver()) return
-    reportFailure(error, 'EventCacheService: Error loading archived events')
-    setState(isKnown ? 'error_refreshing' : 'error_loading')
-  }
-})
+/** The list of one group, as it is shown when the group is opened, or that of its past events. */
+const createLoads = (isPast: boolean) =>
+  singleFlight(async (isOver, groupId: Id) => {
+    const before = eventStore[isPast ? 'archived' : 'events'][groupId]
+    const isKnown = Boolean(before ?? (!isPast && eventStore.lastUpdate()))
+    const setState = (state: EventsLoadingState) => {
+      if (groupId === eventStore.activeId())
+        metaData[isPast ? 'archivedEventsLoadingState' : 'eventsLoadingState'] = state
+    }
+    setState(isKnown ? 'refreshing' : 'loading')
+    const asked = eventStore.order.ask()
+    try {
+      const records = await EventDataService[isPast ? 'loadArchivedEvents' : 'loadEvents'](groupId)
+      if (isOver()) return
+      if (isPast) eventStore.archived[groupId] ??= []
+      eventChanges.replaceList(groupId, records, asked, before)
+      if (!isPast) currentGroupId = groupId
+      setState('loaded')
+    } catch (error) {
+      if (isOver()) return
+      reportFailure(error, `EventCacheService: Error loading ${isPast ? 'archived ' : ''}events`)
+      setState(isKnown ? 'error_refreshing' : 'error_loading')
+    }
+  })
+const lists = createLoads(false)
+const archives = createLoads(true)
 
 /** Follows a change of the group on screen. */
 function changeGroup(groupId: Id | undefined, delay = 0) {

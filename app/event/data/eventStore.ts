@@ -5,7 +5,7 @@ import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { isListOf, isMapOf, storedState } from '@/shell/storage/storedState'
 import type { EventsMetaData, EventWrapper } from './Event'
-import { arrange } from './eventOrder'
+import { inOrder } from './eventOrder'
 
 type Lists = Record<Id, EventWrapper[]>
 interface SyncState {
@@ -107,8 +107,8 @@ function place(wrapper: EventWrapper) {
 }
 
 function sort(groupId: Id) {
-  if (events[groupId]) events[groupId] = arrange(events[groupId]).map(toRaw)
-  if (archived[groupId]) archived[groupId] = arrange(archived[groupId], true).map(toRaw)
+  if (events[groupId]) events[groupId] = events[groupId].toSorted(inOrder()).map(toRaw)
+  if (archived[groupId]) archived[groupId] = archived[groupId].toSorted(inOrder(true)).map(toRaw)
 }
 
 /** To be called after every change. */

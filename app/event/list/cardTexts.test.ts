@@ -73,5 +73,8 @@ test('places of a poll by name, and the month of its first date', () => {
   } as Partial<Event>
   expect(placesOf(wrapperOf(poll).event)).toEqual(['Harbour', 'park'])
   expect(placesOf(wrapperOf({ ...poll, possibleLocations: [] }).event)).toEqual(['No location'])
-  expect([monthOf(wrapperOf(poll)), monthOf(wrapperOf(poll, { thisYear: true }))]).toEqual(['January 2027', 'January'])
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-30T12:00:00') })
+  expect(monthOf(wrapperOf(poll))).toBe('January 2027')
+  vi.setSystemTime(new Date('2027-01-02T12:00:00'))
+  expect(monthOf(wrapperOf(poll))).toBe('January')
 })

@@ -77,9 +77,9 @@ function placesOf({ state, selectedLocation, possibleLocations }: Event) {
 }
 
 /** "March", with the year when it isn't the current one. */
-function monthOf({ event, thisYear }: EventWrapper) {
+function monthOf({ event }: EventWrapper) {
   const { year, month } = dateOf(event)!
-  return ZvDateFormatService.format(new Date(year, month), thisYear ? 'MMMM' : 'MMMM YYYY')
+  return ZvDateFormatService.format(new Date(year, month), year === new Date().getFullYear() ? 'MMMM' : 'MMMM YYYY')
 }
 
 /** The day under which an event stands in lists. */

@@ -17,13 +17,10 @@ test('the list of those who come counts them, and the guests apart', () => {
       disconnect() {}
     },
   )
-  vi.spyOn(EventService, 'getParticipationInfos').mockReturnValue({
-    participationLists: {
-      participantsJoin: [{ userId: 'a', additionalParticipants: 2 }, { userId: 'b' }],
-      participantsDecline: [],
-      participantsNoResponse: [],
-    },
-    participationStatistics: { sumAdditionalJoin: 2 },
+  vi.spyOn(EventService, 'getParticipants').mockReturnValue({
+    JOIN: [{ userId: 'a', additionalParticipants: 2 }, { userId: 'b' }],
+    DECLINE: [],
+    NONE: [],
   } as never)
   const parameters = { eventWrapper: { event: { options: {} } }, members: [] } as never
   const dialog = mount(Participants, { props: { parameters, closeModal: undefined }, global })

@@ -53,7 +53,7 @@ it('somebody who has left the group since it was loaded is not counted among tho
   await backend.ask('/service/group/v1/g1/member/u2', { method: 'DELETE', token: await backend.signIn('jonas') })
   const scope = effectScope()
   const show = scope.run(() => useEventShowController({ groupWrapper, eventWrapper }, vi.fn<() => void>()))!
-  const coming = () => show.participation.value?.participationLists.participantsJoin.map(({ userId }) => userId)
+  const coming = () => show.participants.value?.JOIN.map(({ userId }) => userId)
   await expect.poll(coming).toEqual(['u1'])
   scope.stop()
 })
@@ -67,7 +67,7 @@ it('who comes is told as soon as the line is back', async () => {
   const show = scope.run(() => useEventShowController({ groupWrapper, eventWrapper }, vi.fn<() => void>()))!
   await vi.waitUntil(() => load.mock.settledResults[0]?.type === 'rejected')
   comeBack()
-  await vi.waitFor(() => expect(show.participation.value).toBeDefined())
+  await vi.waitFor(() => expect(show.participants.value).toBeDefined())
   scope.stop()
 })
 

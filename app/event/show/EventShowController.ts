@@ -129,7 +129,7 @@ export function useEventShowController(
     isOwner,
     isOpen,
     mayEdit: computed(() => !event.value.archived && mayMakeEvents(groupWrapper)),
-    participation: computed(() => members.value && EventService.getParticipationInfos(wrapper.value, members.value)),
+    participants: computed(() => members.value && EventService.getParticipants(wrapper.value, members.value)),
     voters: computed(() => members.value?.filter(hasVoted) ?? []),
     /** How many people can vote, or have done so. */
     electorateCount: computed(
