@@ -148,7 +148,6 @@ export interface GroupBadgeSummary extends Summary, Record<keyof GroupSums, numb
   messageNewList: BadgeEntry[]
   memberNewList: BadgeEntry[]
   memberAdminNewList: BadgeEntry[]
-  galleryNewList: BadgeEntry[]
   documentNewList: BadgeEntry[]
   documentRemindedUnreadList: BadgeEntry[]
   eventNewList: BadgeEntry[]

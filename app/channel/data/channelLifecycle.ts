@@ -100,9 +100,9 @@ function listen() {
     articleStore.removeAllOf(channelId)
     articleStream.forget((article) => article.channelId === channelId)
   })
-  appEvents.on('badges:channels', ({ channelWrapper, type }) => {
+  appEvents.on('badges:channels', ({ channelWrapper, isReset }) => {
     void newestPosts.refresh()
-    if (type === 'set_channel_badges') void loadNews(channelWrapper.channel.id)
+    if (!isReset) void loadNews(channelWrapper.channel.id)
   })
 }
 

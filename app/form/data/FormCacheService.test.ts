@@ -76,7 +76,7 @@ it('counts a form that waits for somebody who does not see its template, and who
   await forms.refreshFormTemplates()
   await forms.refreshFormAssignmentsAnew()
   const count = async () => {
-    badgeMerge.merge(await BadgeDataService.loadBadgesForUser('u4'))
+    badgeMerge.merge(await BadgeDataService.loadBadgesForUser())
     return totalsOf({
       groups: { newBadgeCountGroups: 0, newBadgeCountRapidGroups: 0 },
       forms: subjects.form!.badges.getBadgeCountSum(),

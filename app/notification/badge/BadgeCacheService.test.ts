@@ -80,7 +80,7 @@ it('shows the numbers of the server after the sign-in, and a message in another 
 })
 
 it('a message that has waited for a line puts its chat under the time at which it went out', async () => {
-  const outdated = await BadgeDataService.loadBadgesForUser('u4')
+  const outdated = await BadgeDataService.loadBadgesForUser()
   const answer = later<typeof outdated>()
   vi.spyOn(BadgeDataService, 'loadBadgesForUser').mockReturnValueOnce(answer.promise)
   const loaded = badgeLoading.load()
@@ -110,7 +110,7 @@ it('takes what was seen away, here at once and on the server, also what was not 
   await vi.waitFor(() => expect(onServer('g1')).toBe(0))
   expect(badges('g1').eventSum).toBeGreaterThan(0)
 
-  const request = vi.spyOn(BadgeDataService, 'resetGroupBadge')
+  const request = vi.spyOn(BadgeDataService, 'reset')
   write('g1', 'read-at-once')
   BadgeCacheService.resetBadgeMessageNew(group('g1'))
   await flushPromises()
@@ -144,9 +144,9 @@ it.each([
   const news: GroupBadgeChange[] = []
   const stop = appEvents.on('badges:groups', (change) => void news.push(change as GroupBadgeChange))
   const { release, asked } = await holdNextLoad()
-  const { resetGroupBadge } = BadgeDataService
+  const { reset } = BadgeDataService
   const ended = later()
-  vi.spyOn(BadgeDataService, 'resetGroupBadge').mockImplementationOnce(async (...target) => {
+  vi.spyOn(BadgeDataService, 'reset').mockImplementationOnce(async (...target) => {
     write('g1', `read-${isEarly}`)
     const load = badgeLoading.load()
     await asked()
@@ -154,7 +154,7 @@ it.each([
       await release()
       await load
     }
-    return resetGroupBadge(...target).finally(ended.resolve)
+    return reset(...target).finally(ended.resolve)
   })
   BadgeCacheService.resetBadgeMessageNew(group('g1'), true)
   await vi.waitFor(() => expect(onServer('g1')).toBe(0))
@@ -170,7 +170,7 @@ it.each([
 it('a failed reset keeps the list away until the next load, and the next reset tries again', async () => {
   write('g1', 'm')
   await badgeLoading.loadAnew()
-  vi.spyOn(BadgeDataService, 'resetGroupBadge').mockRejectedValueOnce({ status: 500 })
+  vi.spyOn(BadgeDataService, 'reset').mockRejectedValueOnce({ status: 500 })
   BadgeCacheService.resetBadgeMessageNew(group('g1'))
   await vi.waitFor(() => expect(logged).toHaveBeenCalledTimes(1))
   expect([badges('g1').messageSum, onServer('g1')]).toEqual([0, 1])
@@ -243,7 +243,7 @@ it('keeps nothing for the next user, also when an answer comes late', async () =
     [],
   ])
   await expect(BadgeCacheService.getLoadingBadgePromise()).rejects.toThrow('No badges')
-  await expect(BadgeDataService.resetAllBadges(UserService.getUserId())).rejects.toBe('user_already_signed_out')
+  await expect(BadgeDataService.resetAllBadges()).rejects.toBe('user_already_signed_out')
 })
 
 it('marks everything as read, and the history tells it', async () => {

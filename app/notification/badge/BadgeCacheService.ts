@@ -4,7 +4,6 @@ import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
 import { appBadge } from '@/device/appBadge'
 import { appEvents } from '@/shell/events'
-import { UserService } from '@/shell/session/UserService'
 import { NEWS_SEEN } from '@/shell/storage/keys'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -34,7 +33,7 @@ let lastHistory: NotificationHistory | undefined
 /** What the user has heard of. An earlier answer is shown at once, until the new one is there. */
 async function loadBadgeHistoryForUser(showEarlier?: (history: NotificationHistory) => void) {
   if (lastHistory) showEarlier?.(lastHistory)
-  return (lastHistory = await sameSession(BadgeDataService.loadBadgeHistoryForUser(UserService.getUserId())))
+  return (lastHistory = await sameSession(BadgeDataService.loadBadgeHistoryForUser()))
 }
 
 /** Counts something that has just come, until the next load. */
@@ -149,7 +148,7 @@ export const BadgeCacheService = {
   getDispatchMappingBadges: badgeTotals.dispatchEntries,
   getLoadingBadgePromise: badgeLoading.last,
   loadBadgeHistoryForUser,
-  setHistorySeenDate: () => BadgeDataService.setHistorySeenDate(UserService.getUserId()),
+  setHistorySeenDate: BadgeDataService.setHistorySeenDate,
   increaseBadgeMessage: (groupWrapper: GroupWrapper | undefined, messageId: Id) =>
     increase(groupWrapper, 'messageNew', messageId),
   increaseBadgeDocument: (groupWrapper: GroupWrapper | undefined, galleryId: Id) =>

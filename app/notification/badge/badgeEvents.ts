@@ -1,6 +1,6 @@
 import type { ChatMessage } from '@/group/Group'
 import type { Id } from '@/shell/records'
-import type { BadgeKey, BadgeTotals, BadgedChannel, BadgedFormTemplate, OtherTop } from '@/shell/Badge'
+import type { BadgeKey, BadgeTotals, BadgedChannel, OtherTop } from '@/shell/Badge'
 
 interface DocumentBadge {
   groupId: Id
@@ -21,18 +21,11 @@ declare module '@/shell/events' {
   interface AppEvents {
     'badges:channels': {
       channelWrapper: BadgedChannel
-      type: 'set_channel_badges' | 'reset_channel_badges'
-      newArticles: boolean
       newComments: boolean
-      newReactions: boolean
+      /** The user has seen something, in this tab. */
+      isReset: boolean
     }
-    'badges:forms': {
-      formTemplateWrapper: BadgedFormTemplate
-      type: 'set_form_template_badges' | 'reset_form_template_badges'
-      newAssignments: boolean
-      newConfirmations: boolean
-      newCancellations: boolean
-    }
+    'badges:forms': undefined
     /** A group, channel, form template or other subject has more news of these kinds than before: `sum` in all. */
     'badges:news': { topId: Id; keys: BadgeKey[]; sum: number }
     /** The user has looked at something: all notices of it can go. */

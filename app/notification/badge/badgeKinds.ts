@@ -16,7 +16,6 @@ import {
   type GroupBadgeSummary,
   type ServerBadges,
 } from '@/shell/Badge'
-import { BadgeDataService } from './BadgeDataService'
 import { channelSummary, entriesOf, formSummary, groupSummary, withEmptied, withoutEmptyLists } from './badgeRules'
 import { subjects } from '@/shell/subjects'
 import { badgeTotals } from './badgeTotals'
@@ -33,7 +32,8 @@ interface Traits<Wrapper, Summary> {
   summaryOf(badges: ServerBadges): Summary
   /** `rose` tells whether there is more of something than before. */
   tell(wrapper: Wrapper, rose: (name: keyof Summary) => boolean, isReset: boolean): void
-  requestReset(userId: Id | null, id: Id, type: string): Promise<unknown>
+  /** How the server calls the kind in addresses. */
+  path: string
 }
 
 export interface BadgeKind<Wrapper> extends Omit<Traits<Wrapper, unknown>, 'sums' | 'summaryOf' | 'tell'> {
@@ -102,7 +102,7 @@ export const groupKind = createKind<GroupWrapper, GroupBadgeSummary>({
   wrappersChanged: () => GroupCacheService.wrappersChanged(),
   idOf: ({ group }) => group.id,
   summaryOf: groupSummary,
-  requestReset: (...target) => BadgeDataService.resetGroupBadge(...target),
+  path: 'group',
   tell(groupWrapper, rose, triggeredByReset) {
     const change: GroupBadgeChange = {
       groupWrapper,
@@ -125,14 +125,12 @@ export const channelKind = createKind<BadgedChannel, ChannelBadgeSummary>({
   wrappersChanged: () => subjects.channel?.badges.wrappersChanged(),
   idOf: ({ channel }) => channel.id,
   summaryOf: channelSummary,
-  requestReset: (...target) => BadgeDataService.resetChannelBadge(...target),
+  path: 'channel',
   tell: (channelWrapper, rose, isReset) =>
     appEvents.send('badges:channels', {
       channelWrapper,
-      type: isReset ? 'reset_channel_badges' : 'set_channel_badges',
-      newArticles: rose('articleNewList'),
       newComments: rose('articleCommentNewList'),
-      newReactions: rose('articleReactionNewList'),
+      isReset,
     }),
 })
 
@@ -143,13 +141,6 @@ export const formKind = createKind<BadgedFormTemplate, FormBadgeSummary>({
   wrappersChanged: () => subjects.form?.badges.wrappersChanged(),
   idOf: ({ formTemplate }) => formTemplate.id,
   summaryOf: formSummary,
-  requestReset: (...target) => BadgeDataService.resetFormTemplateBadge(...target),
-  tell: (formTemplateWrapper, rose, isReset) =>
-    appEvents.send('badges:forms', {
-      formTemplateWrapper,
-      type: isReset ? 'reset_form_template_badges' : 'set_form_template_badges',
-      newAssignments: rose('formAssignmentSum'),
-      newConfirmations: rose('formConfirmSum'),
-      newCancellations: rose('formCancelSum'),
-    }),
+  path: 'template',
+  tell: () => appEvents.send('badges:forms'),
 })

@@ -13,7 +13,7 @@ let last: Promise<void> | undefined
 const loads = singleFlight(async (isOver) => {
   const userId = UserService.getUserId()!
   try {
-    const answer = await BadgeDataService.loadBadgesForUser(userId)
+    const answer = await BadgeDataService.loadBadgesForUser()
     if (isOver()) return
     badgeMerge.merge(answer)
     if (!badgeMerge.canMergeAll()) {

@@ -3,10 +3,10 @@ import { appEvents, type AppEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { watchSession } from '@/shell/session/sameSession'
-import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import {
   newsSums,
+  otherNews,
   type BadgedChannel,
   type BadgedWrapper,
   type BadgeEntry,
@@ -25,11 +25,11 @@ import { resetLists } from './resetLists'
 let seenComments: BadgeEntry[] | undefined
 
 /** The user has seen one thing: the server takes it out of all lists, and we load what is left. */
-async function resetOne(request: Promise<unknown>, failure: string) {
+async function resetOne(...path: string[]) {
   try {
-    await request
+    await BadgeDataService.reset(...path)
   } catch (error) {
-    return badgeLoading.report(failure, error)
+    return badgeLoading.report(`Error reset badges of ${path.join('/')}`, error)
   }
   await badgeLoading.loadAnew()
 }
@@ -61,26 +61,18 @@ const resetComments = resetOf(channelKind, channel.articleCommentSum, 'channel-a
 function resetOtherBadges(top: OtherTop) {
   if (ZvUpdateService.isPaused()) return
   clearNotifications(`${top}-entry`)
-  void resetOne(BadgeDataService.resetOtherBadges(UserService.getUserId(), top), `Error reset all ${top} badges`)
+  void resetOne(...otherNews[top].path)
 }
 
 function documentRead({ type, refId, secondLevelKey, thirdLevelKey, galleryId, currentUserRead }: DocumentChange) {
   if (!currentUserRead) return
-  const userId = UserService.getUserId()
   if (!type && refId && galleryId) {
     clearNotifications('group-gallery', refId, galleryId)
-    void resetOne(
-      BadgeDataService.resetGroupDocumentBadge(userId, refId, galleryId),
-      `Error reset group document badge with document id '${galleryId}' for group with id ${refId}`,
-    )
+    void resetOne('group', refId, 'document', galleryId)
   }
   if (type === 'dispatch_mapping' && secondLevelKey && thirdLevelKey) {
     clearNotifications('dispatch-entry', secondLevelKey, thirdLevelKey)
-    if (ZvUpdateService.isPaused()) return
-    void resetOne(
-      BadgeDataService.resetDispatchBadge(userId, secondLevelKey, thirdLevelKey),
-      `Error reset badge for dispatch with dispatchMappingEntryId ${thirdLevelKey}`,
-    )
+    if (!ZvUpdateService.isPaused()) void resetOne('dispatch', 'mapping', secondLevelKey, 'entry', thirdLevelKey)
   }
 }
 type DocumentChange = AppEvents['update:document-updated']
@@ -116,10 +108,7 @@ export const badgeResets = {
 
   resetBadgeGroupEventBadgeForOneEvent(groupId: Id, eventId: Id) {
     clearNotifications('group-event', groupId, eventId)
-    void resetOne(
-      BadgeDataService.resetGroupEventBadge(UserService.getUserId(), groupId, eventId),
-      `Error reset group event badge with event id '${eventId}' for group with id ${groupId}`,
-    )
+    void resetOne('group', groupId, 'event', eventId)
   },
   resetBadgeChannelArticleNewForOneArticle(
     channelWrapper: BadgedChannel | undefined,
@@ -129,18 +118,12 @@ export const badgeResets = {
     if (!channelWrapper || ZvUpdateService.isPaused()) return
     const { id } = channelWrapper.channel
     clearNotifications('channel-article', id, article.id)
-    void resetOne(
-      BadgeDataService.resetChannelArticleBadge(UserService.getUserId(), id, article.id),
-      `Error reset article badge for channel with id ${id} and article with id ${article.id}`,
-    )
+    void resetOne('channel', id, 'article', article.id, 'all')
   },
   resetBadgeForm(formTemplateId: Id, formId: Id) {
     if (ZvUpdateService.isPaused()) return
     clearNotifications('form-instance', formTemplateId, formId)
-    void resetOne(
-      BadgeDataService.resetFormBadge(UserService.getUserId(), formTemplateId, formId),
-      `Error reset badge for form with templateId ${formTemplateId} and form id ${formId}`,
-    )
+    void resetOne('template', formTemplateId, 'form', formId)
   },
   resetOtherBadges,
   resetAllDispatchBadges: () => resetOtherBadges('dispatch'),
@@ -149,7 +132,7 @@ export const badgeResets = {
   async resetAllBadges() {
     const isOver = watchSession()
     try {
-      const badges = await BadgeDataService.resetAllBadges(UserService.getUserId())
+      const badges = await BadgeDataService.resetAllBadges()
       if (isOver()) return
       badgeMerge.merge(badges)
       badgeLoading.replaceRunning()

@@ -43,7 +43,6 @@ export function groupSummary(badges: ServerBadges): GroupBadgeSummary {
     messageNewList: list('messageNew'),
     memberNewList: list('memberNew'),
     memberAdminNewList: list('memberAdminNew'),
-    galleryNewList: list('galleryNew'),
     documentNewList: list('galleryDocumentNew'),
     documentRemindedUnreadList: list('galleryDocumentUnread'),
     eventNewList: list('eventNew'),

@@ -1,9 +1,9 @@
 import type { Id } from '@/shell/records'
 import { watchSession } from '@/shell/session/sameSession'
-import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { resetTypeOf, type BadgedWrapper, type BadgeKey } from '@/shell/Badge'
+import { BadgeDataService } from './BadgeDataService'
 import { groupKind, type BadgeKind } from './badgeKinds'
 import { badgeLoading } from './badgeLoading'
 import { withEmptied, withReset } from './badgeRules'
@@ -55,7 +55,7 @@ async function resetList<Wrapper extends BadgedWrapper>(kind: BadgeKind<Wrapper>
   const isOver = watchSession()
   const endReset = kind.beginReset(id, key)
   try {
-    await kind.requestReset(UserService.getUserId(), id, resetTypeOf(key))
+    await BadgeDataService.reset(kind.path, id, 'type', resetTypeOf(key))
   } catch (error) {
     return badgeLoading.report(`Error reset badge type '${key}' for ${kind.name} with id ${id}`, error)
   } finally {
