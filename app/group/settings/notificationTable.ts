@@ -6,61 +6,35 @@ import { savingSwitch } from './savingSwitch'
 
 /** All switches of the table; `dailyReport` is a record of its own on the server. */
 export type AllNotifications = NotificationSettings & { dailyReport: boolean }
-type Save = (isOn: boolean) => Promise<unknown>
 
 const text = (key: KeyUnder<'mysettings.notificationsettings'>): TextKey => `mysettings.notificationsettings.${key}`
 
-const turning = (field: keyof AllNotifications, save: Save) => ({
+const turning = (field: keyof AllNotifications) => ({
   field,
-  save: savingSwitch(save, `MySettingsNotificationSettingsController: Error saving ${field}`, [
-    text('notification.body.save_settings_error'),
-    text('notification.title.save_settings_error'),
-  ]),
+  save: savingSwitch(
+    (isOn) => Data.set(field, isOn),
+    `MySettingsNotificationSettingsController: Error saving ${field}`,
+    [text('notification.body.save_settings_error'), text('notification.title.save_settings_error')],
+  ),
 })
-type Switch = ReturnType<typeof turning>
 
-type Kind = 'daily_summary_email' | 'channel' | 'form' | 'rapid_group' | 'group'
 const row = (
-  name: Kind,
+  name: 'daily_summary_email' | 'channel' | 'form' | 'rapid_group' | 'group',
   helpText: 'daily_summary_email' | 'channels' | 'forms' | 'rapid_groups' | 'groups',
-  email: Switch,
-  push?: Switch,
+  email: keyof AllNotifications,
+  push?: keyof AllNotifications,
 ) => ({
   name: text(`header.label.${name}_notification_settings`),
   helpTextKey: text(`helptext.${helpText}_notification_settings`),
-  email,
-  push,
+  email: turning(email),
+  push: push && turning(push),
 })
 
-const dailyReport = row(
-  'daily_summary_email',
-  'daily_summary_email',
-  turning('dailyReport', Data.setNotificationSettingForDailyReportEmail),
-)
-const channels = row(
-  'channel',
-  'channels',
-  turning('channelArticleEmailEnabled', Data.setChannelsNotificationSettingsForEmail),
-  turning('channelArticlePushEnabled', Data.setChannelsNotificationSettingsForPush),
-)
-const forms = row(
-  'form',
-  'forms',
-  turning('templateFormEmailEnabled', Data.setFormsNotificationSettingsForEmail),
-  turning('templateFormPushEnabled', Data.setFormsNotificationSettingsForPush),
-)
-const chats = row(
-  'rapid_group',
-  'rapid_groups',
-  turning('rapidGroupEmailEnabled', Data.setRapidGroupsNotificationSettingsForEmail),
-  turning('rapidGroupPushEnabled', Data.setRapidGroupsNotificationSettingsForPush),
-)
-const groups = row(
-  'group',
-  'groups',
-  turning('emailEnabled', Data.setGroupsNotificationSettingsForEmail),
-  turning('pushEnabled', Data.setGroupsNotificationSettingsForPush),
-)
+const dailyReport = row('daily_summary_email', 'daily_summary_email', 'dailyReport')
+const channels = row('channel', 'channels', 'channelArticleEmailEnabled', 'channelArticlePushEnabled')
+const forms = row('form', 'forms', 'templateFormEmailEnabled', 'templateFormPushEnabled')
+const chats = row('rapid_group', 'rapid_groups', 'rapidGroupEmailEnabled', 'rapidGroupPushEnabled')
+const groups = row('group', 'groups', 'emailEnabled', 'pushEnabled')
 
 /** What the organisation can tell this user of. */
 export function notificationTable(hasGroups: boolean) {

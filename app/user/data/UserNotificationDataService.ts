@@ -18,26 +18,28 @@ export interface NotificationSettings extends GroupNotificationSettings {
   templateFormEmailEnabled: boolean
 }
 
+/** Every switch of the user's own, with its address. */
+const addresses: Record<keyof NotificationSettings | 'dailyReport', string> = {
+  dailyReport: 'report/daily',
+  pushEnabled: 'notification/push',
+  emailEnabled: 'notification/email',
+  rapidGroupPushEnabled: 'notification/rapidgroup/push',
+  rapidGroupEmailEnabled: 'notification/rapidgroup/email',
+  channelArticlePushEnabled: 'notification/channelarticle/push',
+  channelArticleEmailEnabled: 'notification/channelarticle/email',
+  templateFormPushEnabled: 'notification/template/form/push',
+  templateFormEmailEnabled: 'notification/template/form/email',
+}
+
 const me = (path: string) => `${BaseUrl.user}${encodeURIComponent(UserService.getUserId() ?? '')}/${path}`
 const group = (groupId: Id) => `notification/group/${encodeURIComponent(groupId)}`
 
-const put = (path: string, enabled: boolean) => http.put(me(path), { enabled })
-const setterFor = (path: string) => (enabled: boolean) => put(path, enabled)
-
 /** The signed-in user's notification switches on the server. */
 export const UserNotificationDataService = {
-  getNotificationSettingForDailyReportEmail: () => http.get<{ enabled: boolean }>(me('report/daily')),
-  setNotificationSettingForDailyReportEmail: setterFor('report/daily'),
+  getNotificationSettingForDailyReportEmail: () => http.get<{ enabled: boolean }>(me(addresses.dailyReport)),
   getGlobalNotificationSettings: () => http.get<NotificationSettings>(me('notification')),
-  setChannelsNotificationSettingsForPush: setterFor('notification/channelarticle/push'),
-  setChannelsNotificationSettingsForEmail: setterFor('notification/channelarticle/email'),
-  setFormsNotificationSettingsForPush: setterFor('notification/template/form/push'),
-  setFormsNotificationSettingsForEmail: setterFor('notification/template/form/email'),
-  setGroupsNotificationSettingsForPush: setterFor('notification/push'),
-  setGroupsNotificationSettingsForEmail: setterFor('notification/email'),
-  setRapidGroupsNotificationSettingsForPush: setterFor('notification/rapidgroup/push'),
-  setRapidGroupsNotificationSettingsForEmail: setterFor('notification/rapidgroup/email'),
+  set: (name: keyof typeof addresses, enabled: boolean) => http.put(me(addresses[name]), { enabled }),
   getGroupNotificationSettings: (groupId: Id) => http.get<GroupNotificationSettings>(me(group(groupId))),
-  setGroupNotificationSettingsForPush: (groupId: Id, enabled: boolean) => put(`${group(groupId)}/push`, enabled),
-  setGroupNotificationSettingsForEmail: (groupId: Id, enabled: boolean) => put(`${group(groupId)}/email`, enabled),
+  setForGroup: (groupId: Id, way: 'push' | 'email', enabled: boolean) =>
+    http.put(me(`${group(groupId)}/${way}`), { enabled }),
 }
