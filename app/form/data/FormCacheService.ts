@@ -8,7 +8,7 @@ import type { FlowState, FormTemplate, FormType, FormWrapper } from './Form'
 import { formAssignments } from './formAssignments'
 import { formDefaults } from './formDefaults'
 import { asksForRecipients } from './formStages'
-import { formTemplates, templateCache, wrapTemplate } from './formTemplates'
+import { formTemplates, templateCache } from './formTemplates'
 import { formTemplateUpdates } from './formTemplateUpdates'
 import { formWrappers } from './formWrappers'
 import { generateFormWrapperInstance } from './newForm'
@@ -130,6 +130,5 @@ export const FormCacheService = {
   /** For screens that say themselves when they can't be loaded. */
   loadFormTemplatesForAdminRealm: () => templateCache.loadAll(),
   deleteFormTemplate: templateCache.remove,
-  initFormTemplateWrapperForAppAdminArea: wrapTemplate,
   ...formDefaults,
 }

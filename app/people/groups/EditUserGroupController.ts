@@ -14,7 +14,7 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { UserGroup } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { PermissionService } from '@/user/roles/PermissionService'
-import { UsagesOfUserGroupService } from './UsagesOfUserGroupService'
+import { isUsed } from './usageKinds'
 
 type Result = UserGroup | 'user_group_deleted'
 
@@ -26,8 +26,7 @@ const newGroup = () => ({ title: { [ZvLanguageService.getLanguage()]: '' } })
 /** Whether nothing uses the group. The user is told when something does, or when that can't be found out. */
 async function mayDelete({ id }: UserGroup) {
   try {
-    const usages = await withSpinner(() => UsagesOfUserGroupService.checkAll(id))
-    if (usages.every((list) => !list.length)) return true
+    if (!(await withSpinner(() => isUsed(id)))) return true
   } catch (error) {
     reportFailure(error, 'AddOrEditUserGroupController: Error checking usages of user group', { tell: true })
     return false

@@ -1,17 +1,26 @@
 import type { TextKey } from '@/shell/languages/texts'
 import { mdiCalendarMonthOutline, mdiLinkVariant, mdiMapOutline, mdiTrayArrowUp } from '@quasar/extras/mdi-v7'
 import { h, type VNode } from 'vue'
+import { CalendarCacheService } from '@/calendar/data/CalendarCacheService'
+import { ChannelCacheService } from '@/channel/data/ChannelCacheService'
 import ChannelIcon from '@/channel/entry/ChannelIcon.vue'
+import { byName } from '@/content/byName'
+import { DocumentDispatchCacheService } from '@/dispatch/data/DocumentDispatchCacheService'
+import type { FormTemplate } from '@/form/data/Form'
+import { FormCacheService } from '@/form/data/FormCacheService'
 import GroupPicture from '@/group/picture/GroupPicture.vue'
+import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupSettingsParameters } from '@/group/settings/GroupSettingsController'
+import { LinkCacheService } from '@/link/data/LinkCacheService'
 import { formIcons } from '@/notification/formIcons'
+import { MapCacheService } from '@/place/data/MapCacheService'
 import type { Id, Restriction } from '@/shell/records'
 import type { ModalParameters } from '@/ui/modal/ModalPresenterService'
 import { findNewest } from '@/ui/modal/findNewest'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { shortName } from '@/ui/utilities/shortened'
 import { nameOf } from '@/user/custom-fields/customFields'
-import { UsagesOfUserGroupService as service } from './UsagesOfUserGroupService'
 
 /** Something that names a user group. */
 export interface Usage {
@@ -43,21 +52,50 @@ export interface ShownKind extends Pick<UsageKind, 'sections'> {
 /** A usage with what its editor gets. */
 type Found<Parameters> = Omit<Usage, 'edit'> & { parameters: Parameters }
 
-export function kind<Wrapper, Parameters extends object>(
+type Restrictions = (Partial<Restriction> | null | undefined)[]
+
+/** `restrictionsOf`: where a record can name user groups. Finding fails when the records can't be loaded. */
+export function kind<T, Parameters extends object>(
   sections: TextKey[],
-  check: (userGroupId?: Id) => Promise<Wrapper[]>,
+  load: () => Promise<T[]>,
+  restrictionsOf: (record: T) => Restrictions,
   show: (parameters: Parameters & ModalParameters) => Promise<unknown>,
-  usageOf: (wrapper: Wrapper) => Found<Parameters>,
+  usageOf: (record: T) => Found<Parameters>,
 ): UsageKind {
-  const load = async (userGroupId?: Id) => (await check(userGroupId)).map(usageOf)
   /** Somebody else can have taken the user group out since the usages were found. */
-  const renew = async (id: Id) => (await findNewest(load(), (usage) => usage.id === id)).parameters
+  const renew = async (id: Id) =>
+    (
+      await findNewest(
+        load().then((records) => records.map(usageOf)),
+        (usage) => usage.id === id,
+      )
+    ).parameters
   const withEditor = ({ parameters, ...usage }: Found<Parameters>) => ({
     ...usage,
     edit: () => show({ ...parameters, renewed: renew(usage.id) }),
   })
-  return { sections, find: async (userGroupId) => (await load(userGroupId)).map(withEditor) }
+  return {
+    sections,
+    async find(userGroupId) {
+      const isNamed = (record: T) =>
+        !userGroupId || restrictionsOf(record).some((restriction) => restriction?.userGroupIds?.includes(userGroupId))
+      return (await load()).filter(isNamed).map((record) => withEditor(usageOf(record)))
+    },
+  }
 }
+
+const rolesOf = (record: Record<'readerRestriction' | 'authorRestriction' | 'ownerRestriction', Restriction>) => [
+  record.readerRestriction,
+  record.authorRestriction,
+  record.ownerRestriction,
+]
+
+/** The restrictions of a form: who sees and starts it, and who can be one of its recipients. */
+const stepsOf = ({ selectRestriction, startRestriction, recipients }: FormTemplate) => [
+  selectRestriction,
+  startRestriction,
+  ...Object.values(recipients ?? {}).flatMap((lists) => (lists ?? []).map(({ restriction }) => restriction)),
+]
 
 const formSections = {
   form: 'common.label.forms',
@@ -69,36 +107,45 @@ const formSections = {
 export const usageKinds = [
   kind(
     ['common.label.channels'],
-    service.checkInWhichChannelsIsUserGroupActive,
+    async () => (await ChannelCacheService.loadChannelsForAdminRealm()).toSorted((a, b) => a.position - b.position),
+    rolesOf,
     ZvModalService.showEditChannel,
-    (channelWrapper) => ({
-      id: channelWrapper.channel.id,
-      name: channelWrapper.name,
-      picture: () => h(ChannelIcon, { channelWrapper }),
-      keepers: [channelWrapper.channel.ownerRestriction],
-      parameters: { channelWrapper },
-    }),
+    (channel) => {
+      const channelWrapper = ChannelCacheService.initChannelForAppAdminRealm(channel)
+      return {
+        id: channel.id,
+        name: channelWrapper.name,
+        picture: () => h(ChannelIcon, { channelWrapper }),
+        keepers: [channel.ownerRestriction],
+        parameters: { channelWrapper },
+      }
+    },
   ),
   kind(
     ['common.label.groups'],
-    service.checkInWhichGroupsIsUserGroupActive,
+    async () => byName(await GroupCacheService.loadGroupsForAdminRealm(), ({ name }) => name),
+    rolesOf,
     // The dialog never tells whether something was changed.
     (parameters: GroupSettingsParameters) => ZvModalService.showGroupSettings(parameters).then(() => true),
-    (groupWrapper) => ({
-      id: groupWrapper.group.id,
-      name: groupWrapper.displayName,
-      picture: () => h(GroupPicture, { groupWrapper, size: 40 }),
-      keepers: [groupWrapper.group.ownerRestriction],
-      parameters: { groupWrapper, calledFromAppAdminRealm: true },
-    }),
+    (group) => {
+      const groupWrapper = GroupCacheService.initGroupForAppAdminRealm(group)
+      return {
+        id: group.id,
+        name: groupWrapper.displayName,
+        picture: () => h(GroupPicture, { groupWrapper, size: 40 }),
+        keepers: [group.ownerRestriction],
+        parameters: { groupWrapper, calledFromAppAdminRealm: true },
+      }
+    },
   ),
   kind(
     Object.values(formSections),
-    service.checkInWhichFormTemplatesIsUserGroupActive,
+    FormCacheService.loadFormTemplatesForAdminRealm,
+    stepsOf,
     ZvModalService.showAddOrEditFormTemplate,
-    ({ formTemplate, formDisplayName }) => ({
+    (formTemplate) => ({
       id: formTemplate.id,
-      name: formDisplayName,
+      name: shortName(nameOf(formTemplate.title)),
       icon: formIcons[formTemplate.type],
       section: formSections[formTemplate.type],
       keepers: (['L1', 'L2'] as const).flatMap(
@@ -109,11 +156,12 @@ export const usageKinds = [
   ),
   kind(
     ['common.label.calendars'],
-    service.checkInWhichCalendarsIsUserGroupActive,
+    CalendarCacheService.loadAll,
+    rolesOf,
     ZvModalService.showAddOrEditCalendar,
-    ({ calendar, calendarDisplayName }) => ({
+    (calendar) => ({
       id: calendar.id,
-      name: calendarDisplayName,
+      name: shortName(nameOf(calendar.names)),
       icon: mdiCalendarMonthOutline,
       keepers: [calendar.ownerRestriction],
       parameters: { calendar },
@@ -121,11 +169,12 @@ export const usageKinds = [
   ),
   kind(
     ['common.label.maps'],
-    service.checkInWhichMapsIsUserGroupActive,
+    MapCacheService.loadAll,
+    rolesOf,
     ZvModalService.showAddOrEditMap,
-    ({ map, mapDisplayName }) => ({
+    (map) => ({
       id: map.id,
-      name: mapDisplayName,
+      name: shortName(nameOf(map.names)),
       icon: mdiMapOutline,
       keepers: [map.ownerRestriction],
       parameters: { map },
@@ -133,18 +182,20 @@ export const usageKinds = [
   ),
   kind(
     ['common.label.quick-links'],
-    service.checkInWhichLinksIsUserGroupActive,
+    async () => byName(await LinkCacheService.loadAll(), ({ names }) => nameOf(names)),
+    ({ readerRestriction }) => [readerRestriction],
     ZvModalService.showAddOrEditLink,
-    ({ link, linkDisplayName }) => ({
+    (link) => ({
       id: link.id,
-      name: linkDisplayName,
+      name: shortName(nameOf(link.names)),
       icon: mdiLinkVariant,
       parameters: { link },
     }),
   ),
   kind(
     ['common.label.document-dispatch'],
-    service.checkInWhichDispatchDefinitionsIsUserGroupActive,
+    DocumentDispatchCacheService.loadDocumentDispatchDefinitionsForAdminRealm,
+    ({ ownerRestriction }) => [ownerRestriction],
     ZvModalService.showAddOrEditDocumentDispatchDefinition,
     (documentDispatchDefinition) => ({
       id: documentDispatchDefinition.id,
@@ -155,6 +206,10 @@ export const usageKinds = [
     }),
   ),
 ]
+
+/** Whether anything names a user group. */
+export const isUsed = async (userGroupId: Id) =>
+  (await Promise.all(usageKinds.map(({ find }) => find(userGroupId)))).some((usages) => usages.length)
 
 /** Opens the editor of a usage: what is saved there can take the user group out. */
 export const editUsage = ({ edit }: Usage) =>

@@ -8,6 +8,7 @@ import { kind, usageKinds, type ShownKind, type Usage } from '../groups/usageKin
 const userGroups = kind(
   ['app-admin-sidemenu.link.label.user-groups'],
   UserCacheService.loadUserGroupsForAdminRealm,
+  () => [],
   ZvModalService.showAddOrEditUserGroup,
   (userGroup) => ({
     id: userGroup.id,

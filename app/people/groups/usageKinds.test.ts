@@ -4,7 +4,7 @@ import { beforeEach, expect, it } from 'vitest'
 import { channelsOf } from '../../../backend/channel/channels'
 import { allDefinitions } from '../../../backend/dispatch/dispatch'
 import { allTemplates } from '../../../backend/form/templates'
-import { UsagesOfUserGroupService } from './UsagesOfUserGroupService'
+import { isUsed, usageKinds } from './usageKinds'
 
 const backend = useBackend()
 beforeEach(async () => {
@@ -16,8 +16,7 @@ const UNUSED = 'ug3'
 const namesIt = () => ({ userIds: [], userGroupIds: [UNUSED] })
 
 it('finds a group in every role that it can hold, each thing once', async () => {
-  const nothing = [[], [], [], [], [], [], []]
-  expect(await UsagesOfUserGroupService.checkAll(UNUSED)).toEqual(nothing)
+  expect(await isUsed(UNUSED)).toBe(false)
 
   const tenant = backend.tenant()
   const channel = [...channelsOf(tenant).values()][0]!
@@ -27,13 +26,12 @@ it('finds a group in every role that it can hold, each thing once', async () => 
   const definition = allDefinitions(tenant)[0]!
   definition.ownerRestriction = namesIt()
 
-  const [channels, , , , , templates, definitions] = await UsagesOfUserGroupService.checkAll(UNUSED)
-  expect(channels).toMatchObject([{ channel: { id: channel.id } }])
-  expect(templates).toMatchObject([{ formTemplate: { id: template.id } }])
-  expect(definitions).toMatchObject([{ id: definition.id }])
+  const usages = await Promise.all(usageKinds.map(({ find }) => find(UNUSED)))
+  expect(usages.flat().map(({ id }) => id)).toEqual([channel.id, template.id, definition.id])
+  expect(await isUsed(UNUSED)).toBe(true)
 })
 
 it('calls no group unused while one kind of things is unknown', async () => {
   await backend.cause('fail', { match: 'GET /service/flow/v1/dispatch/definition/admin', status: 500 })
-  await expect(UsagesOfUserGroupService.checkAll(UNUSED)).rejects.toBeDefined()
+  await expect(isUsed(UNUSED)).rejects.toBeDefined()
 })
