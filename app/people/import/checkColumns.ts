@@ -92,7 +92,7 @@ export function checkColumns(table: UserImportTable) {
   const actionTitles = possibleFields.find(({ type }) => type === 'ACTION')!.searchValues
   for (const column of cols) {
     const { fieldId, matched, multiSelectAttributesFromImportFile: values = [] } = column
-    const restrictions = possibleFields.find(({ value }) => value === matched?.value)?.restrictions ?? []
+    const { emptyCells } = possibleFields.find(({ value }) => value === matched?.value) ?? {}
     const errors: string[] = []
     const warnings: string[] = []
     const open = values.filter(({ matchedValue }) => !matchedValue)
@@ -107,20 +107,18 @@ export function checkColumns(table: UserImportTable) {
       warnings.push(t('users.label.mapping_warnings.separate_by_semicolon'))
     const isLeftOut = !matched?.value && fieldsNamed(column, table).some(({ value }) => !taken.has(value))
     if (isLeftOut && isUnclear(column, table)) warnings.push(t('users.label.mapping_warnings.several_with_this_name'))
-    for (const restriction of restrictions) {
-      if (restriction === 'RESTRICTION_ONLY_ACTION_VALUES_ALLOWED') {
-        const value = invalidAction(column, data)
-        if (value) errors.push(`${t('users.label.invalid_action')}: ${value}`)
-      } else if (restriction === 'RESTRICTION_NO_EMPTY_VALUES') {
-        // Somebody who is there already keeps what the file doesn't say: an export can hold people without a surname.
-        const missing = data.filter((row) => !row[fieldId] && !(id !== undefined && row[id]))
-        const text = `${t('users.label.mapping_errors')}: ${t('users.label.mapping_errors.no_empty_values')}`
-        if (missing.length) errors.push(about(text, missing))
-      } else {
-        const missing = data.filter((row) => !row[fieldId])
-        const text = `${t('users.label.mapping_warnings')}: ${t('users.label.mapping_warnings.no_empty_values_recommend')}`
-        if (missing.length) warnings.push(about(text, missing))
-      }
+    const invalid = matched?.type === 'ACTION' && invalidAction(column, data)
+    if (invalid) errors.push(`${t('users.label.invalid_action')}: ${invalid}`)
+    const empty = data.filter((row) => !row[fieldId])
+    // Somebody who is there already keeps what the file doesn't say: an export can hold people without a surname.
+    const missing = empty.filter((row) => id === undefined || !row[id])
+    if (emptyCells === 'error' && missing.length) {
+      const text = `${t('users.label.mapping_errors')}: ${t('users.label.mapping_errors.no_empty_values')}`
+      errors.push(about(text, missing))
+    }
+    if (emptyCells === 'warning' && empty.length) {
+      const text = `${t('users.label.mapping_warnings')}: ${t('users.label.mapping_warnings.no_empty_values_recommend')}`
+      warnings.push(about(text, empty))
     }
     for (const [reason, rows] of refusedIn(column, table))
       warnings.push(about(t(`users.label.mapping_warnings.${reason}`), rows))

@@ -2,12 +2,6 @@ import type { Id, Iso } from '@/shell/records'
 import type { MultiSelectAttribute } from '@/tenant/TenantProperties'
 import type { UserImportDefinition } from '@/user/data/UserImport'
 
-/** A rule for the values of a column. */
-type UserImportRestriction =
-  | 'RESTRICTION_NO_EMPTY_VALUES'
-  | 'RESTRICTION_NO_EMPTY_VALUES_RECOMMENDED'
-  | 'RESTRICTION_ONLY_ACTION_VALUES_ALLOWED'
-
 /** A field of users to which a column can be assigned. */
 export interface UserImportPossibleField {
   /** Nothing for columns that aren't imported, the id of a profile field as text. */
@@ -16,7 +10,8 @@ export interface UserImportPossibleField {
   type: UserImportDefinition['type']
   /** Titles by which a column finds its field itself. */
   searchValues: string[]
-  restrictions: UserImportRestriction[]
+  /** What is said of cells that are empty. */
+  emptyCells?: 'error' | 'warning'
   required?: boolean
   recommended?: boolean
   /** When the profile field was created. */

@@ -5,8 +5,7 @@ import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { UserImportPossibleField } from './importTable'
 
-type Field = Omit<UserImportPossibleField, 'description' | 'restrictions'> &
-  Partial<Pick<UserImportPossibleField, 'restrictions'>> & { label: KeyUnder<'users.label.possible-fields'> }
+type Field = Omit<UserImportPossibleField, 'description'> & { label: KeyUnder<'users.label.possible-fields'> }
 
 const titles = (list: string) => list.split(', ')
 const emailTitles = titles(
@@ -25,21 +24,15 @@ const fields: Field[] = [
     type: 'ID',
     label: 'unique_id',
     searchValues: ['id', 'identifier'],
-    restrictions: ['RESTRICTION_NO_EMPTY_VALUES_RECOMMENDED'],
+    emptyCells: 'warning',
   },
-  {
-    value: 'action',
-    type: 'ACTION',
-    label: 'action',
-    searchValues: ['action', 'aktion'],
-    restrictions: ['RESTRICTION_ONLY_ACTION_VALUES_ALLOWED'],
-  },
+  { value: 'action', type: 'ACTION', label: 'action', searchValues: ['action', 'aktion'] },
   {
     value: 'language',
     type: 'LANGUAGE',
     label: 'language',
     searchValues: ['language', 'sprache'],
-    restrictions: ['RESTRICTION_NO_EMPTY_VALUES'],
+    emptyCells: 'error',
   },
   {
     value: 'login-email-address',
@@ -64,7 +57,7 @@ const fields: Field[] = [
     type: 'LASTNAME',
     label: 'lastname',
     searchValues: titles('lastname, last_name, last name, surname, sur_name, sur name, nachname'),
-    restrictions: ['RESTRICTION_NO_EMPTY_VALUES'],
+    emptyCells: 'error',
     required: true,
   },
 ]
@@ -84,7 +77,7 @@ function fromProfileField(field: UserProfileCustomField): UserImportPossibleFiel
     type: 'CUSTOM_FIELD',
     description: nameOf(names),
     searchValues: ownTitles.flatMap((title) => plainTitle(title ?? '') || []),
-    restrictions: refId ? ['RESTRICTION_NO_EMPTY_VALUES_RECOMMENDED'] : [],
+    emptyCells: refId ? 'warning' : undefined,
     recommended: refId,
     createdAt,
     isRefId: refId,
@@ -94,10 +87,6 @@ function fromProfileField(field: UserProfileCustomField): UserImportPossibleFiel
 
 /** Everything that a file can say about people, named in the language in use. */
 export const buildPossibleFields = (): UserImportPossibleField[] => [
-  ...fields.map(({ label, restrictions = [], ...field }) => ({
-    ...field,
-    restrictions,
-    description: t(`users.label.possible-fields.${label}`),
-  })),
+  ...fields.map(({ label, ...field }) => ({ ...field, description: t(`users.label.possible-fields.${label}`) })),
   ...AppSystemService.getUserProfileCustomFields().map(fromProfileField),
 ]
