@@ -38,11 +38,9 @@ export interface MessageComposerProps {
   /** The message that the user wants to answer. */
   quoteMessage?: CachedMessage
   placeholderTranslationKey?: TextKey
-  importantMessageActive?: boolean
-  voiceRecordActive?: boolean
   /** People come here to write: the cursor is in the text whenever another one opens. */
   setFocusOnStart?: boolean
-  /** Of a chat. */
+  /** Of a chat, which also takes important messages and recordings. */
   groupWrapper?: GroupWrapper
   /** Of an article. */
   channelId?: Id

@@ -1,6 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { Quasar } from 'quasar'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { NavigationService } from '@/navigation/NavigationService'
 import { sheets } from '@/ui/modal/ZvActionSheetService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ageText, briefAgeText } from '@/ui/utilities/ageText'
@@ -61,6 +62,7 @@ test('chats with people of the same name say what differs, in lists and menus', 
 })
 
 test('the sheet of a chat can also hide it; it opens without opening the chat', async () => {
+  const open = vi.spyOn(NavigationService, 'navigateToGroup')
   for (const [rapid, buttons] of [
     [false, ['Mark as favorite']],
     [true, ['Mark as favorite', 'Hide chat']],
@@ -69,7 +71,7 @@ test('the sheet of a chat can also hide it; it opens without opening the chat', 
     await entry.get('[aria-label="Menu: Harbour"]').trigger('click')
     const { options } = sheets.at(-1)!
     expect([options.titleText, options.buttons?.map(({ text }) => text)]).toEqual(['Harbour', buttons])
-    expect(entry.emitted('navigateToGroup')).toBeUndefined()
+    expect(open).not.toHaveBeenCalled()
   }
 })
 

@@ -21,9 +21,8 @@ export interface MessageProps {
   message: CachedMessage
   /** Without one, as in search results, nothing can be done with the message's files. */
   groupWrapper?: GroupWrapper
-  doNotOpenProfile?: boolean
-  doNotShowActionSheet?: boolean
-  doNotShowTranslation?: boolean
+  /** It can't be translated either, and leads to nobody's profile. */
+  readOnly?: boolean
   /** The message can be quoted. */
   quoteMessageActive?: boolean
   /** The message before is by the same person and stands together with this one; so does the one after. */
@@ -67,12 +66,12 @@ export function useMessageController(props: MessageProps, quote: (message: Cache
     quoteMessage,
 
     showMessageActionSheet(event?: Event) {
-      if (props.doNotShowActionSheet || !props.groupWrapper) return
+      if (props.readOnly || !props.groupWrapper) return
       const onQuote = canBeQuoted.value ? () => quote(props.message) : undefined
       showMessageActionSheet(props.groupWrapper, props.message, onQuote, event)
     },
     openUserProfileModal() {
-      if (props.doNotOpenProfile || softKeyboard.isOpen || !authorId.value) return
+      if (props.readOnly || softKeyboard.isOpen || !authorId.value) return
       void openProfile(authorId.value)
     },
     async showEvent(eventId: Id) {

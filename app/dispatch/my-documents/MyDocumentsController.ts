@@ -30,7 +30,7 @@ export function useMyDocumentsController() {
   let newest = 0
 
   const notice = () => {
-    if (isShown()) BadgeCacheService.resetAllDispatchBadges()
+    if (isShown()) BadgeCacheService.resetOtherBadges('dispatch')
   }
 
   async function load(isForced = false) {

@@ -18,17 +18,16 @@ export function useEventsController() {
   const metaData = EventCacheService.getEventsMetaData()
   const groupWrapper = useShownGroup()
   const groupId = computed(() => groupWrapper.value?.group.id)
-  const eventsSelection = ref<'UPCOMING' | 'PAST'>('UPCOMING')
-  const isPast = computed(() => eventsSelection.value === 'PAST')
+  const isPast = ref(false)
 
   const load = () =>
     EventCacheService[isPast.value ? 'getArchivedEvents' : 'getEvents']({ group: groupWrapper.value!.group })
 
   function toggle() {
-    eventsSelection.value = isPast.value ? 'UPCOMING' : 'PAST'
+    isPast.value = !isPast.value
     return load()
   }
-  watch(groupId, () => (eventsSelection.value = 'UPCOMING'))
+  watch(groupId, () => (isPast.value = false))
 
   const marks = createEventMarks()
   /** The group whose events the user is looking at. While another group opens, the address still names the one before. */
@@ -71,7 +70,6 @@ export function useEventsController() {
 
   return {
     groupWrapper,
-    eventsSelection,
     isPast,
     eventWrappers: computed(
       () => (isPast.value ? metaData.archivedEventWrappersForActiveGroup : metaData.eventWrappersForActiveGroup) ?? [],

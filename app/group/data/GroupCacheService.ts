@@ -1,7 +1,6 @@
 import { caches } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import { groupParts, isInUse, isSwitchedOff } from '@/tenant/inUse'
-import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { whenUsed } from '@/ui/modal/whenUsed'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { BASE_CONFIG } from '@/shell/config'
@@ -19,13 +18,10 @@ import {
   getAllMemberUserGroupIdsFlatted,
   getAllMemberUserIdsFlatted,
   initRestrictions,
-  rapidGroupMaxCountInfos,
 } from './groupRules'
 import { groupMarks, startGroupMarks } from './groupMarks'
 import { groupStore } from './groupStore'
 import { newestEntries } from './newestEntries'
-
-const tenant = () => TenantConfigurationService.getTenantProperties()
 
 /** The groups and chats that the user's lists show. Templates and computed values follow changes of the list. */
 const getGroupWrappers = () =>
@@ -78,8 +74,6 @@ export const GroupCacheService = {
   getAllMemberUserIdsFlatted,
   getAllMemberUserGroupIdsFlatted,
   initRestrictions,
-  getRapidGroupMaxCountInfos: ({ group }: Pick<GroupWrapper, 'group'>, countMe = false) =>
-    rapidGroupMaxCountInfos(group, tenant().maxMembersInRapidGroup, countMe),
   loadAllGroupMembers,
   initGroupForAppAdminRealm,
 

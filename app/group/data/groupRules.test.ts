@@ -4,7 +4,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { ChatMessage, Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
 import { chatFieldsOf } from './chatNames'
-import { badgeCountSum, colorsOf, initRestrictions, isOlderThanMidnight, rapidGroupMaxCountInfos } from './groupRules'
+import { badgeCountSum, colorsOf, initRestrictions, isOlderThanMidnight } from './groupRules'
 import { newestEntryText } from './newestEntry'
 
 vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()
@@ -119,15 +119,4 @@ it('sums up the badges; groups without a sum have no say', () => {
     newBadgeCountRapidGroups: 4,
     userHasToVoteOrRSVP: true,
   })
-})
-
-it('tells how many can join a chat', () => {
-  const chat = { rapid: true, ownerRestriction: { userIds: ['a'] } } as Group
-  initRestrictions(chat)
-  expect(rapidGroupMaxCountInfos(chat, 8, true)).toEqual({
-    maxNewMembersCountInRapidGroup: 6,
-    maxNewMembersCountReachedMessage: expect.stringContaining('No more than 8 users'),
-  })
-  expect(rapidGroupMaxCountInfos(chat, undefined, false).maxNewMembersCountInRapidGroup).toBeUndefined()
-  expect(rapidGroupMaxCountInfos({ ...chat, rapid: false }, 8, false)).toEqual({})
 })

@@ -1,7 +1,6 @@
 import type { Id, Restriction } from '@/shell/records'
 import { ColorService } from '@/tenant/ColorService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
-import { t } from '@/shell/languages/texts'
 import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
 
@@ -88,16 +87,4 @@ export function badgeCountSum(wrappers: GroupWrapper[]) {
     if (wrapper.userHasToVote || wrapper.userHasToRSVP) sums.userHasToVoteOrRSVP = true
   }
   return sums
-}
-
-/** How many can still join a chat. `countMe`: the chat is being created and doesn't list its creator yet. */
-export function rapidGroupMaxCountInfos(group: Group, maxMembersInRapidGroup: number | undefined, countMe: boolean) {
-  if (!group.rapid) return {}
-  const members = getAllMemberUserIdsFlatted(group).length + (countMe ? 1 : 0)
-  return {
-    maxNewMembersCountInRapidGroup: maxMembersInRapidGroup ? maxMembersInRapidGroup - members : undefined,
-    maxNewMembersCountReachedMessage: t('addmembers.notification.info.no_more_members_in_rapid_group_allowed', {
-      maxMembersInRapidGroup,
-    }),
-  }
 }

@@ -2,6 +2,8 @@
 import { useBackend } from '@/testing/useBackend'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { NavigationService } from '@/navigation/NavigationService'
+import { t } from '@/shell/languages/texts'
+import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { AddUsersParameters, PickedUser } from '@/user/picker/records'
 import { GroupCacheService } from '../data/GroupCacheService'
@@ -34,6 +36,19 @@ test('a group is created with those who were picked, and its creator has the rig
   expect(wrapper).toMatchObject({ displayName: 'Sailing', isCurrentUserGroupOwner: true })
   expect(wrapper.group.readerRestriction.userIds).toEqual(['u2', 'u3'])
   expect(asked).toMatchObject({ showBackInsteadOfCancelButton: true })
+})
+
+test('the limit of a chat counts whoever begins it', async () => {
+  const properties = { ...TenantConfigurationService.getTenantProperties(), maxMembersInRapidGroup: 8 }
+  const tenant = vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue(properties)
+  ZvModalService.showAddUsersAndUserGroupsFromBottom = async (parameters = {}) => {
+    asked = parameters
+    return null
+  }
+  await GroupMemberService.selectMembersAndStartDirectMessage()
+  tenant.mockRestore()
+  const message = t('addmembers.notification.info.no_more_members_in_rapid_group_allowed', properties)
+  expect(asked).toMatchObject({ maxNewMembersCount: 7, maxNewMembersCountReachedMessage: message })
 })
 
 test('who goes back creates nothing, and a failure leaves the form to try again', async () => {

@@ -34,7 +34,7 @@ const chatWith = (userId: Id) =>
 async function startChat(pickedUsers?: PickedUser[]): Promise<void> {
   const chat = { rapid: true, name: '' } as Group
   GroupCacheService.initRestrictions(chat)
-  const limit = GroupCacheService.getRapidGroupMaxCountInfos({ group: chat }, true)
+  const { maxMembersInRapidGroup } = tenant()
   const result = await openDialog(
     ZvModalService.showAddUsersAndUserGroupsFromBottom({
       titleKey: 'dashboard.button.start_chat',
@@ -43,8 +43,10 @@ async function startChat(pickedUsers?: PickedUser[]): Promise<void> {
       disableNextStepButtonIfEmptyList: true,
       isMostlyOne: true,
       alreadyInUserListKey: 'addmembers.notification.info.user_is_already_member',
-      maxNewMembersCount: limit.maxNewMembersCountInRapidGroup,
-      maxNewMembersCountReachedMessage: limit.maxNewMembersCountReachedMessage,
+      maxNewMembersCount: maxMembersInRapidGroup ? maxMembersInRapidGroup - 1 : undefined, // the user is there, too
+      maxNewMembersCountReachedMessage: t('addmembers.notification.info.no_more_members_in_rapid_group_allowed', {
+        maxMembersInRapidGroup,
+      }),
       pickedUsers,
       zvIsNarrowInsetModal: true,
     }),

@@ -127,10 +127,7 @@ function start() {
   for (const gone of ['update:article-unpublished', 'update:article-deleted'] as const)
     appEvents.on(gone, () => void badgeLoading.loadAnew())
   appEvents.on('group:documents-seen', ({ groupWrapper }) => badgeResets.resetBadgeGalleryDocument(groupWrapper))
-  appEvents.on('group:members-seen', ({ groupWrapper }) => {
-    badgeResets.resetBadgeMemberNew(groupWrapper)
-    badgeResets.resetBadgeMemberAdminNew(groupWrapper)
-  })
+  appEvents.on('group:members-seen', ({ groupWrapper }) => badgeResets.resetBadgeMember(groupWrapper))
   startResets()
   badgeNotices.start()
   caches.BadgeCacheService = { reset }

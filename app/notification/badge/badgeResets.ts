@@ -84,12 +84,7 @@ export const forgetSeenComments = () => void (seenComments = undefined)
 /** Tells the server what the user has seen. Nothing counts as seen while the app isn't in front. */
 export const badgeResets = {
   resetBadgeMessageNew: resetOf(groupKind, group.messageSum, 'group-message'),
-  resetBadgeMemberNew: resetOf(
-    groupKind,
-    group.memberSum.filter((key) => key !== 'memberAdminNew'),
-    'group-member',
-  ),
-  resetBadgeMemberAdminNew: resetOf(groupKind, ['memberAdminNew'], 'group-member'),
+  resetBadgeMember: resetOf(groupKind, group.memberSum, 'group-member'),
   resetBadgeEvent: resetOf(groupKind, group.eventSum, 'group-event'),
   resetBadgeGalleryDocument: resetOf(groupKind, group.galleryDocumentSum, 'group-gallery'),
 
@@ -126,7 +121,6 @@ export const badgeResets = {
     void resetOne('template', formTemplateId, 'form', formId)
   },
   resetOtherBadges,
-  resetAllDispatchBadges: () => resetOtherBadges('dispatch'),
 
   /** Marks everything as seen. Fails when the server can't do it. */
   async resetAllBadges() {
