@@ -7,7 +7,6 @@ import type { CachedMessage } from '../data/CachedMessage'
 import { deletedMessages } from '../data/deletedMessages'
 import { MessagesCacheService } from '../data/MessagesCacheService'
 import { firstOfDays } from '../data/messageRules'
-import type { MessagesAround } from '../data/messageSearch'
 import { live } from '../data/messageStore'
 import { rowsOf } from '../list/rows'
 
@@ -36,7 +35,7 @@ export function useShowMessagesController(groupId: Id, messageId: Id) {
 
   /** Goes on from one end. A page can hold nothing but hidden messages: then the next one is asked for. */
   function createEnd(
-    load: (groupId: Id, messageId: Id, fetchSize: number) => Promise<MessagesAround>,
+    call: 'listOld' | 'listNext',
     lastOf: (ids: Id[]) => Id | undefined,
     add: (page: CachedMessage[]) => CachedMessage[],
   ) {
@@ -47,7 +46,7 @@ export function useShowMessagesController(groupId: Id, messageId: Id) {
       try {
         let added: CachedMessage[] = []
         while (end.hasMore && !added.length) {
-          const page = await load(groupId, end.from, MORE)
+          const page = await MessagesCacheService.loadPage(call, groupId, end.from, MORE)
           const from = lastOf(page.ids) ?? end.from
           end.hasMore = page.ids.length >= MORE && from !== end.from
           end.from = from
@@ -64,12 +63,12 @@ export function useShowMessagesController(groupId: Id, messageId: Id) {
     return end
   }
   const older = createEnd(
-    MessagesCacheService.loadFulltextSearchOldMessages,
+    'listOld',
     (ids) => ids[0],
     (page) => [...page, ...messages.value],
   )
   const newer = createEnd(
-    MessagesCacheService.loadFulltextSearchNextMessages,
+    'listNext',
     (ids) => ids.at(-1),
     (page) => [...messages.value, ...page],
   )
@@ -79,7 +78,7 @@ export function useShowMessagesController(groupId: Id, messageId: Id) {
     markedId.value = id
     state.value = 'loading'
     try {
-      const page = await MessagesCacheService.loadFulltextSearchSurroundMessages(groupId, id, FIRST)
+      const page = await MessagesCacheService.loadPage('listSurround', groupId, id, FIRST)
       const place = page.ids.indexOf(id)
       older.from = page.ids[0] ?? id
       newer.from = page.ids.at(-1) ?? id

@@ -4,38 +4,31 @@ import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { sameSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import { MessagesDataService, type MessagePage } from '@/group/data/MessagesDataService'
+import { MessagesDataService } from '@/group/data/MessagesDataService'
 import type { CachedMessage } from './CachedMessage'
 import { messageDisplay } from './messageDisplay'
 import { messageReceipt } from './messageReceipt'
 import { sortByDate } from './messageRules'
 
-/** Messages around a search hit. */
-export interface MessagesAround {
-  /** Those that are shown, the oldest first. */
-  messages: CachedMessage[]
-  /**
-   * All that the server has sent, in the same order: hidden ones count when it's a question of whether there are more, and
-   * from where to go on.
-   */
-  ids: Id[]
-}
-
-/** Pages around a search hit. They are shown, but not kept. `tell`: a failure is told, since nothing else shows it. */
-const page =
-  (name: string, ask: (groupId: Id, fetchSize: number, messageId: Id) => Promise<MessagePage>, tell = false) =>
-  async (groupId: Id, messageId: Id, fetchSize: number): Promise<MessagesAround> => {
-    try {
-      const answer = await sameSession(ask(groupId, fetchSize, messageId))
-      const all = sortByDate(answer.messages as CachedMessage[])
-      const messages = messageReceipt.visible(groupId, all)
-      for (const message of messages) messageDisplay.initMessage(groupId, message)
-      return { messages, ids: all.map(({ id }) => id) }
-    } catch (error) {
-      reportFailure(error, `MessagesCacheService: ${name}() - Error loading messages: `, { tell })
-      throw error
+/** A page around a search hit, or before or after one of its messages. It is shown, but not kept. */
+async function loadPage(call: 'listSurround' | 'listOld' | 'listNext', groupId: Id, messageId: Id, fetchSize: number) {
+  try {
+    const answer = await sameSession(MessagesDataService[call](groupId, fetchSize, messageId))
+    const all = sortByDate(answer.messages as CachedMessage[])
+    const messages = messageReceipt.visible(groupId, all)
+    for (const message of messages) messageDisplay.initMessage(groupId, message)
+    return {
+      /** Those that are shown, the oldest first. */
+      messages,
+      /** All of them: hidden ones count when it's a question of whether there are more, and from where to go on. */
+      ids: all.map(({ id }) => id),
     }
+  } catch (error) {
+    // At the first page the dialog says so itself.
+    reportFailure(error, `MessagesCacheService: Error at ${call}`, { tell: call !== 'listSurround' })
+    throw error
   }
+}
 
 /** Gives a copy of the message in another language. */
 async function translateMessage(groupId: Id, message: CachedMessage, isoCode639_1: string): Promise<CachedMessage> {
@@ -51,19 +44,4 @@ async function translateMessage(groupId: Id, message: CachedMessage, isoCode639_
   }
 }
 
-export const messageSearch = {
-  loadFulltextSearchSurroundMessages: page('loadFulltextSearchSurroundMessages', (...args) =>
-    MessagesDataService.listSurround(...args),
-  ),
-  loadFulltextSearchOldMessages: page(
-    'loadFulltextSearchOldMessages',
-    (...args) => MessagesDataService.listOld(...args),
-    true,
-  ),
-  loadFulltextSearchNextMessages: page(
-    'loadFulltextSearchNextMessages',
-    (...args) => MessagesDataService.listNext(...args),
-    true,
-  ),
-  translateMessage,
-}
+export const messageSearch = { loadPage, translateMessage }

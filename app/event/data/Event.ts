@@ -103,6 +103,8 @@ export interface Event extends EventRecord {
 /** An event as an editor holds it: a new one lacks what only the server gives. */
 export type EditedEvent = Partial<Event> & Pick<Event, 'groupId' | 'state'>
 
+export const isPoll = ({ state }: Pick<Event, 'state'>) => state === 'VOTE'
+
 /** One that the server has already. */
 export type StoredEvent = EditedEvent & { id: Id }
 

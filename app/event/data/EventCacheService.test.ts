@@ -135,13 +135,13 @@ it('follows a poll that two people see, from the draft to its end', async () => 
     options,
     reminder: {},
   }
-  const created = await mara.events.createEvent(true, draft, group, false)
+  const created = await mara.events.createEvent(draft, group)
   expect(mara.names('g1')).toContain('Picnic')
   expect(created.possibleEventDates[0]!.dateInfos).toMatchObject({ isAllDay: true, isSingleDay: true })
   await tom.events.refreshEvents()
   expect(tom.names('g1')).not.toContain('Picnic')
 
-  await mara.events.publishEvent(created, group, true, 'Come!')
+  await mara.events.publishEvent(created, group, { notify: true, message: 'Come!' })
   await tom.events.refreshEvents()
   const [seen, made] = [tom.find(created.id), mara.find(created.id)]
   expect(seen.needsUsersVote).toBe(true)
@@ -178,7 +178,7 @@ it('no late answer brings back what is over', async () => {
   await late.asked()
   await events.saveUserParticipation(group, 'e3', 'DECLINE', 'Sorry', 0)
   await events.removeEvent(group, find('e8').event)
-  const { id } = await events.createEvent(false, { ...find('e3').event, name: 'New' }, group, false)
+  const { id } = await events.createEvent({ ...find('e3').event, name: 'New' }, group)
   await late.release()
   await loading
   expect(find('e3').event.userParticipation).toMatchObject({ participationState: 'DECLINE', personalNote: 'Sorry' })
@@ -260,16 +260,18 @@ it('news call an event by its name when it is over, and only a deleted one gone'
 it('the steps of an event are taken once, though an answer to each was lost', async () => {
   const { events, find } = await openBrowser('mara')
   const lose = (match: string) => backend.cause('lose', { match })
-  const close = () => events.finalize(group, 'e1', 'e1d1', 'e1p1', true, 'See you')
+  const close = () => events.finalize(group, 'e1', 'e1d1', 'e1p1', { notify: true, message: 'See you' })
   await lose('PUT /service/event')
   await backend.cause('lose', { match: 'GET /service/event/v1/e1/', times: 3 }) // the line stays away for longer
   await expect(close()).rejects.toMatchObject({ status: 0 })
   expect((await close()).event.state).toBe('FINALIZED')
 
   await lose('PUT /service/event')
-  expect((await events.cancelEvent(find('e1').event, group, true, 'Rain')).event.canceled).toBe(true)
+  expect((await events.cancelEvent(find('e1').event, group, { notify: true, message: 'Rain' })).event.canceled).toBe(
+    true,
+  )
   await lose('PUT /service/event')
-  await events.removeEvent(group, find('e1').event, true)
+  await events.removeEvent(group, find('e1').event, { notify: true })
   expect(find('e1')).toBeUndefined()
   const told = Array.from(backend.tenant().messages.get('g1')!.values(), ({ content }) => content)
   for (const type of ['EVENT_FINALIZED', 'EVENT_CANCELED', 'EVENT_DELETED'])
@@ -318,7 +320,7 @@ it('an event that changes or goes while its user chooses a calendar does so ther
   calendar.service = service as unknown as Service
   const { createUpdateOrDeleteCalendarEntry: save } = events
   const saved = save(find('e11'))
-  await events.updateEvent(false, { ...find('e11').event, name: 'Swimming' }, group, false)
+  await events.updateEvent({ ...find('e11').event, name: 'Swimming' }, group)
   choose('c1')
   await vi.waitFor(() => expect(service.createOrModifyEntry).toHaveBeenCalledTimes(2))
   choose('c1')
@@ -349,7 +351,7 @@ it('the entry in the calendar of the device follows its event', async () => {
   await events.saveUserParticipation(group, 'e11', 'JOIN', '', 0)
   expect(service.createOrModifyEntry).toHaveBeenCalledOnce() // else notes of the user would be gone with each answer
   const selectedDate = { ...wrapper.event.selectedDate!, hour: 8 }
-  await events.updateEvent(false, { ...wrapper.event, selectedDate }, group, false)
+  await events.updateEvent({ ...wrapper.event, selectedDate }, group)
   const [event, entryId, period] = service.createOrModifyEntry.mock.lastCall!
   expect([event.start.getHours(), entryId, period!.start]).toEqual([8, 'c1', before])
   await events.cancelEvent(wrapper.event, group)

@@ -6,6 +6,7 @@ import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import {
   detailsOf,
+  isPoll,
   type CheckInResult,
   type EditedEvent,
   type Event,
@@ -15,7 +16,10 @@ import {
 } from './Event'
 
 /** Whether the members hear of a change, and what its author says about it. */
-export type Notice = [notify?: boolean, message?: string]
+export interface Notice {
+  notify?: boolean
+  message?: string
+}
 /** An option of a poll that the user votes for. */
 export interface Vote {
   id: Id
@@ -34,8 +38,8 @@ async function create(address: string, event: object) {
 const put = async (address: string, body: unknown) => (await http.put<Event>(address, body)).data
 
 /** A change of which the members hear. */
-const tell = async (address: string, [notify, message]: Notice, body?: object) =>
-  (await http.put<Event>(address, { ...body, notify, message }, { zvSetsOff: true })).data
+const tell = async (address: string, notice?: Notice, body?: object) =>
+  (await http.put<Event>(address, { ...body, ...notice }, { zvSetsOff: true })).data
 
 /** What only the app needs. */
 const derived: string[] = [
@@ -68,40 +72,34 @@ export const EventDataService = {
     return { iCal: (await http.get<string>(eventUrl(groupId, eventId, 'ical'), options)).data }
   },
 
-  createEventPoll: (event: EditedEvent, groupId: Id) => create(url('group', groupId), recordOf(event)),
-  createEventFinalized: (event: EditedEvent, groupId: Id) =>
-    create(url('group', groupId, 'final'), {
-      ...detailsOf(event),
-      date: { date: event.selectedDate, end: event.selectedEnd },
-      location: { location: event.selectedLocation },
-      published: false,
-    }),
-  updateEventPoll: (event: StoredEvent, groupId: Id, ...notice: Notice) =>
-    tell(eventUrl(groupId, event.id), notice, recordOf(event)),
-  updateEventFinalized: (event: StoredEvent, groupId: Id, ...notice: Notice) =>
-    tell(eventUrl(groupId, event.id, 'finalization', 'selection'), notice, {
-      ...detailsOf(event),
-      lastModified: event.lastModified,
-      selectedDate: { id: null, date: event.selectedDate, end: event.selectedEnd },
-      selectedLocation: { id: null, location: event.selectedLocation },
-    }),
-  publishEvent: (eventId: Id, groupId: Id, ...notice: Notice) =>
-    tell(eventUrl(groupId, eventId, 'publication'), notice),
-  cancelEvent: (eventId: Id, groupId: Id, ...notice: Notice) =>
-    tell(eventUrl(groupId, eventId, 'cancellation'), notice),
-  moveToTrash: (groupId: Id, eventId: Id, ...notice: Notice) =>
+  createEvent: (event: EditedEvent, groupId: Id) =>
+    isPoll(event)
+      ? create(url('group', groupId), recordOf(event))
+      : create(url('group', groupId, 'final'), {
+          ...detailsOf(event),
+          date: { date: event.selectedDate, end: event.selectedEnd },
+          location: { location: event.selectedLocation },
+          published: false,
+        }),
+  updateEvent: (event: StoredEvent, groupId: Id, notice?: Notice) =>
+    isPoll(event)
+      ? tell(eventUrl(groupId, event.id), notice, recordOf(event))
+      : tell(eventUrl(groupId, event.id, 'finalization', 'selection'), notice, {
+          ...detailsOf(event),
+          lastModified: event.lastModified,
+          selectedDate: { id: null, date: event.selectedDate, end: event.selectedEnd },
+          selectedLocation: { id: null, location: event.selectedLocation },
+        }),
+  publishEvent: (eventId: Id, groupId: Id, notice?: Notice) => tell(eventUrl(groupId, eventId, 'publication'), notice),
+  cancelEvent: (eventId: Id, groupId: Id, notice?: Notice) => tell(eventUrl(groupId, eventId, 'cancellation'), notice),
+  moveToTrash: (groupId: Id, eventId: Id, notice?: Notice) =>
     tell(eventUrl(groupId, eventId, 'trash'), notice, { markedAsTrash: true }),
 
   /** The options with a yes; all others count as no. */
   vote: (groupId: Id, eventId: Id, dateVotes: Vote[], locationVotes: Vote[]) =>
     put(eventUrl(groupId, eventId, 'voting'), { dateVotes, locationVotes }),
-  finalize: (
-    groupId: Id,
-    eventId: Id,
-    possibleEventDateId: Id,
-    possibleLocationId: Id | undefined,
-    ...notice: Notice
-  ) => tell(eventUrl(groupId, eventId, 'finalization'), notice, { possibleEventDateId, possibleLocationId }),
+  finalize: (groupId: Id, eventId: Id, possibleEventDateId: Id, possibleLocationId?: Id, notice?: Notice) =>
+    tell(eventUrl(groupId, eventId, 'finalization'), notice, { possibleEventDateId, possibleLocationId }),
   saveUserParticipation: (groupId: Id, eventId: Id, answer: Omit<UserParticipation, 'userId'>) =>
     put(eventUrl(groupId, eventId, 'userparticipation'), answer),
   checkIn: async (groupId: Id, eventId: Id, userId: Id) =>

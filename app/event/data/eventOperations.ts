@@ -58,21 +58,11 @@ const isClosedWith = (dateId: Id) => (now: Event) => {
 }
 
 /** With `imagePending` the event's picture follows, and the old one isn't shown any more. */
-async function createEvent(isPoll: boolean, event: EditedEvent, { id }: GroupRecord, imagePending: boolean) {
-  const { createEventPoll, createEventFinalized } = EventDataService
-  return (await take((isPoll ? createEventPoll : createEventFinalized)(event, id), imagePending)).event
-}
+const createEvent = async (event: EditedEvent, { id }: GroupRecord, imagePending = false) =>
+  (await take(EventDataService.createEvent(event, id), imagePending)).event
 
-async function updateEvent(
-  isPoll: boolean,
-  event: StoredEvent,
-  { id }: GroupRecord,
-  imagePending: boolean,
-  ...notice: Notice
-) {
-  const { updateEventPoll, updateEventFinalized } = EventDataService
-  return (await take((isPoll ? updateEventPoll : updateEventFinalized)(event, id, ...notice), imagePending)).event
-}
+const updateEvent = async (event: StoredEvent, { id }: GroupRecord, imagePending = false, notice?: Notice) =>
+  (await take(EventDataService.updateEvent(event, id, notice), imagePending)).event
 
 /**
  * Sends the picture that a save has announced with `imagePending`. False when it couldn't be sent, of which the user has
@@ -91,9 +81,9 @@ async function uploadImage({ id: groupId }: GroupRecord, eventId: Id, image: Doc
   }
 }
 
-async function removeEvent({ id }: GroupRecord, event: StoredEvent, ...notice: Notice) {
+async function removeEvent({ id }: GroupRecord, event: StoredEvent, notice?: Notice) {
   try {
-    await sameSession(EventDataService.moveToTrash(id, event.id, ...notice))
+    await sameSession(EventDataService.moveToTrash(id, event.id, notice))
   } catch (error) {
     const { notFound, unanswered } = ServerErrorService
     const isGone = () => EventDataService.load(id, event.id).then(() => false, notFound)
@@ -115,14 +105,14 @@ export const eventOperations = {
   updateEvent,
   uploadImage,
   removeEvent,
-  publishEvent: (event: StoredEvent, group: GroupRecord, ...notice: Notice) =>
-    takeTold(group, event.id, EventDataService.publishEvent(event.id, group.id, ...notice), (now) => now.published),
-  cancelEvent: (event: StoredEvent, group: GroupRecord, ...notice: Notice) =>
-    takeTold(group, event.id, EventDataService.cancelEvent(event.id, group.id, ...notice), (now) => now.canceled),
+  publishEvent: (event: StoredEvent, group: GroupRecord, notice?: Notice) =>
+    takeTold(group, event.id, EventDataService.publishEvent(event.id, group.id, notice), (now) => now.published),
+  cancelEvent: (event: StoredEvent, group: GroupRecord, notice?: Notice) =>
+    takeTold(group, event.id, EventDataService.cancelEvent(event.id, group.id, notice), (now) => now.canceled),
   vote: (group: GroupRecord, eventId: Id, dateVotes: Vote[], locationVotes: Vote[]) =>
     take(EventDataService.vote(group.id, eventId, dateVotes, locationVotes)),
-  finalize(group: GroupRecord, eventId: Id, dateId: Id, locationId?: Id, ...notice: Notice) {
-    const request = EventDataService.finalize(group.id, eventId, dateId, locationId, ...notice)
+  finalize(group: GroupRecord, eventId: Id, dateId: Id, locationId?: Id, notice?: Notice) {
+    const request = EventDataService.finalize(group.id, eventId, dateId, locationId, notice)
     return takeTold(group, eventId, request, isClosedWith(dateId))
   },
   saveUserParticipation: (

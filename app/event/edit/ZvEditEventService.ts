@@ -5,13 +5,20 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { saveMerged, type Merging } from '@/ui/modal/saveMerged'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import type { EditedEvent, Event, EventWrapper, GroupRecord, StoredEvent } from '../data/Event'
+import {
+  isPoll,
+  type EditedEvent,
+  type Event,
+  type EventWrapper,
+  type GroupRecord,
+  type StoredEvent,
+} from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { EventService } from '../data/EventService'
 import { findMovedDates } from '../vote/pollNews'
 import { askAndNotify, type MemberNotice } from './askAndNotify'
 import { confirmPast } from './confirmPast'
-import { attempt, isPoll, sendEvent, sendPublication, type SaveOutcome } from './sendEvent'
+import { attempt, sendEvent, sendPublication, type SaveOutcome } from './sendEvent'
 
 const ask = (
   question: PopupUnder<'events.popup'>,
@@ -143,12 +150,7 @@ async function cancelEvent(
   )
   if (!notice) return undefined
   const canceled = await withSpinner(() =>
-    attempt(
-      'cancel',
-      group,
-      () => EventCacheService.cancelEvent(event, group, notice.notify, notice.message),
-      event.id,
-    ),
+    attempt('cancel', group, () => EventCacheService.cancelEvent(event, group, notice), event.id),
   )
   if (canceled) NotificationFactory.success()
   return canceled
@@ -170,8 +172,7 @@ async function deleteEvent(
     { isNegative: true },
   )
   if (!notice) return undefined
-  const remove = () =>
-    EventCacheService.removeEvent(group, event, notice.notify, notice.message).then(() => 'deleted' as const)
+  const remove = () => EventCacheService.removeEvent(group, event, notice).then(() => 'deleted' as const)
   const deleted = await withSpinner(
     () => attempt('delete', group, remove, event.id),
     t('common.notification.delete_progress'),

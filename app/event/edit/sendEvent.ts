@@ -10,7 +10,7 @@ import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import type { EditedEvent, Event, GroupRecord, StoredEvent } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { mayMakeEvents } from '../data/mayMakeEvents'
-import type { MemberNotice } from './askAndNotify'
+import type { Notice } from '../data/EventDataService'
 import { savedFields } from './editedEvent'
 
 /** How far a save has come. */
@@ -23,7 +23,6 @@ export interface SaveOutcome {
   isDone?: boolean
 }
 
-export const isPoll = ({ state }: EditedEvent) => state === 'VOTE'
 const isStored = (event: EditedEvent): event is StoredEvent => Boolean(event.id)
 
 /**
@@ -77,13 +76,11 @@ export async function sendEvent(
   group: GroupRecord,
   event: EditedEvent,
   image?: DocumentForUploadResult,
-  notice?: MemberNotice,
+  notice?: Notice,
 ): Promise<SaveOutcome> {
   const { createEvent, updateEvent, uploadImage } = EventCacheService
   const send = () =>
-    isStored(event)
-      ? updateEvent(isPoll(event), event, group, Boolean(image), notice?.notify, notice?.message)
-      : createEvent(isPoll(event), event, group, Boolean(image))
+    isStored(event) ? updateEvent(event, group, Boolean(image), notice) : createEvent(event, group, Boolean(image))
   const findIfLost = async (error: unknown) => {
     const found = ServerErrorService.unanswered(error) && (await findSent(group, event).catch(() => undefined))
     if (!found) throw error
@@ -96,5 +93,5 @@ export async function sendEvent(
   return { event: saved, imageFailed, isDone: !imageFailed }
 }
 
-export const sendPublication = (group: GroupRecord, event: StoredEvent, { notify, message }: MemberNotice) =>
-  attempt('publish', group, () => EventCacheService.publishEvent(event, group, notify, message), event.id)
+export const sendPublication = (group: GroupRecord, event: StoredEvent, notice: Notice) =>
+  attempt('publish', group, () => EventCacheService.publishEvent(event, group, notice), event.id)

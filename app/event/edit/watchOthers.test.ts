@@ -20,10 +20,10 @@ it('what was changed in a draft reaches nobody unasked when the draft has come o
   await backend.signInHere('lea')
   const group = { id: 'g1' }
   const event = { ...newEvent('g1', 'FINALIZED'), name: 'Party', ...firstPeriod() }
-  const draft = await EventDataService.createEventFinalized(event, 'g1')
+  const draft = await EventDataService.createEvent(event, 'g1')
   const scope = effectScope()
   const others = scope.run(() => watchOthers(group, draft, () => {}))!
-  await EventDataService.publishEvent(draft.id, 'g1', false, '')
+  await EventDataService.publishEvent(draft.id, 'g1')
 
   const form = { ...draft, name: 'Party???' }
   const merging = { load: () => others.loadNewest(form), merge: others.merge }
@@ -37,7 +37,7 @@ it('what was changed in a draft reaches nobody unasked when the draft has come o
   // Nor does it replace what somebody else saves while the question is open.
   saving = save()
   question = await vi.waitUntil(() => popups[0])
-  await EventDataService.updateEventFinalized({ ...draft, name: 'Summer party' }, 'g1', false, '')
+  await EventDataService.updateEvent({ ...draft, name: 'Summer party' }, 'g1')
   question.answer(true)
   const news = await vi.waitUntil(() => popups.find((popup) => popup !== question))
   news.answer(false)
@@ -50,11 +50,11 @@ it('two who switch different options of an event both find theirs, and nobody is
   await backend.signInHere('lea')
   const group = { id: 'g1' }
   const event = { ...newEvent('g1', 'FINALIZED'), name: 'Fair', ...firstPeriod() }
-  const opened = await EventDataService.createEventFinalized(event, 'g1')
+  const opened = await EventDataService.createEvent(event, 'g1')
   const withOption = (name: string) => ({ ...opened, options: { ...opened.options, [name]: true } })
   const scope = effectScope()
   const others = scope.run(() => watchOthers(group, opened, () => {}))!
-  await EventDataService.updateEventFinalized(withOption('generateTicket'), 'g1', false, '')
+  await EventDataService.updateEvent(withOption('generateTicket'), 'g1')
   const own = withOption('participationStateMaybeAllowed')
   const newest = await others.loadNewest(own)
   expect(popups).toEqual([])
@@ -90,7 +90,7 @@ it('who edits an event that somebody else cancels reads that the changes can no 
   const opened = (await EventCacheService.load(group, 'e3'))!
   const scope = effectScope()
   const others = scope.run(() => watchOthers(group, opened, () => {}))!
-  await EventDataService.cancelEvent('e3', 'g1', false, '')
+  await EventDataService.cancelEvent('e3', 'g1')
   const read = async () => {
     const { body, answer } = await vi.waitUntil(() => popups[0])
     answer(false)

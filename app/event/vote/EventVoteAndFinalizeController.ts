@@ -180,7 +180,7 @@ export function useEventVoteAndFinalizeController(
     await save('close_poll', async () => {
       const now = await EventCacheService.load(group, event.value.id)
       if (now && hasOtherOptions(event.value, now)) throw new EventChanged(now)
-      return EventCacheService.finalize(group, event.value.id, dateId, locationId, notice.notify, notice.message ?? '')
+      return EventCacheService.finalize(group, event.value.id, dateId, locationId, { message: '', ...notice })
     })
   }
 

@@ -43,7 +43,7 @@ const sendPost = async (): Promise<Send> => {
 }
 const sendEvent = async (): Promise<Send> => {
   const { event } = await vi.waitUntil(() => EventCacheService.getEventWrapper('g3', 'e13'))
-  return () => attempt('publish', group, () => EventCacheService.publishEvent(event, group, false))
+  return () => attempt('publish', group, () => EventCacheService.publishEvent(event, group, { notify: false }))
 }
 const sendForm = async (): Promise<Send> => {
   await vi.waitUntil(() => FormCacheService.getCachedFormTemplateWrapper('t4'))
