@@ -49,8 +49,6 @@ export interface GroupWrapper extends GroupBadgeFields, GroupEventFields, GroupD
   rapidGroupLoadingError?: boolean
   /** When the request left that brought the record. */
   beginLoading?: Ms
-  isOlderThanMidnight?: boolean
-  isCreatedByCurrentUser?: boolean
   createdByUserDisplayName?: string
   isCurrentUserGroupOwner?: boolean
   isCurrentUserGroupAuthor?: boolean

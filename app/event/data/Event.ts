@@ -129,7 +129,6 @@ export interface EventWrapper {
   isVoteOver?: boolean
   needsUsersVote?: boolean
   needsUsersParticipationDecision?: boolean
-  oneOtherIsGoing?: boolean
   /** News since the user last looked, from the group's badges. */
   wasReportedAsNew?: boolean
   wasReportedAsCanceled?: boolean

@@ -50,12 +50,10 @@ function initEventWrapper(wrapper: EventWrapper) {
   const { event } = wrapper
   const isOpen = event.published && !event.archived && !event.canceled
   const isPoll = event.state === 'VOTE'
-  const others = event.otherUserParticipation ?? []
   wrapper.isVoteOver = isVoteOver(event)
   wrapper.needsUsersVote =
     isOpen && isPoll && !wrapper.isVoteOver && (event.userHasToVoteForDates || event.userHasToVoteForLocations)
   wrapper.needsUsersParticipationDecision = isOpen && !isPoll && !event.userParticipation?.participationState
-  wrapper.oneOtherIsGoing = !isPoll && others.length === 1 && others[0]!.participationState === 'JOIN'
 }
 
 const sortPossibleLocations = (locations: PossibleLocation[]) =>

@@ -26,7 +26,8 @@ test.each([
   [undefined, {}, undefined, undefined],
 ] as const)('the answer %s with %o', (participationState, event, group, text) => {
   const userParticipation = { userId: 'u1', additionalParticipants: 0, participationState }
-  expect(answerOf(wrapperOf({ ...event, userParticipation }, { oneOtherIsGoing: true }), group)?.text).toBe(text)
+  const otherUserParticipation = [{ userId: 'u2', additionalParticipants: 0, participationState: 'JOIN' as const }]
+  expect(answerOf(wrapperOf({ ...event, userParticipation, otherUserParticipation }), group)?.text).toBe(text)
 })
 
 afterEach(() => void vi.useRealTimers())

@@ -30,15 +30,17 @@ const answers: Record<
 }
 
 /** What the user has answered. Nobody goes to a canceled event, or was there. */
-function answerOf({ event, oneOtherIsGoing }: EventWrapper, group: GroupWrapper['group'] | undefined) {
+function answerOf({ event }: EventWrapper, group: GroupWrapper['group'] | undefined) {
   const isHeld = event.state === 'FINALIZED' && event.published && !event.canceled
   const state = isHeld && event.userParticipation?.participationState
   if (!state) return undefined
   const [icon, now, past] = answers[state]
+  const [other, ...more] = event.otherUserParticipation ?? []
   const areBoth =
     state === 'JOIN' &&
     !event.archived &&
-    oneOtherIsGoing &&
+    other?.participationState === 'JOIN' &&
+    !more.length &&
     group?.rapid &&
     group.ownerRestriction.userIds.length === 2
   const key = areBoth ? 'you_both_are_going' : event.archived ? past : now

@@ -12,13 +12,7 @@ import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
 import { loadChatMembers } from './chatMembers'
 import { chatFieldsOf } from './chatNames'
-import {
-  colorsOf,
-  getAllMemberUserGroupIdsFlatted,
-  getAllMemberUserIdsFlatted,
-  initRestrictions,
-  isOlderThanMidnight,
-} from './groupRules'
+import { colorsOf, getAllMemberUserGroupIdsFlatted, getAllMemberUserIdsFlatted, initRestrictions } from './groupRules'
 import { groupStore, type Reading } from './groupStore'
 
 const NAME_RETRY = 15_000
@@ -45,7 +39,6 @@ export function deriveWrapper(wrapper: GroupWrapper, { begun, unchanged, without
   const { group } = wrapper
   if (!group.rapid) Object.assign(wrapper, { ...withoutChat, displayName: shortName(group.name) })
   if (begun) wrapper.beginLoading = begun
-  wrapper.isOlderThanMidnight = isOlderThanMidnight(group)
   wrapper.isCurrentUserGroupOwner = UserService.isGroupOwner(group.id)
   wrapper.isCurrentUserGroupAuthor = UserService.isGroupAuthor(group.id)
   Object.assign(wrapper, colorsOf(group, TenantConfigurationService.getTenantProperties()))
@@ -60,7 +53,6 @@ export function deriveWrapper(wrapper: GroupWrapper, { begun, unchanged, without
 export async function nameCreator(wrapper: GroupWrapper) {
   const { createdBy } = wrapper.group
   if (!createdBy) return
-  wrapper.isCreatedByCurrentUser = createdBy === UserService.getUserId()
   const creator = await UserCacheService.getUser(createdBy).catch(() => undefined)
   if (!creator || typeof creator === 'string' || creator.userLoadingError) return
   wrapper.createdByUserDisplayName = creator.smallProfile.userDisplayName

@@ -116,7 +116,6 @@ it('a picture that was deleted or posted during a load is gone or there afterwar
   expect(shown()).toEqual(['i2'])
   await asked[2]![1](['i2', 'i3'])
   expect(shown()).toEqual(['i2', 'i3'])
-  expect(gallery.getImagesForActiveGroup()![0]).toMatchObject({ index: 0, isFirstImageInMonth: true })
 })
 
 it('pictures that somebody else has deleted are gone when the gallery is opened, and leave one that stays open', async () => {

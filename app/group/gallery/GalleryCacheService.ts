@@ -11,7 +11,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { ChangedGroup, GroupsMetaData } from '../GroupWrapper'
 import { GalleryDataService } from './GalleryDataService'
-import { addImages, arrangeItems, type GalleryItem } from './GalleryItem'
+import { addImages, type GalleryItem } from './GalleryItem'
 
 interface GalleryMetaData {
   imagesLoadingState: 'gallery_first_loading' | 'gallery_refreshing' | 'gallery_loaded' | 'gallery_error_refreshing'
@@ -122,8 +122,8 @@ function changeGroup(groupId: Id | undefined, delay: number) {
 
 function removeImage(groupId: Id, galleryId: Id) {
   deleted.add(galleryId)
-  const items = galleries[groupId]
-  if (items) setList(groupId, arrangeItems(items.filter((item) => item.galleryId !== galleryId)))
+  const items = galleries[groupId]?.filter((item) => item.galleryId !== galleryId)
+  if (items) setList(groupId, items)
 }
 
 function clearCacheForGroup({ group }: GroupReference) {

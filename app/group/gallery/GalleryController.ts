@@ -2,7 +2,7 @@ import { computed, watch, type ShallowRef } from 'vue'
 import { listState } from '@/ui/blocks/listState'
 import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { useViewEvents } from '@/shell/useViewEvents'
-import { zvRemoteLogger } from '@/shell/remoteLogger'
+import type { Id } from '@/shell/records'
 import { GalleryCacheService } from './GalleryCacheService'
 import { openGallerySwiper } from './galleryPictures'
 import { useGalleryScroll } from './useGalleryScroll'
@@ -51,10 +51,6 @@ export function useGalleryController(box: Box, content: Box) {
     rows: scroll.rows,
     scrolled: scroll.scrolled,
     refreshGallery: () => refresh(true),
-    openGallerySwiper(index: number) {
-      const item = images.value[index]
-      if (item) void openGallerySwiper(item.galleryId, findThumbnail)
-      else zvRemoteLogger.error(`GalleryController: No image with index ${index}`, images.value)
-    },
+    openGallerySwiper: (galleryId: Id) => void openGallerySwiper(galleryId, findThumbnail),
   }
 }

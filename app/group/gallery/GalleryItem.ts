@@ -1,5 +1,4 @@
 import type { Id, Iso } from '@/shell/records'
-import { dayjs } from '@/shell/languages/dates'
 import type { ImageMetadata } from './GalleryDataService'
 
 /** One picture of a group's gallery. */
@@ -10,24 +9,6 @@ export interface GalleryItem {
   h: number
   uploadByUserId: Id
   uploadDate: Iso
-  /** A heading with the month stands over it. */
-  isFirstImageInMonth: boolean
-  year: number
-  /** The place in its list, from 0. */
-  index: number
-}
-
-const monthOf = ({ uploadDate }: GalleryItem) => dayjs(uploadDate).format('YYYY-MM')
-
-/** Derives what depends on the picture before. */
-export function arrangeItems(items: readonly GalleryItem[]): GalleryItem[] {
-  let last = ''
-  return items.map((item, index) => {
-    const month = monthOf(item)
-    const isFirstImageInMonth = month !== last
-    last = month
-    return { ...item, index, isFirstImageInMonth }
-  })
 }
 
 const toItem = ({ galleryId, width, height, userId, uploadAt }: ImageMetadata): GalleryItem => ({
@@ -36,9 +17,6 @@ const toItem = ({ galleryId, width, height, userId, uploadAt }: ImageMetadata): 
   h: height,
   uploadByUserId: userId,
   uploadDate: uploadAt,
-  isFirstImageInMonth: false,
-  year: dayjs(uploadAt).year(),
-  index: 0,
 })
 
 /** The pictures of the list with new ones, in the order in which they were uploaded. */
@@ -46,5 +24,5 @@ export function addImages(items: readonly GalleryItem[], images: ImageMetadata[]
   const known = new Set(items.map(({ galleryId }) => galleryId))
   const added = images.filter(({ galleryId }) => !known.has(galleryId)).map(toItem)
   const byUpload = added.sort((a, b) => Date.parse(a.uploadDate) - Date.parse(b.uploadDate))
-  return arrangeItems([...items, ...byUpload])
+  return [...items, ...byUpload]
 }

@@ -23,6 +23,11 @@ export function columnsFor(width: number) {
   return width < 768 ? 4 : 5
 }
 
+function monthOf({ uploadDate }: GalleryItem) {
+  const date = new Date(uploadDate)
+  return date.getFullYear() * 12 + date.getMonth()
+}
+
 /** Where each line of the grid stands, all known before any is drawn: nothing jumps while the user scrolls. */
 export function layOut(items: readonly GalleryItem[], width: number): GalleryLayout {
   const columns = columnsFor(width)
@@ -34,11 +39,12 @@ export function layOut(items: readonly GalleryItem[], width: number): GalleryLay
     rows.push({ key: (isHeading ? 'month ' : '') + first.galleryId, top, height, items: rowItems, isHeading })
     top += height
   }
+  const months = items.map(monthOf)
   for (let at = 0; at < items.length;) {
     const first = items[at]!
-    if (first.isFirstImageInMonth) add(first, [first], true)
+    if (months[at] !== months[at - 1]) add(first, [first], true)
     let end = at + 1
-    while (end < items.length && end - at < columns && !items[end]!.isFirstImageInMonth) end++
+    while (end - at < columns && months[end] === months[at]) end++
     add(first, items.slice(at, end), false)
     at = end
   }

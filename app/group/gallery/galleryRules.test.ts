@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { addImages, arrangeItems } from './GalleryItem'
+import { addImages } from './GalleryItem'
 import { columnsFor, layOut, rowsBetween, samePlace } from './galleryLayout'
 
 const image = (galleryId: string, uploadAt: Date) => ({
@@ -10,7 +10,7 @@ const image = (galleryId: string, uploadAt: Date) => ({
   uploadAt: uploadAt.toISOString(),
 })
 const headed = (items: ReturnType<typeof addImages>) =>
-  items.map(({ galleryId, isFirstImageInMonth }) => galleryId + (isFirstImageInMonth ? '*' : ''))
+  layOut(items, 960).rows.map((row) => (row.isHeading ? '*' : row.items.map(({ galleryId }) => galleryId).join('')))
 
 it('orders pictures by upload and begins a month at its first one, in local time', () => {
   const first = addImages(
@@ -21,14 +21,11 @@ it('orders pictures by upload and begins a month at its first one, in local time
       image('b', new Date(2025, 0, 31, 23, 55)),
     ],
   )
-  expect(headed(first)).toEqual(['a*', 'b*', 'c*'])
+  expect(headed(first)).toEqual(['*', 'a', '*', 'b', '*', 'c'])
 
   const more = addImages(first, [image('d', new Date(2025, 1, 2)), image('c', new Date(2025, 1, 1, 0, 5))])
-  expect(headed(more)).toEqual(['a*', 'b*', 'c*', 'd'])
-
-  const rest = arrangeItems(more.filter(({ galleryId }) => galleryId !== 'c'))
-  expect(headed(rest)).toEqual(['a*', 'b*', 'd*'])
-  expect(rest.map(({ index }) => index)).toEqual([0, 1, 2])
+  expect(headed(more)).toEqual(['*', 'a', '*', 'b', '*', 'cd'])
+  expect(headed(more.filter(({ galleryId }) => galleryId !== 'c'))).toEqual(['*', 'a', '*', 'b', '*', 'd'])
 })
 
 it.each([
