@@ -186,7 +186,6 @@ export interface BadgeTotals extends OtherTotals {
   formBadgeCount: number
   campaignBadgeCount: number
   surveyBadgeCount: number
-  allFormsCampaignsSurveysBadgeCount: number
   allBadgeCount: number
 }
 

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import type { Quote } from '@/group/Group'
+import { quoteOf, type Quote } from '@/group/Group'
 import { bytesOf } from '../document/content'
 import { addFile, changeFile, findFile, readUpload, trashFile } from '../document/files'
 import { bodyOf, isRecord, refuse, signedIn, signedInAs, textOf, textsOf, type CallEnv } from '../frame/call'
@@ -7,7 +7,7 @@ import { groupsOf } from '../frame/groupList'
 import { chatOfCall, groupOfCall, isOwner } from '../frame/membership'
 import { newId, now, type Tenant } from '../frame/tenant'
 import { raiseGroupBadge, withdrawBadge } from '../notification/badges'
-import { chatOf, dateOfMessage, deleteMessage, messagesOf, quoteOf, writeMessage, type StoredMessage } from './messages'
+import { chatOf, dateOfMessage, deleteMessage, messagesOf, writeMessage, type StoredMessage } from './messages'
 import { tellOpenChats } from './systemMessages'
 
 /** A sender's numbers of messages come again after a while; until then the same number and content is the same message. */

@@ -1,5 +1,5 @@
 import type { Id } from '@/shell/records'
-import { emptyQuote, type ChatMessage, type Quote } from '@/group/Group'
+import { emptyQuote, type ChatMessage } from '@/group/Group'
 import { publishMessage } from '../frame/socket'
 import { LargeMap } from '../frame/store/large'
 import { newId, now, ownFollowers, ownRecords, type Tenant } from '../frame/tenant'
@@ -23,12 +23,6 @@ export const messagesOf = (tenant: Tenant, groupId: Id) => chatOf(tenant, groupI
 
 export const addMessages = (tenant: Tenant, groupId: Id, messages: ChatMessage[]) =>
   messages.forEach((message) => chatOf(tenant, groupId).set(message.id, message))
-
-/** What an answer repeats of the message that it quotes. */
-export function quoteOf(message: StoredMessage): Quote {
-  const { id, userId, content, messageType, documentEmbeddedGalleryIds = [], imageEmbeddedGalleryIds = [] } = message
-  return { id, userId, content, messageType, documentEmbeddedGalleryIds, imageEmbeddedGalleryIds }
-}
 
 /** Stores a line in a group's chat and sends it to all who have the chat open. */
 export function addLine(tenant: Tenant, groupId: Id, line: NewMessage): ChatMessage {

@@ -129,5 +129,4 @@ export const eventOperations = {
         additionalParticipants,
       }),
     ),
-  checkIn: (group: GroupRecord, eventId: Id, userId: Id) => EventDataService.checkIn(group.id, eventId, userId),
 }

@@ -183,8 +183,7 @@ async function deleteEvent(
 
 /** The lasting steps of editing an event. Each asks where others will notice, and tells the user how it went. */
 export const ZvEditEventService = {
-  saveDraft: saveEvent,
-  savePublishedEvent: saveEvent,
+  save: saveEvent,
   publish,
   saveAndPublish,
   cancelEvent,

@@ -61,7 +61,7 @@ export function useEventEditor(
   const notice = useNotice(() => nameOf(event))
   const farewell = useNotice(() => `${nameOf(event)}/end`)
   /** Saves the event. What the server has got is not sent as new again, even if a later step has failed. */
-  const saveBy = (save: typeof ZvEditEventService.saveDraft) => () =>
+  const saveBy = (save: typeof ZvEditEventService.save) => () =>
     work.finish(async ({ picked, sentAsNew, ...form }) => {
       const missing = missingIn(form)
       if (missing) {
@@ -99,9 +99,8 @@ export function useEventEditor(
     isNew: computed(() => !event.id),
     isOpen: computed(() => Boolean(event.published && !event.canceled)),
     choosePicture,
-    saveDraft: saveBy(ZvEditEventService.saveDraft),
+    save: saveBy(ZvEditEventService.save),
     saveAndPublish: saveBy(ZvEditEventService.saveAndPublish),
-    savePublishedEvent: saveBy(ZvEditEventService.savePublishedEvent),
     cancelEvent: () => work.finish(() => ZvEditEventService.cancelEvent(group, event as StoredEvent, farewell)),
     deleteEvent: () => work.finish(() => ZvEditEventService.deleteEvent(group, event as StoredEvent, farewell)),
     /** Leaves the editor. That of a canceled event asks nothing: there is no way to save one. */

@@ -27,7 +27,7 @@ it('what was changed in a draft reaches nobody unasked when the draft has come o
 
   const form = { ...draft, name: 'Party???' }
   const merging = { load: () => others.loadNewest(form), merge: others.merge }
-  const save = () => ZvEditEventService.saveDraft(group, form, undefined, newNotice(), merging)
+  const save = () => ZvEditEventService.save(group, form, undefined, newNotice(), merging)
   let saving = save()
   let question = await vi.waitUntil(() => popups[0])
   question.answer(false)
@@ -68,7 +68,7 @@ it('who moves an event or a date of a poll to another day is told that people ha
   const group = { id: 'g1' }
   /** What stands in the question before the event is saved. */
   async function ask(event: EditedEvent) {
-    const saving = ZvEditEventService.savePublishedEvent(group, event, undefined, newNotice(), {})
+    const saving = ZvEditEventService.save(group, event, undefined, newNotice(), {})
     const { body, answer } = await vi.waitUntil(() => popups[0])
     answer(false)
     await saving

@@ -21,7 +21,6 @@ import { unsentAnswers } from '../data/unsentAnswers'
 import type { SetParticipationParameters } from '../dialogs'
 import { answerSaver } from '../participation/answerSaver'
 import { isNewsOf } from '../tab/eventMarks'
-import { QrCodeService } from '../ticket/QrCodeService'
 import { TicketService } from '../ticket/TicketService'
 
 export interface EventShowParameters {
@@ -138,7 +137,7 @@ export function useEventShowController(
     ticket: computed(() => {
       const { id, options, canceled, userParticipation } = event.value
       return options?.generateTicket && !canceled && userParticipation?.participationState === 'JOIN'
-        ? QrCodeService.generateQrCodeContent(id, UserService.getUserId() ?? '')
+        ? TicketService.codeOf(id, UserService.getUserId() ?? '')
         : undefined
     }),
     mayScan: computed(

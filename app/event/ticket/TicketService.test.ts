@@ -9,8 +9,8 @@ import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserService } from '@/shell/session/UserService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { EventCacheService } from '../data/EventCacheService'
+import { EventDataService } from '../data/EventDataService'
 import type { CheckInResult, Event } from '../data/Event'
-import { QrCodeService } from './QrCodeService'
 import { TicketService } from './TicketService'
 
 const told: string[] = []
@@ -29,11 +29,11 @@ beforeEach(async () => {
 afterEach(() => void vi.restoreAllMocks())
 
 it('checks in one guest after another until the scanner is left', async () => {
-  const ticket = QrCodeService.generateQrCodeContent('e4', 'u4')
+  const ticket = TicketService.codeOf('e4', 'u4')
   const scans = [ticket, ticket, 'e3_u4', 'e4', 'e4_u4_x', 'e4_u9', 'e4_u9', undefined]
   vi.spyOn(qrScanner, 'scan').mockImplementation(async () => scans.shift())
   const checkIn = vi
-    .spyOn(EventCacheService, 'checkIn')
+    .spyOn(EventDataService, 'checkIn')
     .mockResolvedValueOnce(guest('OK', { additionalParticipants: 2, personalNote: 'Late' }))
     .mockResolvedValueOnce(guest('USER_HAS_ALREADY_CHECKED_IN'))
     .mockResolvedValueOnce(guest('USER_NOT_VALID'))
@@ -59,8 +59,8 @@ it('ends with a message when the scanner or the server fails', async () => {
 })
 
 it('says that the event is over to whoever still checks in guests', async () => {
-  vi.spyOn(qrScanner, 'scan').mockResolvedValue(QrCodeService.generateQrCodeContent('e4', 'u4'))
-  vi.spyOn(EventCacheService, 'checkIn').mockRejectedValue(
+  vi.spyOn(qrScanner, 'scan').mockResolvedValue(TicketService.codeOf('e4', 'u4'))
+  vi.spyOn(EventDataService, 'checkIn').mockRejectedValue(
     new FailedResponse(400, { method: 'PUT', url: '', headers: {} }),
   )
   vi.spyOn(EventCacheService, 'load').mockResolvedValue({ archived: true } as Event)

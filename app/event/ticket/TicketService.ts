@@ -11,10 +11,12 @@ import { tellNoAccess } from '@/ui/modal/tellNoAccess'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { CheckInResult } from '../data/Event'
-import { EventCacheService } from '../data/EventCacheService'
+import { EventDataService } from '../data/EventDataService'
 import { findRefusal } from '../participation/findRefusal'
-import { QrCodeService } from './QrCodeService'
 import TicketTitle from './TicketTitle.vue'
+
+/** The text in a ticket's code. Its form is fixed: printed tickets and the server know it. */
+const codeOf = (eventId: Id, userId: Id) => `${eventId}_${userId}`
 
 interface Outcome {
   kind: 'positive' | 'neutral' | 'negative'
@@ -43,12 +45,13 @@ function judge(person: CheckInResult): Outcome {
 
 /** Scans one ticket. Gives nothing when the user has had enough. */
 async function scan(group: { id: Id }, eventId: Id): Promise<Outcome | undefined> {
-  const ticket = await QrCodeService.scanEventQrCode()
-  if (!ticket) return undefined
-  if (ticket === 'not_valid') return refused('ticket_not_valid')
-  if (ticket.eventId !== eventId) return refused('wrong_event')
+  const code = await qrScanner.scan()
+  if (code === undefined) return undefined
+  const [scannedId, userId, ...rest] = code.split('_')
+  if (!scannedId || !userId || rest.length) return refused('ticket_not_valid')
+  if (scannedId !== eventId) return refused('wrong_event')
   try {
-    return judge(await EventCacheService.checkIn(group, eventId, ticket.userId))
+    return judge(await EventDataService.checkIn(group.id, eventId, userId))
   } catch (error) {
     if (ServerErrorService.notFound(error)) return refused('event_not_found')
     throw error
@@ -89,6 +92,7 @@ async function scanQrCodeAndCheckIn(group: { id: Id }, eventId: Id) {
 }
 
 export const TicketService = {
+  codeOf,
   canScan: qrScanner.isAvailable,
   scanQrCodeAndCheckIn,
 }

@@ -108,15 +108,9 @@ it('what counts as older than today', () => {
 })
 
 it('sums up the badges; groups without a sum have no say', () => {
-  const wrapper = (rapid: boolean, sum?: number, more = {}) =>
-    ({ group: { rapid }, badges: { sum }, ...more }) as GroupWrapper
-  expect(badgeCountSum([wrapper(false, undefined, { userHasToVote: true })])).toEqual({
-    newBadgeCountGroups: 0,
-    newBadgeCountRapidGroups: 0,
-  })
-  expect(badgeCountSum([wrapper(false, 2), wrapper(true, 3), wrapper(true, 1, { userHasToRSVP: true })])).toEqual({
+  const wrapper = (rapid: boolean, sum?: number) => ({ group: { rapid }, badges: { sum } }) as GroupWrapper
+  expect(badgeCountSum([wrapper(false), wrapper(false, 2), wrapper(true, 3), wrapper(true, 1)])).toEqual({
     newBadgeCountGroups: 2,
     newBadgeCountRapidGroups: 4,
-    userHasToVoteOrRSVP: true,
   })
 })

@@ -4,7 +4,7 @@ import type { TenantProperties } from '@/tenant/TenantProperties'
 import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
 
-const ROLES = ['ownerRestriction', 'readerRestriction', 'authorRestriction'] as const
+export const ROLES = ['ownerRestriction', 'readerRestriction', 'authorRestriction'] as const
 export type Role = (typeof ROLES)[number]
 export type Roles = Pick<Group, Role>
 
@@ -72,19 +72,9 @@ const colors = (color: string, light: string, isLightBright: boolean) => ({
   brightBackgroundColorLight: isLightBright,
 })
 
-/** What is new in all groups together. A flag that no group sets is absent. */
+/** What is new in all groups together, and in all chats. */
 export function badgeCountSum(wrappers: GroupWrapper[]) {
-  const sums: {
-    newBadgeCountGroups: number
-    newBadgeCountRapidGroups: number
-    hasUnreadAndImportantDocument?: boolean
-    userHasToVoteOrRSVP?: boolean
-  } = { newBadgeCountGroups: 0, newBadgeCountRapidGroups: 0 }
-  for (const wrapper of wrappers) {
-    if (wrapper.badges?.sum === undefined) continue
-    sums[wrapper.group.rapid ? 'newBadgeCountRapidGroups' : 'newBadgeCountGroups'] += wrapper.badges.sum
-    if (wrapper.hasUnreadAndImportantDocument) sums.hasUnreadAndImportantDocument = true
-    if (wrapper.userHasToVote || wrapper.userHasToRSVP) sums.userHasToVoteOrRSVP = true
-  }
-  return sums
+  const sumOf = (isChat: boolean) =>
+    wrappers.reduce((sum, { group, badges }) => sum + (Boolean(group.rapid) === isChat ? (badges?.sum ?? 0) : 0), 0)
+  return { newBadgeCountGroups: sumOf(false), newBadgeCountRapidGroups: sumOf(true) }
 }

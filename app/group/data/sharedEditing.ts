@@ -1,7 +1,6 @@
 import type { Id } from '@/shell/records'
-import { getAllMemberUserIdsFlatted, usersAbove, type Role, type Roles } from './groupRules'
+import { getAllMemberUserIdsFlatted, ROLES, usersAbove, type Role, type Roles } from './groupRules'
 
-const ROLES: Role[] = ['ownerRestriction', 'readerRestriction', 'authorRestriction']
 const without = (ids: Id[], others: Id[]) => ids.filter((id) => !others.includes(id))
 
 /**

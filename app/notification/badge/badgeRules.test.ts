@@ -105,7 +105,6 @@ it('adds everything up, without what is not there yet', () => {
   expect(totalsOf({ groups })).not.toHaveProperty('dispatchMappingBadgeCount')
   const forms = { newBadgeCountForms: 1, newBadgeCountCampaigns: 2, newBadgeCountSurveys: 4 }
   expect(totalsOf({ groups, forms, channels: 10, others: { dispatchMappingBadgeCount: 20 } })).toMatchObject({
-    allFormsCampaignsSurveysBadgeCount: 7,
     allBadgeCount: 42,
   })
 })

@@ -110,7 +110,6 @@ export interface BadgeSums {
 
 export function totalsOf({ groups, channels = 0, forms, others = {} }: BadgeSums): BadgeTotals {
   const { newBadgeCountForms = 0, newBadgeCountCampaigns = 0, newBadgeCountSurveys = 0 } = forms ?? {}
-  const allForms = newBadgeCountForms + newBadgeCountCampaigns + newBadgeCountSurveys
   return {
     ...others,
     groupBadgeCount: groups.newBadgeCountGroups,
@@ -119,12 +118,13 @@ export function totalsOf({ groups, channels = 0, forms, others = {} }: BadgeSums
     formBadgeCount: newBadgeCountForms,
     campaignBadgeCount: newBadgeCountCampaigns,
     surveyBadgeCount: newBadgeCountSurveys,
-    allFormsCampaignsSurveysBadgeCount: allForms,
     allBadgeCount: sumOf([
       groups.newBadgeCountGroups,
       groups.newBadgeCountRapidGroups,
       channels,
-      allForms,
+      newBadgeCountForms,
+      newBadgeCountCampaigns,
+      newBadgeCountSurveys,
       forms?.newBadgeCountUnlisted ?? 0,
       ...Object.values(others),
     ]),

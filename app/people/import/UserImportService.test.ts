@@ -58,7 +58,8 @@ test('a column of a deleted profile field is not imported into the one with its 
   const here = tenant.value.tenantConfigProfileFieldResponseList!.at(-1)!
   here.createdAt = '2026-01-01T08:00:00.000Z'
   const { cols, data } = tableOf(['Cost center'], ['CC-7'])
-  const store = async () => (await UserImportService.createImportMetaData(cols, data, 'a.csv')).definitions[0]!.type
+  const store = async () =>
+    (await UserImportService.createImportMetaData({ cols, data, filename: 'a.csv' })).definitions[0]!.type
   there.createdAt = here.createdAt
   expect(await store()).toBe('CUSTOM_FIELD')
   there.createdAt = '2026-02-01T08:00:00.000Z'
@@ -161,7 +162,7 @@ test('links to email addresses are imported as addresses, and others stay links'
   await backend.signInHere('mara')
   const link = 'MailTo:anna@demo.example?subject=Hello'
   const { cols, data } = tableOf(['Surname', 'Email', 'Remark'], ['Berg', link, link])
-  const { records } = await UserImportService.createImportMetaData(cols, data, 'a.csv')
+  const { records } = await UserImportService.createImportMetaData({ cols, data, filename: 'a.csv' })
   expect(records[0]!.data.slice(0, 3).map(({ value }) => value)).toEqual(['Berg', 'anna@demo.example', link])
 })
 
@@ -224,7 +225,7 @@ test.each(['en', 'de'])(
 
     expect(JSON.stringify(found.data)).not.toContain('latitude')
     const before = structuredClone([...backend.tenant().users.values()])
-    const stored = await UserImportService.createImportMetaData(table.cols, table.data, table.filename)
+    const stored = await UserImportService.createImportMetaData(table)
     const { id } = stored
     expect(UserImportService.transformServerData(stored)).toMatchObject({ id, filename: 'export.xlsx' })
     await backend.cause('lose', { match: `${id}/process` }) // nobody notices

@@ -79,12 +79,14 @@ const holdsAddress = ({ matched }: UserImportColumn) =>
     ({ customFieldId, type }) => type === 'email' && String(customFieldId) === matched?.value,
   )
 
-function buildImportMetaData(cols: UserImportColumn[], rows: UserImportRow[], filename: string): UserImportMetaData {
+type Content = Pick<UserImportTable, 'cols' | 'data' | 'filename'>
+
+function metaDataOf({ cols, data, filename }: Content): UserImportMetaData {
   const addresses = new Set(cols.filter(holdsAddress).map(({ fieldId }) => String(fieldId)))
   return {
     filename,
     definitions: cols.map(definitionOf),
-    records: rows.map((row) => ({
+    records: data.map((row) => ({
       data: Object.entries(row).map(([fieldId, { value }]) => ({
         fieldId,
         value: addresses.has(fieldId) ? withoutLink(value) : value,
@@ -93,14 +95,6 @@ function buildImportMetaData(cols: UserImportColumn[], rows: UserImportRow[], fi
   }
 }
 
-const createImportMetaData = (cols: UserImportColumn[], rows: UserImportRow[], filename: string) =>
-  UserDataService.createUserImportMetaData(buildImportMetaData(cols, rows, filename))
-
-const updateImportMetaData = (id: Id, cols: UserImportColumn[], rows: UserImportRow[], filename: string) =>
-  UserDataService.updateUserImportMetaData(id, buildImportMetaData(cols, rows, filename))
-
-const startImport = (id: Id, invite: boolean) => UserDataService.processImport(id, invite ? 'RUN_AND_INVITE' : 'RUN')
-
 /** Tables of people on their way from a file to the server. */
 export const UserImportService = {
   transformExcelCsvData,
@@ -108,7 +102,7 @@ export const UserImportService = {
   takeOverDefinitions,
   definitionOf,
   setMatched,
-  createImportMetaData,
-  updateImportMetaData,
-  startImport,
+  createImportMetaData: (table: Content) => UserDataService.createUserImportMetaData(metaDataOf(table)),
+  updateImportMetaData: (id: Id, table: Content) => UserDataService.updateUserImportMetaData(id, metaDataOf(table)),
+  startImport: (id: Id, invite: boolean) => UserDataService.processImport(id, invite ? 'RUN_AND_INVITE' : 'RUN'),
 }

@@ -125,7 +125,7 @@ async function startEditors() {
       const eventWrapper = EventCacheService.getEventWrapper('g1', 'e3') ?? { event }
       Object.assign(eventWrapper.event, event)
       const editor = await inScreen(() => useEventEditor({ groupWrapper, eventWrapper }, close, event))
-      return { copy: editor.event, save: editor.savePublishedEvent }
+      return { copy: editor.event, save: editor.save }
     },
     group: async () =>
       editorOf(await GroupDataService.load('g1'), (copy, before) => groups.changeLook(before, copy, before)),

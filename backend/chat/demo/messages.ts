@@ -1,8 +1,8 @@
 import type { Id } from '@/shell/records'
-import type { ChatMessage } from '@/group/Group'
+import { quoteOf, type ChatMessage } from '@/group/Group'
 import { moment } from '../../frame/moments'
 import type { Tenant } from '../../frame/tenant'
-import { addMessages, quoteOf } from '../messages'
+import { addMessages } from '../messages'
 import { harbourChat, type Row } from './harbourChat'
 
 const chats: Record<Id, Row[]> = {
