@@ -15,20 +15,15 @@ export interface EditEventParameters {
 export type EditEventResult = Event | EventWrapper | 'deleted'
 
 export interface ParticipationParameters {
-  group: Group
   eventWrapper: EventWrapper
   members: VisibleUser[]
 }
 
-export interface SetParticipationParameters extends ParticipationParameters {
+export interface SetParticipationParameters {
+  group: Group
+  eventWrapper: EventWrapper
   /** What the user wants to add to the answer. */
   adds?: 'guest' | 'comment'
-}
-
-export interface EventOptionsParameters {
-  modifiedEvent: EditedEvent
-  isNewEvent: boolean
-  isPoll: boolean
 }
 
 export interface ChosenOptions {
@@ -49,5 +44,5 @@ export const dialogs = {
   showEventSetParticipation: asSheet<SetParticipationParameters, EventWrapper>(
     () => import('./participation/SetParticipation.vue'),
   ),
-  showEventOptions: asSheet<EventOptionsParameters, ChosenOptions>(() => import('./options/EventOptions.vue')),
+  showEventOptions: asSheet<{ event: EditedEvent }, ChosenOptions>(() => import('./options/EventOptions.vue')),
 }

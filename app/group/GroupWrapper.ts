@@ -14,26 +14,17 @@ export interface NewestEntry {
   until?: Id
 }
 
-/** Written by the badge cache only. */
-interface GroupBadgeFields {
+/** A group with what the screens show of it. There is one such object per group; lists and screens hold the same one. */
+export interface GroupWrapper {
+  group: Group
+  /** This and the next two are written by the badge cache only. */
   badges?: GroupBadgeSummary
   badgesFromServer?: ServerBadges
   newestBadgeDate?: Iso
-}
-
-/** What the group's events ask of the user. */
-interface GroupEventFields {
+  /** What the group's events and documents ask of the user. */
   userHasToVote?: boolean
   userHasToRSVP?: boolean
-}
-
-interface GroupDocumentFields {
   hasUnreadAndImportantDocument?: boolean
-}
-
-/** A group with what the screens show of it. There is one such object per group; lists and screens hold the same one. */
-export interface GroupWrapper extends GroupBadgeFields, GroupEventFields, GroupDocumentFields {
-  group: Group
   /** A chat that the user has taken off the lists. Its events stay, and it opens where it is found. */
   isHidden?: boolean
   /** In chats the names of the others; empty until they are known. */

@@ -172,7 +172,7 @@ export function useEventShowController(
     },
     showEventSetParticipationModal(adds?: SetParticipationParameters['adds']) {
       hasJustAnswered.value = false
-      return follow(ZvModalService.showEventSetParticipation({ ...shown(), members: members.value ?? [], adds }))
+      return follow(ZvModalService.showEventSetParticipation({ ...shown(), adds }))
     },
     showVoteEvent: () => showVoteEvent(false),
     showFinalizeEvent: () => showVoteEvent(true),

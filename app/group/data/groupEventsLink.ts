@@ -57,7 +57,6 @@ async function refreshEventsAndGroups() {
 
 export const groupEventsLink = {
   start: () => void rootEvents.on('update:event', followOthers),
-  infosOf: (groupId: Id) => subjects.event?.getEventInfos(groupId),
   loadOrRefreshEventAndGroup,
   refreshEventsAndGroups,
 }

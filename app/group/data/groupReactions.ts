@@ -6,6 +6,7 @@ import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
+import { subjects } from '@/shell/subjects'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { groupParts, isSwitchedOff } from '@/tenant/inUse'
@@ -166,7 +167,7 @@ function listenToCaches() {
   })
   appEvents.on('events:refreshed', (changes) => {
     void forGroupsOf(changes, (wrapper, { groupId }) => {
-      const { userHasToVote, userHasToRSVP } = groupEventsLink.infosOf(groupId) ?? {}
+      const { userHasToVote, userHasToRSVP } = subjects.event?.getEventInfos(groupId) ?? {}
       Object.assign(wrapper, { userHasToVote, userHasToRSVP })
     })
   })
