@@ -1,7 +1,8 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { messagesOf, quoteOf, writeMessage } from '../backend/chat/messages'
+import { quoteOf } from '@/group/Group'
+import { messagesOf, writeMessage } from '../backend/chat/messages'
 import { postSystemMessage } from '../backend/chat/systemMessages'
 import { clearAllBadges, newsOf } from '../backend/notification/badges'
 import { PHONE, rendered, seeStored, useApp } from './support'

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { quoteOf } from '../backend/chat/messages'
+import { quoteOf } from '@/group/Group'
 import { raiseBadge } from '../backend/notification/badges'
 import { rendered, useApp } from './support'
 

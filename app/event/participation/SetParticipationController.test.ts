@@ -26,7 +26,7 @@ async function edit(closeModal: () => void) {
   await backend.signInHere('tom')
   const { group } = await vi.waitUntil(() => GroupCacheService.getGroupWrapper('g1'))
   const eventWrapper = await vi.waitUntil(() => EventCacheService.getEventWrapper('g1', 'e3'))
-  return effectScope().run(() => useSetParticipationController({ group, eventWrapper, members: [] }, closeModal))!
+  return effectScope().run(() => useSetParticipationController({ group, eventWrapper }, closeModal))!
 }
 
 it.each([

@@ -4,7 +4,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { ChatMessage, Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
 import { chatFieldsOf } from './chatNames'
-import { badgeCountSum, colorsOf, initRestrictions, isOlderThanMidnight } from './groupRules'
+import { badgeCountSum, colorsOf, isOlderThanMidnight } from './groupRules'
 import { newestEntryText } from './newestEntry'
 
 vi.spyOn(zvRemoteLogger, 'error').mockReturnValue()

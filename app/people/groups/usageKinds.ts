@@ -167,19 +167,13 @@ export const usageKinds = [
       parameters: { calendar },
     }),
   ),
-  kind(
-    ['common.label.maps'],
-    MapCacheService.loadAll,
-    rolesOf,
-    ZvModalService.showAddOrEditMap,
-    (map) => ({
-      id: map.id,
-      name: shortName(nameOf(map.names)),
-      icon: mdiMapOutline,
-      keepers: [map.ownerRestriction],
-      parameters: { map },
-    }),
-  ),
+  kind(['common.label.maps'], MapCacheService.loadAll, rolesOf, ZvModalService.showAddOrEditMap, (map) => ({
+    id: map.id,
+    name: shortName(nameOf(map.names)),
+    icon: mdiMapOutline,
+    keepers: [map.ownerRestriction],
+    parameters: { map },
+  })),
   kind(
     ['common.label.quick-links'],
     async () => byName(await LinkCacheService.loadAll(), ({ names }) => nameOf(names)),
