@@ -9,6 +9,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { isVeryLimited, PermissionService } from '@/user/roles/PermissionService'
 import { mayConvert } from '../create/groupRights'
 import { GroupCacheService } from '../data/GroupCacheService'
 import type { GroupWrapper } from '../GroupWrapper'
@@ -54,6 +55,14 @@ export function useGroupSettingsController(parameters: GroupSettingsParameters, 
     return true
   }
 
+  /** Whoever empties a group puts everybody out at once, also when it was the wrong one. */
+  async function askAndSave() {
+    const [restrictions, earlier] = [Object.values(editor.copy.roles), Object.values(before.roles)]
+    const isEmptied = isAdminRealm && isVeryLimited(restrictions) && !isVeryLimited(earlier)
+    if (!isEmptied || (await PermissionService.showReallySaveDialogWithRestrictionWarning(restrictions)))
+      await editor.save()
+  }
+
   const closeAfter = async (exit: Promise<boolean>) => void ((await exit) && closeModal())
 
   // Administrators needn't be in the group that they edit.
@@ -68,7 +77,7 @@ export function useGroupSettingsController(parameters: GroupSettingsParameters, 
     wrapper,
     isAdminRealm,
     form: editor.copy,
-    editor,
+    editor: { ...editor, save: askAndSave },
     /** Whoever loses the role while typing keeps the form with what was typed. */
     mayEdit: computed(
       () => isAdminRealm || Boolean(wrapper.value.isCurrentUserGroupOwner) || editor.copy.name !== before.name,
