@@ -1,7 +1,7 @@
 import type { Hono } from 'hono'
 import { authenticationService } from './account/authenticationService'
 import { addSignIns, setPasswords } from './account/demo/signIns'
-import { forgetResets, passwordReset } from './account/passwordReset'
+import { passwordReset } from './account/passwordReset'
 import { registrationService } from './account/registrationService'
 import { calendarService, startCalendars } from './calendar/calendarService'
 import { addCalendars } from './calendar/demo/calendars'
@@ -120,6 +120,5 @@ export const subjects: Subject[] = [
   {
     services: { authentication: authenticationService, registration: registrationService, user: passwordReset },
     demo: { tellimora: addSignIns, hafenwerk: setPasswords, own: setPasswords },
-    start: forgetResets,
   },
 ]

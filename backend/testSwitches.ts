@@ -12,7 +12,7 @@ import type { Clock, Tenant } from './frame/tenant'
 import { endTokens, issueToken, renewTokens } from './frame/tokens'
 import { addMoreUsers } from './user/demo/users'
 
-const socketActions = ['drop', 'silent', 'refuse'] as const
+const socketActions = ['drop', 'refuse'] as const
 export type SocketAction = (typeof socketActions)[number]
 
 /** What the switches reach into. */

@@ -66,33 +66,9 @@ type DerivedColors = { [color in DesignColor as `${color}Default`]?: string } & 
   backgroundColorSchemeLightMerge?: string[]
 }
 
-/**
- * The configuration of one organisation. An absent switch is off, an absent or empty text is not set. The record is
- * stored and sent back whole, with the derived colours that applying it adds.
- */
-export interface TenantProperties extends Dated, DerivedColors, Partial<Record<DesignColor, string>> {
-  tenantKey?: string
-  tenantName?: string
-  appKey?: string
+/** What administrators edit with the settings. An absent switch is off, an absent or empty text is not set. */
+export interface TenantSettings extends Partial<Record<DesignColor, string>> {
   title?: string
-  /** Only when the organisation has an icon of its own. */
-  iconURL?: string
-  webURL?: string
-  /** The server knows what docs/back-end.md lets a back end add. */
-  takesAdditions?: boolean
-
-  formEnabled?: boolean
-  campaignEnabled?: boolean
-  surveyEnabled?: boolean
-  userDirectoryEnabled?: boolean
-  rapidGroupEnabled?: boolean
-  groupEnabled?: boolean
-  mapEnabled?: boolean
-  calendarEnabled?: boolean
-  languageTranslationEnabled?: boolean
-  documentDispatchEnabled?: boolean
-  /** The quiz of the build isn't shown here. */
-  quizDisabled?: boolean
 
   createGroupProtection?: Protection
   createRapidGroupProtection?: Protection
@@ -112,18 +88,6 @@ export interface TenantProperties extends Dated, DerivedColors, Partial<Record<D
   hideDefaultPrivacy?: boolean
   userNotSearchable?: boolean
   simpleAvatarImageEnabled?: boolean
-
-  outboundAuthenticationLoginEnabled?: boolean
-  appLoginEnabled?: boolean
-  outboundAuthenticationUrlAuthorize?: string
-  outboundAuthenticationUrlLogout?: string
-  outboundAuthenticationCloud?: 'global' | 'german'
-  outboundAuthenticationTenantId?: string
-  outboundAuthenticationClientId?: string
-  outboundAuthenticationMappingAdmin?: string
-  outboundAuthenticationMappingSuperior?: string
-  outboundAuthenticationLanguages?: Record<string, { defaultLoginLabel: string; outboundLoginLabel: string }>
-
   /** The screen lock that the organisation sets; absent: none. `mandatoryAfter` in seconds, absent: four hours. */
   biometricLock?: { mandatoryEnabled: boolean; mandatoryAfter?: number; backupWithCodeEnabled: boolean }
 
@@ -142,10 +106,55 @@ export interface TenantProperties extends Dated, DerivedColors, Partial<Record<D
   maxMembersInRapidGroup?: number
   dashboardArticleDesktopCount?: number
   dashboardArticleMobileCount?: number
+
   themeDesktop?: 'LIGHT' | 'DARK'
   themeMobile?: 'LIGHT' | 'DARK'
-  maxDocumentUploadSizeInMb?: number
+  primaryColor?: string
+  secondaryColor?: string
+  colorScheme?: '' | '1' | '2' | '3' | '4' | '5'
+  backgroundColorScheme?: string[]
+  backgroundColorSchemeLight?: string[]
+}
+
+/**
+ * The configuration of one organisation: the settings, and what belongs to the server, to calls of its own, or to clients. The
+ * record is stored and sent back whole, with the derived colours that applying it adds.
+ */
+export interface TenantProperties extends Dated, DerivedColors, TenantSettings {
+  tenantKey?: string
+  tenantName?: string
+  appKey?: string
+  /** Only when the organisation has an icon of its own. */
+  iconURL?: string
+  webURL?: string
+  /** The server knows what docs/back-end.md lets a back end add. */
+  takesAdditions?: boolean
+
+  formEnabled?: boolean
+  campaignEnabled?: boolean
+  surveyEnabled?: boolean
+  userDirectoryEnabled?: boolean
+  rapidGroupEnabled?: boolean
+  groupEnabled?: boolean
+  mapEnabled?: boolean
+  calendarEnabled?: boolean
+  languageTranslationEnabled?: boolean
   languageTranslations?: string[]
+  documentDispatchEnabled?: boolean
+  /** The quiz of the build isn't shown here. */
+  quizDisabled?: boolean
+  maxDocumentUploadSizeInMb?: number
+
+  outboundAuthenticationLoginEnabled?: boolean
+  appLoginEnabled?: boolean
+  outboundAuthenticationUrlAuthorize?: string
+  outboundAuthenticationUrlLogout?: string
+  outboundAuthenticationCloud?: 'global' | 'german'
+  outboundAuthenticationTenantId?: string
+  outboundAuthenticationClientId?: string
+  outboundAuthenticationMappingAdmin?: string
+  outboundAuthenticationMappingSuperior?: string
+  outboundAuthenticationLanguages?: Record<string, { defaultLoginLabel: string; outboundLoginLabel: string }>
 
   requiredMinimalVersion?: string
   requiredStoreType?: string
@@ -153,12 +162,6 @@ export interface TenantProperties extends Dated, DerivedColors, Partial<Record<D
   androidStoreURL?: string
 
   tenantConfigProfileFieldResponseList?: UserProfileCustomField[]
-
-  primaryColor?: string
-  secondaryColor?: string
   /** The old name of `topBarBackgroundColor`. */
   topBarColor?: string
-  colorScheme?: '' | '1' | '2' | '3' | '4' | '5'
-  backgroundColorScheme?: string[]
-  backgroundColorSchemeLight?: string[]
 }

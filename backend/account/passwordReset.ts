@@ -2,7 +2,6 @@ import { Hono } from 'hono'
 import { plainCode } from '@/account/registration/records'
 import type { Id, Ms } from '@/shell/records'
 import { bodyOf, refuse, textOf, type CallEnv } from '../frame/call'
-import { onForgotten } from '../frame/forgotten'
 import { send } from '../frame/outbox'
 import { now, ownRecords, secretId, type Tenant } from '../frame/tenant'
 import { answerSignedIn } from '../frame/tokens'
@@ -40,11 +39,6 @@ const openResets = (tenant: Tenant) =>
   [...resetsOf(tenant)].filter(([, { userId, sentTo, madeAt }]) => {
     const user = tenant.users.get(userId)
     return now() < madeAt + LIFETIME && user !== undefined && isAddressOf(user, sentTo)
-  })
-
-export const forgetResets = (tenant: Tenant) =>
-  onForgotten(tenant, (gone) => {
-    for (const [code, { userId }] of resetsOf(tenant)) if (gone.has(userId)) resetsOf(tenant).delete(code)
   })
 
 export const passwordReset = new Hono<CallEnv>()

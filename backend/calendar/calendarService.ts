@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import type { Calendar, CalendarEntry } from '@/calendar/data/Calendar'
 import { refuse, type CallEnv } from '../frame/call'
-import { addEntryCalls, rolesFrom, typesFrom } from '../content/entryCalls'
+import { addEntryCalls, typesFrom } from '../content/entryCalls'
 import { namesFrom, neededNames, recordCalls } from '../content/recordCalls'
 import { addRights } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
@@ -12,10 +12,10 @@ import { fileEntriesOf } from './fileEntries'
 const { calls, recordsOf, ofUser, writableRecordOfCall } = recordCalls<Calendar>({
   kind: 'calendars',
   prefix: 'k',
-  read(_tenant, body, before, call) {
+  read(body, before, roles) {
     const types = typesFrom(body.types, before?.types)
     if (!types.length) refuse(400, 'an entry needs a type')
-    return { types, entries: before?.entries ?? [], ...rolesFrom(call, body, before) }
+    return { types, entries: before?.entries ?? [], ...roles }
   },
 })
 

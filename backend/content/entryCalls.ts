@@ -1,11 +1,11 @@
 import type { Hono } from 'hono'
 import type { Id, Whole } from '@/shell/records'
 import type { EntryType, RecordWithEntries } from '@/content/ContentRecord'
-import { bodyOf, recordsIn, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
+import { bodyOf, recordsIn, refuse, textOf, type Call, type CallEnv } from '../frame/call'
 import { namesFrom, type recordCalls } from './recordCalls'
 import { noteEdit, refuseLate } from '../frame/edits'
 import { createdByClients } from '../frame/sentBefore'
-import { restrictionFrom, type Shared } from '../frame/rights'
+import type { Shared } from '../frame/rights'
 import { newId, touch } from '../frame/tenant'
 
 type Body = Record<string, unknown>
@@ -22,15 +22,6 @@ export function typesFrom(value: unknown, before: EntryType[] = []): Whole<Omit<
     const isKnown = before.some(({ typeId }) => typeId === type.typeId)
     return { typeId: isKnown ? textOf(type.typeId) : newId('t'), color, names: namesFrom(type.names) }
   })
-}
-
-/** Reads who may write entries, and who may change the record. */
-export function rolesFrom(call: Call, body: Body, before: Shared | undefined) {
-  const { tenant, me } = signedIn(call)
-  return {
-    authorRestriction: restrictionFrom(tenant, me, body.authorRestriction, before),
-    ownerRestriction: restrictionFrom(tenant, me, body.ownerRestriction, before),
-  }
 }
 
 /** Adds the calls that change single entries. Each answers with the whole record, so that nobody loses what others add. */

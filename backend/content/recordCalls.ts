@@ -15,7 +15,7 @@ import {
 } from '../frame/call'
 import { edit, NEVER } from '../frame/edits'
 import { isMember, isOwner } from '../frame/membership'
-import { isIn, restrictionFrom, type Shared } from '../frame/rights'
+import { isIn, rolesFrom, type Roles, type Shared } from '../frame/rights'
 import { newId, ownRecords, type Tenant } from '../frame/tenant'
 import { createdByClients } from '../frame/sentBefore'
 
@@ -27,7 +27,7 @@ interface Kind<T> {
   /** The beginning of new ids. */
   prefix: string
   /** Reads what the kind has of its own from what a client has sent. */
-  read(tenant: Tenant, body: Body, before: T | undefined, call: Call): Whole<Omit<T, keyof ContentRecord>>
+  read(body: Body, before: T | undefined, roles: Roles, call: Call): Whole<Omit<T, keyof ContentRecord>>
   /** Adds what a record shows to one user, or to a visitor. */
   complete?(tenant: Tenant, record: T, user: User | undefined, call: Call): T
   /** Leaves some records out, by who asks. */
@@ -100,17 +100,17 @@ export function recordCalls<T extends ContentRecord & Shared>({
     return found.me.admin || isOwner(found.tenant, found.record, found.me) ? found : refuse(400, 'for owners only')
   }
 
-  const commonFields = (
-    tenant: Tenant,
-    me: User,
-    body: Body,
-    before: T | undefined,
-  ): Whole<Omit<ContentRecord, 'id' | 'favorite' | 'lastModified'>> => ({
-    names: neededNames(body.names),
-    activeInInternalArea: body.activeInInternalArea === true,
-    activeInPublicArea: body.activeInPublicArea === true,
-    readerRestriction: restrictionFrom(tenant, me, body.readerRestriction, before),
-  })
+  function fieldsFrom(call: Call, body: Body, before?: T) {
+    const { tenant, me } = signedIn(call)
+    const roles = rolesFrom(tenant, me, body, before)
+    const common: Whole<Omit<ContentRecord, 'id' | 'favorite' | 'lastModified'>> = {
+      names: neededNames(body.names),
+      activeInInternalArea: body.activeInInternalArea === true,
+      activeInPublicArea: body.activeInPublicArea === true,
+      readerRestriction: roles.readerRestriction,
+    }
+    return { ...common, ...read(body, before, roles, call) }
+  }
 
   calls.get('/', (call) => {
     const { tenant, me } = signedIn(call)
@@ -134,7 +134,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
     const { tenant, me } = signedInAdmin(call)
     const before = recordsOf(tenant).get(created.find(tenant, me, body.cmId) ?? '')
     if (before && created.isEdited(tenant, me, body.cmId, before)) return call.json(recordFor(call, tenant, before, me))
-    const fields = { ...commonFields(tenant, me, body, before), ...read(tenant, body, before, call) }
+    const fields = fieldsFrom(call, body, before)
     const record = { id: before?.id ?? newId(prefix), favorite: false, ...fields } as unknown as T
     recordsOf(tenant).set(record.id, record)
     created.note(tenant, me, body.cmId, record.id, record)
@@ -143,10 +143,8 @@ export function recordCalls<T extends ContentRecord & Shared>({
 
   calls.put('/:id', async (call) => {
     const body = await bodyOf(call)
-    const { tenant, me, record, answer } = ownRecordOfCall(call)
-    edit(record, body, () =>
-      Object.assign(record, commonFields(tenant, me, body, record), read(tenant, body, record, call)),
-    )
+    const { record, answer } = ownRecordOfCall(call)
+    edit(record, body, () => Object.assign(record, fieldsFrom(call, body, record)))
     return answer()
   })
 

@@ -1,5 +1,6 @@
 import type { ServerDate } from '@/shell/records'
 import { completeEnd, isAllDay } from '@/ui/date-choice/serverDates'
+import { dateIn } from '@/ui/date-choice/zoneClock'
 import { isRecord, recordOf, refuse } from '../frame/call'
 import { isReal } from '../frame/wallClock'
 
@@ -15,19 +16,8 @@ const DAY = 24 * 3_600_000
 export const clockTime = ({ year, month, day, hour = 0, minute = 0 }: ServerDate) =>
   Date.UTC(year, month, day, hour, minute)
 
-function dateAt(clock: number): ServerDate {
-  const date = new Date(clock)
-  return {
-    year: date.getUTCFullYear(),
-    month: date.getUTCMonth(),
-    day: date.getUTCDate(),
-    hour: date.getUTCHours(),
-    minute: date.getUTCMinutes(),
-  }
-}
-
 /** The time at which a date is over: of a whole day the midnight after it. */
-export const endOf = (date: ServerDate) => (isAllDay(date) ? dateAt(clockTime(date) + DAY) : date)
+export const endOf = (date: ServerDate) => (isAllDay(date) ? dateIn(clockTime(date) + DAY, 'UTC') : date)
 
 function dateFrom(value: unknown): ServerDate | undefined {
   if (!isRecord(value)) return undefined

@@ -18,11 +18,11 @@ const lastOf = ownRecords('forgotten', (): { at: Ms } => ({ at: 0 }))
 export const lastForgotten = (tenants: Iterable<Tenant>) =>
   Math.max(0, ...Array.from(tenants, (tenant) => lastOf(tenant).at))
 
-/** Takes out what single services keep under somebody's id, as "u1", "u1 g1" or "user u1". */
+/** Takes out what single services keep under somebody's id, as "u1", "u1 g1" or "user u1", or as that person's by `userId`. */
 function dropNamed(records: unknown, gone: Gone) {
   if (records instanceof Map || records instanceof Set) {
-    for (const name of records.keys() as Iterable<string>)
-      if (name.split(' ').some((id) => gone.has(id))) records.delete(name)
+    for (const [name, record] of records.entries() as Iterable<[string, { userId?: Id } | undefined]>)
+      if ([...name.split(' '), record?.userId ?? ''].some((id) => gone.has(id))) records.delete(name)
   } else if (isPlain(records)) for (const part of Object.values(records)) dropNamed(part, gone)
 }
 

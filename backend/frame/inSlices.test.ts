@@ -9,7 +9,7 @@ test('lets others in between, and ends when nobody wants it any more', async () 
     seen.push(entry)
     for (const end = performance.now() + 11; performance.now() < end;);
   }
-  const finished = new Promise<void>((done) => inSlices([1, 2, 3], busy, () => wanted, done))
+  const finished = new Promise<void>((done) => inSlices([1, 2, 3], busy, done, () => wanted))
   setImmediate(() => seen.push('somebody else'))
   await finished
   expect(seen).toEqual([1, 2, 'somebody else', 3])
@@ -17,8 +17,8 @@ test('lets others in between, and ends when nobody wants it any more', async () 
   inSlices(
     [4, 5],
     busy,
-    () => wanted,
     () => seen.push('done'),
+    () => wanted,
   )
   wanted = false
   await new Promise((resolve) => setTimeout(resolve))

@@ -14,7 +14,7 @@ export function pauses() {
  * Works through a long list a little at a time, so that everybody else gets answers meanwhile. It begins at once, stops as
  * soon as `goesOn` says so, and calls `done` after the last entry. An entry that fails doesn't hold up the others.
  */
-export function inSlices<T>(list: readonly T[], work: (entry: T) => void, goesOn: () => boolean, done: () => void) {
+export function inSlices<T>(list: readonly T[], work: (entry: T) => void, done: () => void, goesOn = () => true) {
   let next = 0
   function slice() {
     if (!goesOn()) return

@@ -53,12 +53,13 @@ test('beats come as often as wanted; a listener may be silent for less than a mi
   vi.advanceTimersByTime(4000)
   await expect.poll(() => heard.length).toBe(2)
   expect(heard[1]).toBe('\n')
-  broker.silence()
+  say('CONNECT', { ...connect, 'heart-beat': '0,0' }) // no more beats
+  await expect.poll(() => heard.length).toBe(3)
   vi.advanceTimersByTime(50_000)
   broker.publish('to ann', 'still here', () => true)
   say('SUBSCRIBE', { id: '1', destination: 'to ann', receipt: 'r' })
-  await expect.poll(() => heard.length).toBe(3)
-  expect(parseFrame(heard[2]!)).toMatchObject({ command: 'RECEIPT', headers: { 'receipt-id': 'r' } })
+  await expect.poll(() => heard.length).toBe(4)
+  expect(parseFrame(heard[3]!)).toMatchObject({ command: 'RECEIPT', headers: { 'receipt-id': 'r' } })
 
   vi.advanceTimersByTime(60_000)
   await closed

@@ -11,8 +11,7 @@ test('what fails by itself holds up neither the rest of a list nor other duties'
     if (entry % 2) throw new Error('odd')
     seen.push(entry)
   }
-  const goesOn = () => true
-  await new Promise<void>((done) => inSlices([1, 2, 3, 4], work, goesOn, done))
+  await new Promise<void>((done) => inSlices([1, 2, 3, 4], work, done))
   const tenant = {} as Tenant
   for (const entry of [5, 6]) everyMinute(tenant, () => work(entry))
   doDuties(tenant)

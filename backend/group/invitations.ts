@@ -1,5 +1,4 @@
 import type { Id } from '@/shell/records'
-import { onForgotten } from '../frame/forgotten'
 import { ownRecords, type Tenant } from '../frame/tenant'
 
 interface Invitation {
@@ -19,8 +18,3 @@ export function endInvitations(tenant: Tenant, userId: Id, groupId: Id) {
   for (const invitation of invitationsOf(tenant).values())
     if (invitation.userId === userId && invitation.groupId === groupId) invitation.isUsed = true
 }
-
-export const forgetInvitations = (tenant: Tenant) =>
-  onForgotten(tenant, (gone) => {
-    for (const [code, { userId }] of invitationsOf(tenant)) if (gone.has(userId)) invitationsOf(tenant).delete(code)
-  })

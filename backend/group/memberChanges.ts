@@ -16,7 +16,7 @@ import { changedByItself } from '../frame/unattended'
 import { forgetTop, raiseGroupBadge, noteOpened } from '../notification/badges'
 import { onDeletedUserGroup } from '../user/userGroups'
 import { adminWhoEnded, canSignIn, onChangedAccount } from '../user/users'
-import { endInvitations, forgetInvitations } from './invitations'
+import { endInvitations } from './invitations'
 
 /** The roles of a group as `change` leaves the people of each. */
 export const eachRole = (roles: Roles, change: (people: Restriction) => Restriction): Roles => ({
@@ -80,12 +80,11 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
   forgetTop(tenant, 'group', group.id, removed)
   forgetGroup(tenant, group.id, removed)
   // A hundred people who come at once are news for everybody in the group.
-  const isThere = () => tenant.groups.has(group.id)
   inSlices(
     news,
     (tell) => tell(),
-    isThere,
     () => changedByItself.tell(tenant),
+    () => tenant.groups.has(group.id),
   )
 }
 
@@ -143,7 +142,6 @@ function dropUnused(tenant: Tenant, maker: User) {
  * deactivated can come back, and stays an owner.
  */
 export function startGroups(tenant: Tenant) {
-  forgetInvitations(tenant)
   // Earlier versions have kept them.
   const isForgotten = (id: Id) => !isKnown(tenant.users.get(id) ?? ({} as User))
   for (const group of tenant.groups.values()) dropDeleted(tenant, group, isForgotten)

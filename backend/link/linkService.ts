@@ -17,7 +17,7 @@ const eachAddress = (urls: Multilingual, change: (url: string) => string): Multi
 const { calls, recordsOf } = recordCalls<QuickLink>({
   kind: 'links',
   prefix: 'l',
-  read(_tenant, body, before, call) {
+  read(body, before, _roles, call) {
     const urls = neededNames(body.urls)
     if (!Object.values(urls).every(isWebAddress)) refuse(400, 'no web address')
     const image = textOf(body.imageBase64)

@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import type { MapEntry, MapEntryInfo, MapLocationType, MapView } from '@/place/data/Map'
 import type { Whole } from '@/shell/records'
 import { byLanguage, nameFrom, recordOf, refuse, textOf, type CallEnv } from '../frame/call'
-import { addEntryCalls, rolesFrom, typesFrom } from '../content/entryCalls'
+import { addEntryCalls, typesFrom } from '../content/entryCalls'
 import { recordCalls } from '../content/recordCalls'
 import { noteEdit } from '../frame/edits'
 import { addRights } from '../frame/rights'
@@ -13,7 +13,7 @@ import { userLocations } from './userLocations'
 const { calls, recordsOf, writableRecordOfCall } = recordCalls<MapView>({
   kind: 'maps',
   prefix: 'm',
-  read(_tenant, body, before, call) {
+  read(body, before, roles) {
     const sent = Array.isArray(body.types) ? body.types : []
     const types = typesFrom(sent, before?.types).map((type, index): Whole<Omit<MapLocationType, 'tempId'>> => {
       const multiSelectAttributeId = textOf(sent[index].multiSelectAttributeId) || undefined
@@ -26,7 +26,7 @@ const { calls, recordsOf, writableRecordOfCall } = recordCalls<MapView>({
       userLocationEnabled,
       customFieldId,
       entries: before?.entries ?? [],
-      ...rolesFrom(call, body, before),
+      ...roles,
     }
   },
   // Only users whom it names see a map that shows where people are.

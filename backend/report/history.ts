@@ -1,4 +1,5 @@
 import type { Id, Iso, Ms } from '@/shell/records'
+import { dateIn } from '@/ui/date-choice/zoneClock'
 import type { Act } from '../frame/acts'
 import { LargeMap } from '../frame/store/large'
 import { now, ownParts, ownRecords, type Tenant } from '../frame/tenant'
@@ -12,10 +13,7 @@ export function dayOf(tenant: Tenant, moment: Iso | Ms = now()) {
   const { year, month, day } = dateAt(tenant, new Date(moment).getTime())
   return Date.UTC(year, month, day) / DAY
 }
-function beginOf(tenant: Tenant, day: number) {
-  const date = new Date(day * DAY)
-  return momentOf(tenant, { year: date.getUTCFullYear(), month: date.getUTCMonth(), day: date.getUTCDate() })
-}
+const beginOf = (tenant: Tenant, day: number) => momentOf(tenant, dateIn(day * DAY, 'UTC'))
 export const dateOf = (day: number) => new Date(day * DAY).toISOString().slice(0, 10)
 export const dayNamed = (date: string) => Date.parse(date) / DAY
 

@@ -1,4 +1,9 @@
-import { designColors, type MultiSelectAttribute, type TenantProperties } from '@/tenant/TenantProperties'
+import {
+  designColors,
+  type MultiSelectAttribute,
+  type TenantProperties,
+  type TenantSettings,
+} from '@/tenant/TenantProperties'
 import { isRecord, refuse } from '../frame/call'
 import { NEVER } from '../frame/edits'
 import { full, short } from '../frame/ownAddress'
@@ -33,43 +38,11 @@ const screenLock: Check = (value) =>
   flag(value.backupWithCodeEnabled) &&
   (value.mandatoryAfter === undefined || value.mandatoryAfter === null || number(value.mandatoryAfter))
 
-const checked = <Key extends keyof TenantProperties>(check: Check, ...keys: Key[]) =>
+const checked = <Key extends keyof TenantSettings>(check: Check, ...keys: Key[]) =>
   Object.fromEntries(keys.map((key) => [key, check])) as Record<Key, Check>
 
-/** What administrators don't edit with the settings: it belongs to the server, to calls of its own, or to clients. */
-type Kept =
-  | 'lastModified'
-  | 'tenantKey'
-  | 'tenantName'
-  | 'appKey'
-  | 'webURL'
-  | 'takesAdditions'
-  | 'formEnabled'
-  | 'campaignEnabled'
-  | 'surveyEnabled'
-  | 'userDirectoryEnabled'
-  | 'rapidGroupEnabled'
-  | 'groupEnabled'
-  | 'mapEnabled'
-  | 'calendarEnabled'
-  | 'languageTranslationEnabled'
-  | 'languageTranslations'
-  | 'documentDispatchEnabled'
-  | 'quizDisabled'
-  | 'maxDocumentUploadSizeInMb'
-  | 'requiredMinimalVersion'
-  | 'requiredStoreType'
-  | 'iosStoreURL'
-  | 'androidStoreURL'
-  | 'iconURL'
-  | 'topBarColor'
-  | 'appLoginEnabled'
-  | `outboundAuthentication${string}`
-  | 'tenantConfigProfileFieldResponseList'
-  | `${string}${'Default' | 'Merge'}`
-
-/** What they edit: each other field of the record has its check here. */
-export const editable: Record<Exclude<keyof TenantProperties, Kept>, Check> = {
+/** Each setting has its check here. */
+export const editable: Record<keyof TenantSettings, Check> = {
   ...checked(
     flag,
     'deactivateUserSuperiorEnabled',

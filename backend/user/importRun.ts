@@ -37,7 +37,6 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
   runningImports.set(table, ownRun)
   const isNewest = () => runningImports.get(table) === ownRun
   const goesOn = () => isNewest() && table.state === during // neither cancelled nor deleted
-  const always = () => true
   function finish() {
     if (goesOn()) {
       table.state = after
@@ -48,7 +47,7 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
     changedByItself.tell(tenant)
   }
   const timer = setTimeout(() => {
-    if (action === 'INVITE') inSlices(rowsOf(table), (row) => goesOn() && invite(tenant, table, row), always, finish)
+    if (action === 'INVITE') inSlices(rowsOf(table), (row) => goesOn() && invite(tenant, table, row), finish)
     else {
       const invite = action === 'RUN_AND_INVITE'
       const changedAccounts = new Set<User>()
@@ -61,8 +60,8 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
         if (counter) table.counts[counter]++
       }
       // Also when it was cancelled: some are gone already.
-      const tell = () => inSlices([...changedAccounts], (user) => tellChangedAccount(tenant, user), always, finish)
-      inSlices([...rowsOf(table).entries()], work, always, tell)
+      const tell = () => inSlices([...changedAccounts], (user) => tellChangedAccount(tenant, user), finish)
+      inSlices([...rowsOf(table).entries()], work, tell)
     }
   }, RUN_TIME)
   timer.unref()

@@ -184,13 +184,10 @@ settings.get('/:userId/notification/group/:groupId', (call) => {
     mine.groups[groupId]?.[name] ?? mine.notification[nameForAll(tenant, groupId, name)]
   return call.json({ pushEnabled: isOn('pushEnabled'), emailEnabled: isOn('emailEnabled') })
 })
-for (const [path, name] of [
-  ['push', 'pushEnabled'],
-  ['email', 'emailEnabled'],
-] as const)
+for (const path of ['push', 'email'] as const)
   settings.put(`/:userId/notification/group/:groupId/${path}`, async (call) => {
     const groupId = call.req.param('groupId')
     const enabled = await enabledIn(call)
     const { mine, change } = own(call)
-    return change({ groups: { ...mine.groups, [groupId]: { ...mine.groups[groupId], [name]: enabled } } })
+    return change({ groups: { ...mine.groups, [groupId]: { ...mine.groups[groupId], [`${path}Enabled`]: enabled } } })
   })

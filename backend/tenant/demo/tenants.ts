@@ -1,10 +1,11 @@
 import { drawnPicture, setPicture } from '../../document/ownPictures'
+import type { TenantProperties } from '@/tenant/TenantProperties'
 import type { Tenant } from '../../frame/tenant'
 import { legalText, legalTextsOf } from '../tenantService'
 import { profileField, profileFields } from './profileFields'
 
-const newTenant = (properties: Tenant['properties']): Tenant => ({
-  properties,
+const newTenant = (tenantKey: string, own: TenantProperties): Tenant => ({
+  properties: { ...common, tenantKey, tenantName: tenantKey, ...own },
   users: new Map(),
   userGroups: new Map(),
   groups: new Map(),
@@ -12,7 +13,9 @@ const newTenant = (properties: Tenant['properties']): Tenant => ({
   own: {},
 })
 
-const modules = {
+const common = {
+  appKey: 'tellimora',
+  appLoginEnabled: true,
   formEnabled: true,
   campaignEnabled: true,
   surveyEnabled: true,
@@ -25,14 +28,20 @@ const modules = {
   documentDispatchEnabled: true,
 }
 
+/** What organisations have whose pages lie on this server. */
+const servedHere = (tenantKey: string) => ({
+  webURL: '/',
+  docURL: `/pages/${tenantKey}/help`,
+  appInfosUrl: `/pages/${tenantKey}/about`,
+  maxDocumentUploadSizeInMb: 50,
+  requiredMinimalVersion: '3.0.0',
+  requiredStoreType: 'PUBLIC_STORE',
+})
+
 export function createTellimora() {
-  const tenant = newTenant({
-    ...modules,
-    tenantKey: 'tellimora',
-    tenantName: 'tellimora',
-    appKey: 'tellimora',
+  const tenant = newTenant('tellimora', {
+    ...servedHere('tellimora'),
     title: 'Tellimora Demo',
-    webURL: '/',
     maxMembersInRapidGroup: 8,
     createGroupProtection: [],
     createRapidGroupProtection: [],
@@ -45,7 +54,6 @@ export function createTellimora() {
     strongerPasswordPolicyEnabled: true,
     emailWhitelistRegex: '@(demo|partner)\\.example$',
     outboundAuthenticationLoginEnabled: true,
-    appLoginEnabled: true,
     outboundAuthenticationUrlAuthorize:
       '/idp/authorize?tenant=tellimora&state={state}&nonce={nonce}&redirect_uri={redirect_uri}',
     outboundAuthenticationUrlLogout: '/idp/logout?post_logout_redirect_uri={post_logout_redirect_uri}',
@@ -57,17 +65,12 @@ export function createTellimora() {
       en: { outboundLoginLabel: 'Use your company account', defaultLoginLabel: 'Use your own password' },
     },
     supportEmail: 'support@demo.example',
-    docURL: '/pages/tellimora/help',
-    appInfosUrl: '/pages/tellimora/about',
     supportPhone: '+49405550100',
     dailyReportAppEnabled: true,
     dailyReportUserEnabled: true,
     dashboardArticleDesktopCount: 4,
     dashboardArticleMobileCount: 3,
-    maxDocumentUploadSizeInMb: 50,
     languageTranslations: ['de', 'en', 'fr'],
-    requiredMinimalVersion: '3.0.0',
-    requiredStoreType: 'PUBLIC_STORE',
     tenantConfigProfileFieldResponseList: profileFields(),
     primaryColor: '#0a6c74',
     secondaryColor: '#e2793b',
@@ -102,27 +105,17 @@ const harbourIcon = `<svg xmlns="http://www.w3.org/2000/svg" width="512" height=
 </svg>`
 
 export function createHafenwerk() {
-  const tenant = newTenant({
-    ...modules,
+  const tenant = newTenant('hafenwerk', {
+    ...servedHere('hafenwerk'),
     languageTranslationEnabled: false,
-    tenantKey: 'hafenwerk',
-    tenantName: 'hafenwerk',
-    appKey: 'tellimora',
     title: 'Hafenwerk',
-    webURL: '/',
     addressUserFormally: true,
     explicitConfirmationOfLegalDocuments: true,
     registrationWithEmailAllowed: false,
     smsSelfRegistrationEnabled: false,
-    appLoginEnabled: true,
     biometricLock: { mandatoryEnabled: false, mandatoryAfter: 900, backupWithCodeEnabled: true },
     supportEmail: 'hilfe@hafenwerk.example',
     iconURL: '/service/image/v1/app/picture/icon?X-TENANT-KEY=hafenwerk',
-    docURL: '/pages/hafenwerk/help',
-    appInfosUrl: '/pages/hafenwerk/about',
-    maxDocumentUploadSizeInMb: 50,
-    requiredMinimalVersion: '3.0.0',
-    requiredStoreType: 'PUBLIC_STORE',
     tenantConfigProfileFieldResponseList: [
       profileField({
         customFieldId: 1,
@@ -147,25 +140,15 @@ export function createHafenwerk() {
 
 /** An organisation for whoever begins with an empty one. People come by invitation, until an administrator changes that. */
 export const createOwn = (): Tenant => ({
-  ...newTenant({
-    ...modules,
-    tenantKey: 'tellimora',
-    tenantName: 'tellimora',
-    appKey: 'tellimora',
+  ...newTenant('tellimora', {
+    ...servedHere('tellimora'),
     title: 'Tellimora',
-    webURL: '/',
     quizDisabled: true, // it asks about the demo's port
-    appLoginEnabled: true,
     registrationWithEmailAllowed: false,
     smsSelfRegistrationEnabled: true,
     smsInvitationEnabled: true,
     inviteNotRegisteredUsersProtection: ['SUPERIOR'],
-    docURL: '/pages/tellimora/help',
-    appInfosUrl: '/pages/tellimora/about',
-    maxDocumentUploadSizeInMb: 50,
     languageTranslations: ['de', 'en', 'fr'],
-    requiredMinimalVersion: '3.0.0',
-    requiredStoreType: 'PUBLIC_STORE',
     tenantConfigProfileFieldResponseList: [],
     primaryColor: '#0a6c74',
     secondaryColor: '#e2793b',
@@ -175,13 +158,8 @@ export const createOwn = (): Tenant => ({
 })
 
 export const createElsewhere = (): Tenant => ({
-  ...newTenant({
-    ...modules,
-    tenantKey: 'elsewhere',
-    tenantName: 'elsewhere',
-    appKey: 'tellimora',
+  ...newTenant('elsewhere', {
     title: 'Elsewhere',
-    appLoginEnabled: true,
     primaryColor: '#355c9a',
     secondaryColor: '#6c8f3d',
   }),
