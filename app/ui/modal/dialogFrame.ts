@@ -24,8 +24,9 @@ export const useDialogFrame = () =>
 export function takeFocus({ el }: Pick<VNode, 'el'>) {
   const frame = (el as HTMLElement).closest<HTMLElement>('.q-dialog__inner')
   if (!frame) return undefined
-  noteOpened(frame)
-  requestAnimationFrame(() => setTimeout(noteOpened, 0, frame)) // has been painted
+  const dialog = frame.parentElement! // a press beside the frame would close it
+  noteOpened(dialog)
+  requestAnimationFrame(() => setTimeout(noteOpened, 0, dialog)) // has been painted
   frame.addEventListener('focusin', ({ target }) => keepInPlace(target as Element))
   // Whoever presses beside the dialog has the keyboard where it goes on, not nowhere.
   frame.previousElementSibling?.addEventListener('mousedown', (event) => event.preventDefault())
