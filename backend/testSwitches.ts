@@ -13,7 +13,7 @@ import { endTokens, issueToken, renewTokens } from './frame/tokens'
 import { addMoreUsers } from './user/demo/users'
 
 const socketActions = ['drop', 'refuse'] as const
-export type SocketAction = (typeof socketActions)[number]
+type SocketAction = (typeof socketActions)[number]
 
 /** What the switches reach into. */
 export interface Switchable {

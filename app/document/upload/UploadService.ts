@@ -26,7 +26,7 @@ interface UploadResult<Answer = unknown> {
   locationHeader?: string
 }
 /** What the server learns of a document beside its bytes. */
-export type UploadRecord = Partial<
+type UploadRecord = Partial<
   Pick<DocumentMetadata, 'filename' | 'mimeType' | 'comment' | 'important' | 'dueDate' | 'reminders'>
 > & { message?: boolean; voice?: boolean }
 
