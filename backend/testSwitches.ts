@@ -5,7 +5,7 @@ import { HTTPException } from 'hono/http-exception'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import { channelActs } from './channel/testActs'
 import { eventActs } from './event/testActs'
-import { bodyOf, isRecord, refuse, textOf, textsOf, type Call, type CallEnv } from './frame/call'
+import { bodyOf, isRecord, refuse, textOf, textsOf, type Call, type CallEnv, type Sent } from './frame/call'
 import { doDuties } from './frame/duties'
 import { outboxOf } from './frame/outbox'
 import type { Clock, Tenant } from './frame/tenant'
@@ -53,9 +53,9 @@ interface Act {
   path: string
   body?: unknown
   /** A further call, which needs the first one's answer. */
-  next?(answer: Record<string, unknown>): Act
+  next?(answer: Sent): Act
 }
-const acts: Record<string, (details: Record<string, unknown>, tenant: Tenant) => Act> = {
+const acts: Record<string, (details: Sent, tenant: Tenant) => Act> = {
   message: ({ userId, groupId, content }) => ({
     method: 'POST',
     path: `message/v1/group/${textOf(groupId)}`,
@@ -86,12 +86,18 @@ export function createTestSwitches(server: Switchable) {
     await next()
   })
 
-  const add = (body: Record<string, unknown>, work: Disturbance['work'], times = Number(body.times) || 1) =>
+  /** A switch that has nothing to answer. */
+  const on = (path: string, work: (body: Sent, call: Call) => unknown) =>
+    routes.post(path, async (call) => {
+      await work(await bodyOf(call), call)
+      return call.body(null, 204)
+    })
+
+  const add = (body: Sent, work: Disturbance['work'], times = Number(body.times) || 1) =>
     disturbances.push({ match: textOf(body.match), times, work })
 
   /** Status 200 is the sign-in page of a network in between, 0 a line that breaks. */
-  routes.post('/fail', async (call) => {
-    const body = await bodyOf(call)
+  on('/fail', (body) => {
     const status = Number(body.status)
     add(body, (disturbed) => {
       if (status === 200) throw new HTTPException(200, { res: disturbed.html('<!doctype html><form>Sign in</form>') })
@@ -100,25 +106,18 @@ export function createTestSwitches(server: Switchable) {
       disturbed.env.incoming.socket.destroy()
       return new Promise(() => {})
     })
-    return call.body(null, 204)
   })
 
-  routes.post('/delay', async (call) => {
-    const body = await bodyOf(call)
-    add(body, () => wait(Number(body.ms)), Number(body.times) || Infinity)
-    return call.body(null, 204)
-  })
+  on('/delay', (body) => add(body, () => wait(Number(body.ms)), Number(body.times) || Infinity))
 
   /**
    * From now on one answer in so many gets lost, though the server has done what was asked; 0 ends it. With "match" only the next
    * ones to such calls.
    */
-  routes.post('/lose', async (call) => {
-    const body = await bodyOf(call)
+  on('/lose', (body) => {
     const [match, times] = [textOf(body.match), Number(body.times) || 1]
     if (match) disturbances.push({ match, times, holdBack: loseAnswer })
     else oneIn = Number(body.oneIn) || 0
-    return call.body(null, 204)
   })
 
   /** Holds one answer back, as it was when it was asked for: "held" waits until it is there, "release" lets it go. */
@@ -134,30 +133,20 @@ export function createTestSwitches(server: Switchable) {
   })
   const holdOf = (call: Call) => holds[Number(call.req.param('id'))] ?? refuse(404, 'nothing is held')
 
-  routes.post('/held/:id', async (call) => {
-    await holdOf(call).answered.happened
-    return call.body(null, 204)
-  })
+  on('/held/:id', (_body, call) => holdOf(call).answered.happened)
+  on('/release/:id', (_body, call) => holdOf(call).released.happen())
 
-  routes.post('/release/:id', (call) => {
-    holdOf(call).released.happen()
-    return call.body(null, 204)
-  })
-
-  routes.post('/socket', async (call) => {
-    const { action } = await bodyOf(call)
-    server.switchSocket(socketActions.find((known) => known === action) ?? refuse(400, 'unknown action'))
-    return call.body(null, 204)
-  })
+  on('/socket', ({ action }) =>
+    server.switchSocket(socketActions.find((known) => known === action) ?? refuse(400, 'unknown action')),
+  )
 
   /** The user whom a body names, in the organisation of the call, else in the first one. */
-  const userIn = (call: Call, body: Record<string, unknown>) => {
+  const userIn = (call: Call, body: Sent) => {
     const tenant = server.tenants.get(call.req.header('X-TENANT-KEY') ?? '') ?? [...server.tenants.values()][0]!
     return { tenant, user: tenant.users.get(textOf(body.userId)) ?? refuse(404, 'no such user') }
   }
 
-  routes.post('/token', async (call) => {
-    const body = await bodyOf(call)
+  on('/token', (body, call) => {
     const { tenant, user } = userIn(call, body)
     const { roles, permissions } = body
     if (body.action === 'expire') endTokens(tenant, user.id)
@@ -166,7 +155,6 @@ export function createTestSwitches(server: Switchable) {
         ...(roles ? { roles: textsOf(roles) } : {}),
         ...(permissions ? { permissions: textsOf(permissions) } : {}),
       })
-    return call.body(null, 204)
   })
 
   routes.post('/act', async (call) => {
@@ -189,16 +177,12 @@ export function createTestSwitches(server: Switchable) {
     return send((acts[textOf(body.action)] ?? refuse(400, 'unknown action'))(body, tenant))
   })
 
-  routes.post('/clock', async (call) => {
-    server.clock.shift += Number((await bodyOf(call)).minutes) * 60_000 || 0
+  on('/clock', ({ minutes }) => {
+    server.clock.shift += Number(minutes) * 60_000 || 0
     server.tenants.forEach(doDuties)
-    return call.body(null, 204)
   })
 
-  routes.post('/users', async (call) => {
-    addMoreUsers([...server.tenants.values()][0]!, Number((await bodyOf(call)).count) || 0)
-    return call.body(null, 204)
-  })
+  on('/users', ({ count }) => addMoreUsers([...server.tenants.values()][0]!, Number(count) || 0))
 
   routes.get('/outbox', (call) => call.json([...server.tenants.values()].flatMap(outboxOf)))
 

@@ -2,8 +2,7 @@ import type { Channel } from '@/channel/data/Channel'
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { refuse, signedIn, type Call } from '../frame/call'
-import { isMember, isOwner } from '../frame/membership'
-import { isIn } from '../frame/rights'
+import { isMember, isOwner, isOwnerOrAllowedAuthor } from '../frame/membership'
 import { ownRecords, type Tenant } from '../frame/tenant'
 
 export const channelsOf = ownRecords('channels', () => new Map<Id, Channel>())
@@ -25,7 +24,7 @@ export const channelFor = (tenant: Tenant, user: User, channel: Channel): Channe
 
 /** Whether the user is an owner or author: these write in every kind of channel. */
 export const isAuthor = (tenant: Tenant, channel: Channel, user: User) =>
-  isOwner(tenant, channel, user) || isIn(tenant, channel.authorRestriction, user)
+  isOwnerOrAllowedAuthor(tenant, channel, user, true)
 
 export const mayWrite = (tenant: Tenant, channel: Channel, user: User) =>
   isAuthor(tenant, channel, user) || (channel.articleCreateForEveryoneEnabled && isMember(tenant, channel, user))

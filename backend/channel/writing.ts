@@ -14,6 +14,7 @@ import {
   refuse,
   textOf,
   textsOf,
+  type Sent,
 } from '../frame/call'
 import { isOwner } from '../frame/membership'
 import { rolesFrom } from '../frame/rights'
@@ -22,8 +23,6 @@ import { newId, now, type Tenant } from '../frame/tenant'
 import { serverDateFrom } from '../frame/wallClock'
 import { usableFiles } from './files'
 import type { Post } from './posts'
-
-type Sent = Record<string, unknown>
 
 const notificationTypesFrom = (value: unknown) =>
   textsOf(value).filter((type): type is NotificationType => type === 'PUSH' || type === 'EMAIL')

@@ -1,14 +1,13 @@
 import type { Hono } from 'hono'
 import type { Id, Whole } from '@/shell/records'
 import type { EntryType, RecordWithEntries } from '@/content/ContentRecord'
-import { bodyOf, recordsIn, refuse, textOf, type Call, type CallEnv } from '../frame/call'
+import { bodyOf, recordsIn, refuse, textOf, type Call, type CallEnv, type Sent } from '../frame/call'
 import { namesFrom, type recordCalls } from './recordCalls'
 import { noteEdit, refuseLate } from '../frame/edits'
 import { createdByClients } from '../frame/sentBefore'
 import type { Shared } from '../frame/rights'
 import { newId, touch } from '../frame/tenant'
 
-type Body = Record<string, unknown>
 interface Entry {
   entryId: Id
   typeId?: Id
@@ -28,7 +27,7 @@ export function typesFrom(value: unknown, before: EntryType[] = []): Whole<Omit<
 export function addEntryCalls<E extends Entry, T extends RecordWithEntries<EntryType, E> & Shared>(
   calls: Hono<CallEnv>,
   writableRecordOfCall: ReturnType<typeof recordCalls<T>>['writableRecordOfCall'],
-  read: (body: Body) => Whole<Omit<E, keyof Entry>>,
+  read: (body: Sent) => Whole<Omit<E, keyof Entry>>,
 ) {
   const created = createdByClients('entries')
 

@@ -12,14 +12,13 @@ import {
   textOf,
   type Call,
   type CallEnv,
+  type Sent,
 } from '../frame/call'
 import { edit, NEVER } from '../frame/edits'
-import { isMember, isOwner } from '../frame/membership'
-import { isIn, rolesFrom, type Roles, type Shared } from '../frame/rights'
+import { isMember, isOwner, isOwnerOrAllowedAuthor } from '../frame/membership'
+import { rolesFrom, type Roles, type Shared } from '../frame/rights'
 import { newId, ownRecords, type Tenant } from '../frame/tenant'
 import { createdByClients } from '../frame/sentBefore'
-
-type Body = Record<string, unknown>
 
 interface Kind<T> {
   /** As their records are called where they are kept. */
@@ -27,7 +26,7 @@ interface Kind<T> {
   /** The beginning of new ids. */
   prefix: string
   /** Reads what the kind has of its own from what a client has sent. */
-  read(body: Body, before: T | undefined, roles: Roles, call: Call): Whole<Omit<T, keyof ContentRecord>>
+  read(body: Sent, before: T | undefined, roles: Roles, call: Call): Whole<Omit<T, keyof ContentRecord>>
   /** Adds what a record shows to one user, or to a visitor. */
   complete?(tenant: Tenant, record: T, user: User | undefined, call: Call): T
   /** Leaves some records out, by who asks. */
@@ -90,8 +89,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
   function writableRecordOfCall(call: Call) {
     const found = recordOfCall(call)
     const { tenant, me, record } = found
-    const mayWrite = me.admin || isOwner(tenant, record, me) || isIn(tenant, record.authorRestriction, me)
-    return mayWrite ? found : refuse(400, 'for authors only')
+    return me.admin || isOwnerOrAllowedAuthor(tenant, record, me, true) ? found : refuse(400, 'for authors only')
   }
 
   /** The record of a call that only owners and administrators may make. */
@@ -100,7 +98,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
     return found.me.admin || isOwner(found.tenant, found.record, found.me) ? found : refuse(400, 'for owners only')
   }
 
-  function fieldsFrom(call: Call, body: Body, before?: T) {
+  function fieldsFrom(call: Call, body: Sent, before?: T) {
     const { tenant, me } = signedIn(call)
     const roles = rolesFrom(tenant, me, body, before)
     const common: Whole<Omit<ContentRecord, 'id' | 'favorite' | 'lastModified'>> = {

@@ -12,6 +12,7 @@ import {
   textsByLanguage,
   type Call,
   type CallEnv,
+  type Sent,
 } from '../frame/call'
 import { edit, orderCall } from '../frame/edits'
 import { createdByClients } from '../frame/sentBefore'
@@ -32,8 +33,6 @@ import {
   type Batch,
   type StoredDefinition,
 } from './dispatch'
-
-type Sent = Record<string, unknown>
 
 /** Kinds of personal documents, and their batches. */
 const calls = new Hono<CallEnv>()

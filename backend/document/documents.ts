@@ -107,13 +107,6 @@ const mustBeRead = ({ details, markedAsTrash, virusFound, unsent }: StoredFile) 
   Boolean(details?.important) && details?.active !== false && !markedAsTrash && !virusFound && !unsent
 export const waitsFor = (file: StoredFile, userId: Id) => mustBeRead(file) && !hasRead(file, userId)
 
-const ownerIds = {
-  group: 'groupId',
-  channel: 'channelId',
-  template: 'templateId',
-  dispatch: undefined,
-} as const
-
 /** Who has opened a document, for whoever has added it or looks after its place; others find only themselves. */
 function readsFor(tenant: Tenant, user: User, file: StoredFile) {
   const group = tenant.groups.get(file.groupId ?? '')
@@ -130,11 +123,11 @@ export function metadataOf(tenant: Tenant, user: User | undefined, file: StoredF
   const place = placeOfFile(tenant, file)
   const hidesPeople = !user || place?.isAnonymous?.(user, file)
   const groupName = tenant.groups.get(file.groupId ?? '')?.name
-  const idField = owner.type ? ownerIds[kindOf(owner as FileOwner)] : 'groupId'
+  const kind = owner.type ? kindOf({ type: owner.type }) : 'group'
   return {
     galleryId,
     lastModified: file.lastModified ?? NEVER,
-    ...(idField && ({ [idField]: owner.firstLevelKey } as Partial<DocumentMetadata>)),
+    ...(kind !== 'dispatch' && ({ [`${kind}Id`]: owner.firstLevelKey } as Partial<DocumentMetadata>)),
     ...owner,
     firstLevelName: groupName ? { de: groupName, en: groupName } : place?.name,
     ...place?.partOf?.(file, user),

@@ -1,7 +1,7 @@
 import type { EventDetails, EventOptions, EventReminder, Price } from '@/event/data/Event'
 import type { Id, Whole } from '@/shell/records'
 import { isSameDay } from '@/ui/date-choice/serverDates'
-import { flagsOf, isRecord, nameFrom, recordOf, recordsIn, refuse, textOf } from '../frame/call'
+import { flagsOf, isRecord, nameFrom, recordOf, recordsIn, refuse, textOf, type Sent } from '../frame/call'
 import { LargeMap } from '../frame/store/large'
 import { newId } from '../frame/tenant'
 import { momentFrom } from '../frame/wallClock'
@@ -9,10 +9,8 @@ import { remindersIn } from '../notification/reminders'
 import { spanFrom } from './dates'
 import type { DateChoice, PlaceChoice, StoredEvent } from './events'
 
-type Body = Record<string, unknown>
-
 /** What polls and scheduled events have in common, without their documents. */
-export function detailsFrom(body: Body): Whole<Omit<EventDetails, 'documentGalleryIds'>> {
+export function detailsFrom(body: Sent): Whole<Omit<EventDetails, 'documentGalleryIds'>> {
   const name = nameFrom(body.name)
   if (!name) refuse(400, 'name is missing')
   return {
@@ -55,7 +53,7 @@ function reminderFrom(value: unknown): Whole<EventReminder> {
 }
 
 /** The choices of a poll. Those that it has had before keep their votes, unless they are moved to another day. */
-export function choicesFrom(body: Body, before?: Pick<StoredEvent, 'dates' | 'places'>) {
+export function choicesFrom(body: Sent, before?: Pick<StoredEvent, 'dates' | 'places'>) {
   const dates = recordsIn(body.possibleEventDates).map((entry): DateChoice => {
     const [{ id, votes }, span] = [keptOrNew(before?.dates, entry.id), spanFrom(entry)]
     // Who can come on one day hasn't said so of another.

@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import { answerFile, calendarFile } from '../calendar/calendarFile'
 import { feedFor } from '../document/feeds'
 import { noteAct } from '../frame/acts'
-import { bodyOf, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
+import { bodyOf, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv, type Sent } from '../frame/call'
 import { everyMinute } from '../frame/duties'
 import { edit } from '../frame/edits'
 import { groupOfCall, mayMakeEvents } from '../frame/membership'
@@ -70,7 +70,7 @@ const created = createdByClients('events')
 
 type OwnFields = Partial<StoredEvent> & Pick<StoredEvent, 'name' | 'description' | 'options' | 'reminder' | 'state'>
 
-function create(call: Call, body: Record<string, unknown>, fields: OwnFields) {
+function create(call: Call, body: Sent, fields: OwnFields) {
   const { tenant, me, group } = groupOfCall(call)
   if (!mayMakeEvents(tenant, group, me)) refuse(400, 'you may not make events here')
   const sentBefore = findEvent(tenant, created.find(tenant, me, body.cmId) ?? '')
@@ -101,7 +101,7 @@ eventService.post('/group/:groupId/final', async (call) => {
 function saveRoute(
   path: string,
   state: StoredEvent['state'],
-  read: (body: Record<string, unknown>, event: StoredEvent) => Partial<StoredEvent>,
+  read: (body: Sent, event: StoredEvent) => Partial<StoredEvent>,
 ) {
   eventService.put(path, async (call) => {
     const body = await bodyOf(call)

@@ -1,10 +1,8 @@
-import { isRecord, refuse, textOf, textsOf } from '../frame/call'
+import { isRecord, refuse, textOf, textsOf, type Sent } from '../frame/call'
 import type { Tenant } from '../frame/tenant'
 import { eventFor, findEvent } from './events'
 
-type Details = Record<string, unknown>
-
-const put = ({ eventId, groupId }: Details, what: string, body: unknown) => ({
+const put = ({ eventId, groupId }: Sent, what: string, body: unknown) => ({
   method: 'PUT',
   path: `event/v1/${textOf(eventId)}/group/${textOf(groupId)}${what}`,
   body,
@@ -14,12 +12,12 @@ const named = (ids: unknown) => textsOf(ids).map((id) => ({ id }))
 /** What tests let another user do with events. */
 export const eventActs = {
   /** Yes to these choices of a poll, given by their ids. */
-  vote: (details: Details) =>
+  vote: (details: Sent) =>
     put(details, '/voting', { dateVotes: named(details.dates), locationVotes: named(details.locations) }),
-  answer: ({ participationState, personalNote, additionalParticipants, ...details }: Details) =>
+  answer: ({ participationState, personalNote, additionalParticipants, ...details }: Sent) =>
     put(details, '/userparticipation', { participationState, personalNote, additionalParticipants }),
   /** Saves an event with some fields changed, as in `changes: { name: 'Picnic' }`. */
-  saveEvent(details: Details, tenant: Tenant) {
+  saveEvent(details: Sent, tenant: Tenant) {
     const event = findEvent(tenant, textOf(details.eventId)) ?? refuse(404, 'no such event')
     const record = eventFor(tenant, tenant.users.get(textOf(details.userId))!, event)
     const body = { ...record, ...(isRecord(details.changes) && details.changes) }

@@ -19,11 +19,10 @@ import {
   textOf,
   textsByLanguage,
   textsOf,
+  type Sent,
 } from '../frame/call'
 import { newId } from '../frame/tenant'
 import type { StoredForm, StoredTemplate } from './forms'
-
-type Sent = Record<string, unknown>
 
 const flowStates = ['INIT', 'L1', 'L2', 'CONFIRM', 'CANCEL'] as const
 const laterStates = ['L1', 'L2', 'CONFIRM', 'CANCEL'] as const

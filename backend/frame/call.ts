@@ -59,8 +59,11 @@ export function signedInAdmin(call: Call) {
   return caller.me.admin ? caller : refuse(400, 'administrators only')
 }
 
-/** The record in a request's body. Its fields may hold anything: clients send what they like. */
-export async function bodyOf(call: Call): Promise<Record<string, unknown>> {
+/** A record from a client. Its fields may hold anything: clients send what they like. */
+export type Sent = Record<string, unknown>
+
+/** The record in a request's body. */
+export async function bodyOf(call: Call): Promise<Sent> {
   const body = parsed(Buffer.from(await call.req.arrayBuffer()))
   if (!isRecord(body)) refuse(400, 'a record is expected')
   return isUsual(body, limitsOf(nameOf(call))) ? body : refuse(413, 'too large')
@@ -75,9 +78,9 @@ function parsed(json: Buffer): unknown {
   }
 }
 
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
+export const isRecord = (value: unknown): value is Sent =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
-export const recordOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
+export const recordOf = (value: unknown): Sent => (isRecord(value) ? value : {})
 export const recordsIn = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
 /** What a client has sent for each language. */
 export const byLanguage = <T>(value: unknown, read: (entry: unknown, language: string) => T): Record<string, T> =>

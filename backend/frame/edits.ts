@@ -1,8 +1,6 @@
 import type { Dated, Id, Iso } from '@/shell/records'
-import { bodyOf, isRecord, refuse, signedInAdmin, textOf, type Call } from './call'
+import { bodyOf, isRecord, refuse, signedInAdmin, textOf, type Call, type Sent } from './call'
 import { touch, type Tenant } from './tenant'
-
-type Sent = Record<string, unknown>
 
 /** Of records that nobody has changed since they began to have a date. */
 export const NEVER: Iso = new Date(0).toISOString()

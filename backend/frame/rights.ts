@@ -1,6 +1,6 @@
 import type { Dated, Id, Protection, Restriction } from '@/shell/records'
 import type { User, UserGroup } from '@/user/data/User'
-import { recordOf, textsOf } from './call'
+import { recordOf, textsOf, type Sent } from './call'
 import { noteEdit } from './edits'
 import { onForgotten } from './forgotten'
 import { isGroupInUse } from './switches'
@@ -91,7 +91,7 @@ export function restrictionFrom(
 }
 
 /** Reads who is to have which role in a record. */
-export const rolesFrom = (tenant: Tenant, me: User, sent: Record<string, unknown>, record?: Partial<Roles>) => ({
+export const rolesFrom = (tenant: Tenant, me: User, sent: Sent, record?: Partial<Roles>) => ({
   readerRestriction: restrictionFrom(tenant, me, sent.readerRestriction, record),
   authorRestriction: restrictionFrom(tenant, me, sent.authorRestriction, record),
   ownerRestriction: restrictionFrom(tenant, me, sent.ownerRestriction, record),

@@ -15,6 +15,7 @@ import {
   textOf,
   type Call,
   type CallEnv,
+  type Sent,
 } from '../frame/call'
 import { edit, refuseLate } from '../frame/edits'
 import { groupFor, groupsOf, hideChat, setFavorite, showAgain, showToAll } from '../frame/groupList'
@@ -70,7 +71,7 @@ function checkChatSize({ properties }: Tenant, size: number) {
   if (limit && size > limit) refuse(400, 'too many members')
 }
 
-function setNameAndOptions(group: Group, body: Record<string, unknown>, me: User) {
+function setNameAndOptions(group: Group, body: Sent, me: User) {
   const name = nameFrom(body.name)
   if (!name && !group.rapid) refuse(400, 'name is missing')
   const details: Whole<GroupDetails> = {
@@ -115,7 +116,7 @@ export function emptyGroup(id: Id, createdBy: Id, creationDate = now()): Group {
   }
 }
 
-function createGroup(call: Call, body: Record<string, unknown>) {
+function createGroup(call: Call, body: Sent) {
   const { tenant, me } = signedIn(call)
   if (!mayUse(tenant.properties.createGroupProtection, me)) refuse(400, 'may not create groups')
   const sentBefore = tenant.groups.get(created.find(tenant, me, body.cmId) ?? '')
@@ -142,7 +143,7 @@ function createGroup(call: Call, body: Record<string, unknown>) {
 }
 
 /** Creates a chat. Two people have one with each other, however often it is asked for. */
-function createChat(call: Call, body: Record<string, unknown>) {
+function createChat(call: Call, body: Sent) {
   const { tenant, me } = signedIn(call)
   if (!mayUse(tenant.properties.createRapidGroupProtection, me)) refuse(400, 'may not start chats')
   const others = restrictionFrom(tenant, me, body.ownerRestriction).userIds.filter((id) => id !== me.id)

@@ -9,14 +9,14 @@ function allDays(tenant: Tenant): StatisticDay[] {
   const { firstDay, lastDay, acts, standing } = historyOf(tenant)
   const today = standingOn(tenant, lastDay)
   return Array.from({ length: lastDay - firstDay + 1 }, (_, index) => {
-    const done = (name: keyof DayActs) => acts.get(String(firstDay + index))?.[name] ?? 0
+    const done = acts.get(String(firstDay + index))
+    const counts = <Name extends keyof DayActs>(...names: Name[]) =>
+      Object.fromEntries(names.map((name) => [name, done?.[name] ?? 0])) as Record<Name, number>
     const there = (name: keyof typeof today) => standing[name]?.[index] ?? today[name]
     return {
       date: dateOf(firstDay + index),
       userSummary: {
-        activeCount: done('activeCount'),
-        confirmedCount: done('confirmedCount'),
-        invitedCount: done('invitedCount'),
+        ...counts('activeCount', 'confirmedCount', 'invitedCount'),
         summary: {
           confirmedCount: there('registered'),
           invitedCount: there('invited'),
@@ -30,26 +30,17 @@ function allDays(tenant: Tenant): StatisticDay[] {
         channelEmailOn: there('withChannelEmail'),
         channelPushOn: there('withChannelPush'),
       },
-      messageSummary: {
-        textSentCount: done('textSentCount'),
-        voiceSentCount: done('voiceSentCount'),
-        docSentCount: done('docSentCount'),
-        imageSentCount: done('imageSentCount'),
-      },
+      messageSummary: counts('textSentCount', 'voiceSentCount', 'docSentCount', 'imageSentCount'),
       eventSummary: {
-        fixPublishedCount: done('fixPublishedCount'),
-        pollPublishedCount: done('pollPublishedCount'),
+        ...counts('fixPublishedCount', 'pollPublishedCount'),
         summary: { fixCount: there('events'), pollCount: there('polls') },
       },
       groupSummary: {
-        privateCreatedCount: done('privateCreatedCount'),
-        rapidCreatedCount: done('rapidCreatedCount'),
+        ...counts('privateCreatedCount', 'rapidCreatedCount'),
         summary: { privateCount: there('groups'), rapidCount: there('chats') },
       },
       channelSummary: {
-        articlePublishedCount: done('articlePublishedCount'),
-        readCount: done('readCount'),
-        commentCount: done('commentCount'),
+        ...counts('articlePublishedCount', 'readCount', 'commentCount'),
         reactionCount: there('likes'),
       },
     }

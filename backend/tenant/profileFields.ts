@@ -1,6 +1,16 @@
 import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
 import type { Dated, Id, Whole } from '@/shell/records'
-import { flagsOf, protectionOf, recordOf, recordsIn, refuse, ruleOf, textOf, textsByLanguage } from '../frame/call'
+import {
+  flagsOf,
+  protectionOf,
+  recordOf,
+  recordsIn,
+  refuse,
+  ruleOf,
+  textOf,
+  textsByLanguage,
+  type Sent,
+} from '../frame/call'
 import { arrange, edit, noteEdit } from '../frame/edits'
 import { short } from '../frame/ownAddress'
 import { newId, now, ownRecords, touch, type Tenant } from '../frame/tenant'
@@ -19,7 +29,7 @@ const types = ['text', 'multi-select', 'email', 'tel', 'url', 'longitude-latitud
 const SLOTS = 10
 
 type Option = Whole<Omit<MultiSelectAttribute, 'tempIdUntilEntityWasSaved'>>
-function optionFrom(sent: Record<string, unknown>, index: number, origin: string): Option {
+function optionFrom(sent: Sent, index: number, origin: string): Option {
   const picture = textOf(recordOf(sent.imageUrls).en)
   return {
     multiSelectAttributeId: textOf(sent.multiSelectAttributeId) || newId('o'),
@@ -34,7 +44,7 @@ function optionFrom(sent: Record<string, unknown>, index: number, origin: string
 }
 
 type Field = Whole<Omit<UserProfileCustomField, 'cmId' | 'createdAt' | keyof Dated>>
-function fieldFrom(sent: Record<string, unknown>, customFieldId: number, origin: string): Field {
+function fieldFrom(sent: Sent, customFieldId: number, origin: string): Field {
   const type = types.find((known) => known === sent.type) ?? refuse(400, 'unknown field type')
   const options = recordsIn(sent.multiSelectAttributes)
   return {
@@ -91,7 +101,7 @@ function dropValues(tenant: Tenant, gone: UserProfileCustomField, deleted?: Id[]
 /** The numbers of deleted fields, the last one at the end: open editors and imports may still go by them. */
 const freedOf = ownRecords('freedFields', (): number[] => [])
 
-export function createField(tenant: Tenant, sent: Record<string, unknown>, origin: string) {
+export function createField(tenant: Tenant, sent: Sent, origin: string) {
   const cmId = textOf(sent.cmId) || undefined
   const others = fieldsOf(tenant).filter((field) => !cmId || field.cmId !== cmId)
   const used = others.map((field) => field.customFieldId)
@@ -108,7 +118,7 @@ export function createField(tenant: Tenant, sent: Record<string, unknown>, origi
 const findField = (tenant: Tenant, id: number, createdAt: unknown) =>
   fieldNamed(tenant, id, createdAt) ?? refuse(404, 'no such field')
 
-export function updateField(tenant: Tenant, customFieldId: number, sent: Record<string, unknown>, origin: string) {
+export function updateField(tenant: Tenant, customFieldId: number, sent: Sent, origin: string) {
   const old = findField(tenant, customFieldId, sent.createdAt)
   const field = fieldFrom({ ...sent, type: old.type }, customFieldId, origin)
   if (field.unique && !old.unique && valuesRepeat(tenant, field)) refuse(409, 'values repeat')

@@ -4,7 +4,7 @@ import {
   type TenantProperties,
   type TenantSettings,
 } from '@/tenant/TenantProperties'
-import { isRecord, refuse } from '../frame/call'
+import { isRecord, refuse, type Sent } from '../frame/call'
 import { NEVER } from '../frame/edits'
 import { full, short } from '../frame/ownAddress'
 import type { Tenant } from '../frame/tenant'
@@ -87,7 +87,7 @@ export const editable: Record<keyof TenantSettings, Check> = {
 const required = ['title', 'primaryColor', 'secondaryColor']
 
 /** Takes over the record that the admin console sends back whole: a field that it leaves out is no longer set. */
-export function saveProperties({ properties }: Tenant, sent: Record<string, unknown>, origin: string) {
+export function saveProperties({ properties }: Tenant, sent: Sent, origin: string) {
   const given = (key: string) => sent[key] !== undefined && sent[key] !== null && sent[key] !== ''
   for (const [key, isValid] of Object.entries(editable))
     if (given(key) && !isValid(sent[key])) refuse(400, `invalid ${key}`)

@@ -17,16 +17,9 @@ const results: Record<RunAction, { during: string; after: string }> = {
   INVITE: { during: 'RUN_INVITATION', after: 'DONE_RUN_INVITATION' },
 }
 
-const outcomes: Record<Outcome, keyof typeof noCounts | undefined> = {
-  SKIPPED: undefined,
-  CREATED: 'countCreated',
-  INVITED: 'countInvited',
-  UPDATED: 'countUpdated',
-  ACTIVATED: 'countActivated',
-  DEACTIVATED: 'countDeactivated',
-  DELETED: 'countDeleted',
-  ERROR: 'countError',
-}
+/** "CREATED" counts as countCreated, and what was skipped nowhere. */
+const counterOf = (outcome: Outcome) =>
+  `count${outcome.charAt(0)}${outcome.slice(1).toLowerCase()}` as keyof typeof noCounts
 
 /** Runs for a while, so that it can be watched and cancelled, and changes the users at the end. */
 export function startImport(tenant: Tenant, table: UserImport, action: RunAction, admin: User) {
@@ -56,8 +49,8 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
         if (!goesOn()) return
         const outcome = applyRow(run, row)
         table.outcomes.set(String(place), outcome)
-        const counter = outcomes[outcome.state]
-        if (counter) table.counts[counter]++
+        const counter = counterOf(outcome.state)
+        if (counter in noCounts) table.counts[counter]++
       }
       // Also when it was cancelled: some are gone already.
       const tell = () => inSlices([...changedAccounts], (user) => tellChangedAccount(tenant, user), finish)

@@ -3,7 +3,7 @@ import { giversOf } from '@/tenant/giversOf'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import { isListed } from '@/user/data/isListed'
 import type { User } from '@/user/data/User'
-import { nameFrom, recordOf, refuse, textOf } from '../frame/call'
+import { nameFrom, recordOf, refuse, textOf, type Sent } from '../frame/call'
 import { NEVER } from '../frame/edits'
 import { holdsOption, mayUse, wouldWin } from '../frame/rights'
 import { ownFollowers, type Tenant } from '../frame/tenant'
@@ -53,7 +53,7 @@ export function holderOf(tenant: Tenant, field: UserProfileCustomField, value: s
 }
 
 /** What stands in the way of a profile's values: an address, number or unique value that somebody else has. */
-export function conflictOf(tenant: Tenant, user: User, sent: Record<string, unknown>, fields = fieldsOf(tenant)) {
+export function conflictOf(tenant: Tenant, user: User, sent: Sent, fields = fieldsOf(tenant)) {
   const others = [findByAddress(tenant, textOf(sent.username)), findByPhone(tenant, textOf(sent.mobilePhoneNumber))]
   if (others.some((other) => other && other.id !== user.id)) return { message: 'address or number taken', details: {} }
   const field = fields.find(
@@ -66,7 +66,7 @@ export function conflictOf(tenant: Tenant, user: User, sent: Record<string, unkn
  * Writes what a profile form has sent. Absent fields stay as they are, and so does what the writer may not change. Ends
  * the call with 409 when a value is taken; nothing is written then.
  */
-export function writeProfile(tenant: Tenant, user: User, sent: Record<string, unknown>, writer: User) {
+export function writeProfile(tenant: Tenant, user: User, sent: Sent, writer: User) {
   const written = fieldsMeant(tenant, sent).filter((field) => mayWrite(writer, field))
   // Who can't change an address isn't told either whether another one is taken.
   const ignored = mayWriteAddresses(writer, user) ? {} : { username: '', mobilePhoneNumber: '' }
@@ -76,7 +76,7 @@ export function writeProfile(tenant: Tenant, user: User, sent: Record<string, un
 }
 
 /** Writes the values of a profile that nobody else holds. */
-export function writeValues(tenant: Tenant, user: User, sent: Record<string, unknown>, writer: User) {
+export function writeValues(tenant: Tenant, user: User, sent: Sent, writer: User) {
   if (mayWriteAddresses(writer, user)) writeAddresses(tenant, user, sent, writer)
   if (mayUse(tenant.properties.userChangeNameProtection, writer) || user.state !== 'CONFIRMED') writeNames(user, sent)
   // Forms send it in any case: only what is different has been chosen.
@@ -88,7 +88,7 @@ export function writeValues(tenant: Tenant, user: User, sent: Record<string, unk
 }
 
 /** Without those that have got the number of another one since the sender saw the fields. */
-function fieldsMeant(tenant: Tenant, { fieldsCreatedAt }: Record<string, unknown>) {
+function fieldsMeant(tenant: Tenant, { fieldsCreatedAt }: Sent) {
   const seen = recordOf(fieldsCreatedAt)
   return fieldsOf(tenant).filter(({ customFieldId: id }) => fieldNamed(tenant, id, seen[id]))
 }
@@ -100,7 +100,7 @@ const mayWrite = (writer: User, field: UserProfileCustomField) =>
 const mayWriteAddresses = (writer: User, user: User) => writer.admin || user.state !== 'CONFIRMED'
 
 /** Writes the addresses of a user. Who can sign in must keep something to sign in with. */
-function writeAddresses(tenant: Tenant, user: User, sent: Record<string, unknown>, writer: User) {
+function writeAddresses(tenant: Tenant, user: User, sent: Sent, writer: User) {
   if (typeof sent.username !== 'string' && typeof sent.mobilePhoneNumber !== 'string') return
   const username = typeof sent.username === 'string' ? sent.username : (user.username ?? '')
   const phone = typeof sent.mobilePhoneNumber === 'string' ? sent.mobilePhoneNumber : (user.mobilePhoneNumber ?? '')
@@ -114,7 +114,7 @@ function writeAddresses(tenant: Tenant, user: User, sent: Record<string, unknown
   if (isChanged) endStrayCodes(tenant, user)
 }
 
-function writeNames(user: User, sent: Record<string, unknown>) {
+function writeNames(user: User, sent: Sent) {
   for (const name of ['firstname', 'lastname', 'alias'] as const) {
     const value = sent[name]
     if (typeof value === 'string') user[name] = nameFrom(value) || undefined

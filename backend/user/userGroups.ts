@@ -11,6 +11,7 @@ import {
   textsByLanguage,
   textsOf,
   type CallEnv,
+  type Sent,
 } from '../frame/call'
 import { edit, NEVER, noteEdit } from '../frame/edits'
 import { onForgotten } from '../frame/forgotten'
@@ -69,7 +70,7 @@ export function startUserGroups(tenant: Tenant) {
   })
 }
 
-function groupFrom(sent: Record<string, unknown>, id: string): Whole<Omit<UserGroup, keyof Dated | 'everybody'>> {
+function groupFrom(sent: Sent, id: string): Whole<Omit<UserGroup, keyof Dated | 'everybody'>> {
   return {
     id,
     title: textsByLanguage(sent.title),

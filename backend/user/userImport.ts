@@ -1,6 +1,6 @@
 import type { Id, Iso } from '@/shell/records'
 import type { ImportError } from '@/user/data/UserImport'
-import { recordsIn, textOf } from '../frame/call'
+import { recordsIn, textOf, type Sent } from '../frame/call'
 import { everyMinute } from '../frame/duties'
 import { readBytes, type Bytes, type KeptBytes } from '../frame/store/keptBytes'
 import { LargeMap } from '../frame/store/large'
@@ -121,7 +121,7 @@ function forgetColumns(tenant: Tenant, customFieldId: number) {
   }
 }
 
-function columnFrom(tenant: Tenant, sent: Record<string, unknown>): ImportColumn {
+function columnFrom(tenant: Tenant, sent: Sent): ImportColumn {
   const isGone = sent.type === 'CUSTOM_FIELD' && !fieldNamed(tenant, sent.customFieldId, sent.fieldCreatedAt)
   const column = {
     fieldId: Number(sent.fieldId),
@@ -139,7 +139,7 @@ function columnFrom(tenant: Tenant, sent: Record<string, unknown>): ImportColumn
   return isGone ? { ...column, ...unassigned } : column
 }
 
-export const rowsIn = (sent: Record<string, unknown>) =>
+export const rowsIn = (sent: Sent) =>
   recordsIn(sent.records).map(({ data }): ImportRow => ({
     data: recordsIn(data).map((cell) => ({ fieldId: String(cell.fieldId), value: textOf(cell.value) })),
   }))
@@ -147,7 +147,7 @@ export const rowsIn = (sent: Record<string, unknown>) =>
 /** Stores a table as a draft; one that has run before starts anew. */
 export function saveImport(
   tenant: Tenant,
-  sent: Record<string, unknown>,
+  sent: Sent,
   rows: ImportRow[],
   id = newId('i'),
   file: UserImport['sent'] = fileOfRows(rows),

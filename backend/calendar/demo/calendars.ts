@@ -10,20 +10,17 @@ const at = (days: number, time = '0:00'): Iso => isoMoment(`${-days} ${time}`)
 
 type Texts = Omit<CalendarEntry, 'entryId' | 'typeId' | 'isAllDay' | 'start' | 'end'>
 
-/** Whole days, the last one included. */
-const days = (typeId: string, first: number, last: number, texts: Texts) => ({
-  typeId,
-  isAllDay: true,
-  start: at(first),
-  end: at(last + 1),
-  ...texts,
-})
 const timed = (typeId: string, start: Iso, end: Iso, texts: Texts) => ({
   typeId,
   isAllDay: false,
   start,
   end,
   ...texts,
+})
+/** Whole days, the last one included. */
+const days = (typeId: string, first: number, last: number, texts: Texts) => ({
+  ...timed(typeId, at(first), at(last + 1), texts),
+  isAllDay: true,
 })
 
 const meeting = (day: number) =>

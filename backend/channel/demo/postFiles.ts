@@ -5,36 +5,14 @@ import { addFile, type StoredFile } from '../../document/files'
 import type { OwnPicture } from '../../document/ownPictures'
 import { isoMoment } from '../../frame/moments'
 import type { Tenant } from '../../frame/tenant'
-import apprentices from './pictures/apprentices.jpg?url&inline'
-import eveningShip from './pictures/evening-ship.jpg?url&inline'
-import harbourFestival from './pictures/harbour-festival.jpg?url&inline'
-import nightShift from './pictures/night-shift.jpg?url&inline'
-import quayPlan from './pictures/quay-plan.jpg?url&inline'
-import solarRoof from './pictures/solar-roof.jpg?url&inline'
-import soupBowl from './pictures/soup-bowl.jpg?url&inline'
-import stormPier from './pictures/storm-pier.jpg?url&inline'
-import tugMorning from './pictures/tug-morning.jpg?url&inline'
 
-const pictures = {
-  apprentices,
-  'evening-ship': eveningShip,
-  'harbour-festival': harbourFestival,
-  'night-shift': nightShift,
-  'quay-plan': quayPlan,
-  'solar-roof': solarRoof,
-  'soup-bowl': soupBowl,
-  'storm-pier': stormPier,
-  'tug-morning': tugMorning,
-}
-export type PictureName = keyof typeof pictures
+const pictures = import.meta.glob<string>('./pictures/*.jpg', { query: '?url&inline', import: 'default', eager: true })
+const bytesOfPicture = (name: string) => bytesIn(pictures[`./pictures/${name}.jpg`]!)
 
-export const pictureOf = (name: PictureName): OwnPicture => ({
-  mimeType: 'image/jpeg',
-  content: bytesIn(pictures[name]),
-})
+export const pictureOf = (name: string): OwnPicture => ({ mimeType: 'image/jpeg', content: bytesOfPicture(name) })
 
 /** Gallery id, file name, moment, and a picture or the lines of a page. */
-const files: [Id, string, string, PictureName | string[]][] = [
+const files: [Id, string, string, string | string[]][] = [
   [
     'cd1',
     'Programm Hafenfest.pdf',
@@ -81,7 +59,7 @@ export function addPostFiles(tenant: Tenant) {
       mimeType: isPage ? 'application/pdf' : 'image/jpeg',
       uploadBy: galleryId === 'cd1' || galleryId === 'cd2' ? 'u3' : 'u2',
       uploadAt: isoMoment(when),
-      content: isPage ? textPage(content) : bytesIn(pictures[content]),
+      content: isPage ? textPage(content) : bytesOfPicture(content),
     })
   }
 }

@@ -10,7 +10,7 @@ import { setPostPicture } from '../postPictures'
 import { commentsFrom, postsOf, postsOfChannel, type Post } from '../posts'
 import { renumber } from '../publishing'
 import { newPost } from '../writing'
-import { pictureOf, type PictureName } from './postFiles'
+import { pictureOf } from './postFiles'
 
 export interface DemoPost {
   id: Id
@@ -18,7 +18,8 @@ export interface DemoPost {
   when: string
   by: Id
   texts: Record<string, ArticleLanguage>
-  picture?: PictureName
+  /** The name of its file. */
+  picture?: string
   /** Gallery ids of its documents, and of the pictures in its text. */
   files?: Id[]
   embedded?: Id[]

@@ -4,18 +4,14 @@ import type { Tenant } from '../../frame/tenant'
 import type { Bytes } from '../../frame/store/keptBytes'
 import { addFile, type StoredFile } from '../files'
 import { drawnPicture } from '../ownPictures'
-import checklist from './files/checklist.docx?url&inline'
-import podcast from './files/podcast.m4a?url&inline'
-import quayPhoto from './files/quay.jpg?url&inline'
-import quayFilm from './files/quay.mp4?url&inline'
-import safetyRules from './files/safety-rules.pdf?url&inline'
-import voice from './files/voice.m4a?url&inline'
+
+const contents = import.meta.glob<string>('./files/*', { query: '?url&inline', import: 'default', eager: true })
 
 export const bytesIn = (dataUrl: string): Bytes => new Uint8Array(Buffer.from(dataUrl.split(',')[1]!, 'base64'))
 
 const word = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'
 
-/** Gallery id, file name, kind, uploader, moment, content. */
+/** Gallery id, file name, kind, uploader, moment, the file that has its content. */
 const documents = (): [Id, string, string, Id, string, string, Partial<StoredFile>?][] => [
   [
     'gd1',
@@ -23,7 +19,7 @@ const documents = (): [Id, string, string, Id, string, string, Partial<StoredFil
     'application/pdf',
     'u1',
     '6 08:30',
-    safetyRules,
+    'safety-rules.pdf',
     {
       details: {
         important: true,
@@ -34,13 +30,13 @@ const documents = (): [Id, string, string, Id, string, string, Partial<StoredFil
       reads: ['u1', 'u2', 'u3'].map((userId) => ({ userId })),
     },
   ],
-  ['gd2', 'Checkliste Übergabe.docx', word, 'u3', '5 11:20', checklist],
-  ['gd3', 'Kai 4 am Morgen.jpg', 'image/jpeg', 'u5', '4 07:50', quayPhoto],
-  ['gd4', 'Einfahrt der Barge.mp4', 'video/mp4', 'u5', '4 07:52', quayFilm],
-  ['gd5', 'Interview Hafenkapitänin.m4a', 'audio/mp4', 'u2', '3 15:05', podcast],
-  ['gd6', 'Sprachnachricht.m4a', 'audio/mp4', 'u3', '2 17:40', voice, { details: { voice: true } }],
-  ['gdgone', 'Alter Zeitplan.docx', word, 'u1', '4 12:00', checklist, { markedAsTrash: true }],
-  ['gd7', 'Rechnung_4711.docx', word, 'u2', '2 10:15', checklist, { virusFound: true }],
+  ['gd2', 'Checkliste Übergabe.docx', word, 'u3', '5 11:20', 'checklist.docx'],
+  ['gd3', 'Kai 4 am Morgen.jpg', 'image/jpeg', 'u5', '4 07:50', 'quay.jpg'],
+  ['gd4', 'Einfahrt der Barge.mp4', 'video/mp4', 'u5', '4 07:52', 'quay.mp4'],
+  ['gd5', 'Interview Hafenkapitänin.m4a', 'audio/mp4', 'u2', '3 15:05', 'podcast.m4a'],
+  ['gd6', 'Sprachnachricht.m4a', 'audio/mp4', 'u3', '2 17:40', 'voice.m4a', { details: { voice: true } }],
+  ['gdgone', 'Alter Zeitplan.docx', word, 'u1', '4 12:00', 'checklist.docx', { markedAsTrash: true }],
+  ['gd7', 'Rechnung_4711.docx', word, 'u2', '2 10:15', 'checklist.docx', { virusFound: true }],
 ]
 
 /** Twelve pictures over three months, newest last: moment and uploader. The last two came with messages of the chat. */
@@ -62,8 +58,9 @@ export function addGroupFiles(tenant: Tenant) {
     const own = { galleryId: `gp${index + 1}`, filename: `Hafen ${index + 1}.png`, uploadBy }
     addFile(tenant, { groupId, ...own, ...drawing, uploadAt, picture: true, width, height })
   })
-  for (const [galleryId, filename, mimeType, uploadBy, when, dataUrl, more] of documents()) {
-    const own = { galleryId, filename, mimeType, uploadBy, uploadAt: isoMoment(when), content: bytesIn(dataUrl) }
+  for (const [galleryId, filename, mimeType, uploadBy, when, file, more] of documents()) {
+    const content = bytesIn(contents[`./files/${file}`]!)
+    const own = { galleryId, filename, mimeType, uploadBy, uploadAt: isoMoment(when), content }
     addFile(tenant, { groupId, ...own, ...more })
   }
 }
