@@ -76,11 +76,10 @@ async function place(key: string, text: string, isNewest: () => boolean) {
   } catch (error) {
     report(`Error writing '${key}' to the database`, error)
   }
-  if (!isNewest() || localStore.write(key, text)) return true
-  if (!CACHES.has(key)) tellUser()
-  return false
+  return !isNewest() || localStore.write(key, text)
 }
 
+/** Tells people once, and only when they write: visitors who read have nothing to lose. */
 function tellUser() {
   if (userWasTold) return
   userWasTold = true

@@ -205,7 +205,7 @@ test('full local storage: the largest cache makes room, what the user wrote stay
   expect(Object.keys((await restart()).zvStorage.p).sort()).toEqual(['eventsMetaData', 'newMessage'])
 })
 
-test('full local storage: the database takes over, and the user is told only when that fails too', async () => {
+test('full local storage: the database takes over, and who writes is told only when that fails too', async () => {
   limitLocalStorage(10)
   const { zvStorage, showError } = await restart()
   zvStorage.set('newMessage', 'a long draft')
@@ -217,8 +217,11 @@ test('full local storage: the database takes over, and the user is told only whe
   const next = await restart()
   localStorage.setItem('zv.eventsMetaData', '1') // less than what notes its removal
   limitLocalStorage(0)
-  next.zvStorage.set('newMessage', 'another long draft')
-  expect(await next.zvStorage.saved('newMessage')).toBe(false)
+  next.zvStorage.set('currentCacheVersion', '12.0.0 of a visitor')
+  expect(await next.zvStorage.saved('currentCacheVersion')).toBe(false)
+  expect(next.showError).not.toHaveBeenCalled()
+  next.zvStorage.set('newMessage/g1', 'another long draft')
+  expect(await next.zvStorage.saved('newMessage/g1')).toBe(false)
   expect(next.showError).toHaveBeenCalledOnce()
 })
 
