@@ -27,22 +27,21 @@ function compose({ attachments, ...mail }: Mail) {
   return use(({ EmailComposer }) => EmailComposer.open({ ...mail, cc: [], bcc: [], isHtml: true, attachments: files }))
 }
 
-/** Hands a "mailto:" link to the mail app. */
-function openLink(link: string) {
-  location.href = link
-}
-
-/** As `openLink`, and fails when no app took the link: no one tells, but a mail app in front hides this page. */
+/**
+ * Hands a "mailto:" link to the mail app. Fails when none took it: no one tells, but a mail app in front hides this page, or
+ * takes the keys from it.
+ */
 function openLinkOrFail(link: string) {
   return new Promise<void>((resolve, reject) => {
     const timer = setTimeout(() => reject(new Error('No mail app opened')), APP_SWITCH)
-    const hidden = () => {
+    const left = () => {
       clearTimeout(timer)
       resolve()
     }
-    document.addEventListener('visibilitychange', hidden, { once: true })
-    openLink(link)
+    document.addEventListener('visibilitychange', left, { once: true })
+    window.addEventListener('blur', left, { once: true })
+    location.href = link
   })
 }
 
-export const mail = { canCompose, compose, openLink, openLinkOrFail }
+export const mail = { canCompose, compose, openLinkOrFail }

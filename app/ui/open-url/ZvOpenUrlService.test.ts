@@ -4,6 +4,7 @@ import { mail } from '@/device/mail'
 import { Config } from '@/shell/config'
 import { ZvKeyboardMessagesService } from '../keyboard/ZvKeyboardMessagesService'
 import { NotificationFactory } from '../modal/NotificationFactory'
+import { ZvPopupService } from '../modal/ZvPopupService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { mailtoLink, normaliseUrl } from './addresses'
 import { ZvOpenUrlService } from './ZvOpenUrlService'
@@ -114,4 +115,19 @@ test('mails of a device go through its composer when it has one', async () => {
   await send()
   expect(openLink.mock.calls).toEqual(Array(2).fill(['mailto:a@b.example?subject=S&body=B']))
   expect(info).toHaveBeenCalledTimes(2)
+})
+
+test('a mail that no program of the computer takes goes back to whoever wrote it', async () => {
+  vi.useFakeTimers()
+  const show = vi.spyOn(ZvPopupService, 'show').mockResolvedValue(undefined)
+  const send = () => ZvOpenUrlService.sendEmailTo('a@b.example', 'Question', '', [], 'Where is gate 2?')
+  void send()
+  dispatchEvent(new Event('blur')) // a program has come to the front
+  await vi.runAllTimersAsync()
+  expect(show).not.toHaveBeenCalled()
+
+  void send()
+  await vi.runAllTimersAsync()
+  for (const part of ['a@b.example', 'Question', 'Where is gate 2?'])
+    expect(show).toHaveBeenCalledWith(expect.any(String), expect.stringContaining(part), expect.anything())
 })

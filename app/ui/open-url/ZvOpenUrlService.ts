@@ -6,6 +6,7 @@ import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvKeyboardMessagesService } from '../keyboard/ZvKeyboardMessagesService'
 import { ZvKeyboardService } from '../keyboard/ZvKeyboardService'
+import { giveBackText } from '../modal/giveBackText'
 import { NotificationFactory } from '../modal/NotificationFactory'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { effectiveColor } from '@/tenant/tenantColors'
@@ -60,7 +61,7 @@ async function sendEmailTo(
   plainBody?: string,
 ) {
   const link = mailtoLink(recipient, subject, plainBody)
-  if (Config.IsBuildTargetBrowser) return mail.openLink(link)
+  if (Config.IsBuildTargetBrowser) return openMailProgram(link, [recipient, subject, plainBody])
   ZvKeyboardService.closeKeyboard()
   const to = recipient ? [recipient] : []
   try {
@@ -71,6 +72,15 @@ async function sendEmailTo(
     zvRemoteLogger.error('ZvOpenUrlService: Error writing a mail', error)
   }
   await openMailApp(link, recipient)
+}
+
+/** Many computers have no mail program, and their browsers then do nothing at all: whoever wrote the mail gets it back. */
+async function openMailProgram(link: string, parts: (string | undefined)[]) {
+  try {
+    await mail.openLinkOrFail(link)
+  } catch {
+    await giveBackText(t('common.notification.no_mail_app'), parts.filter(Boolean).join('\n\n'))
+  }
 }
 
 async function openMailApp(link: string, emailAddress = '') {
