@@ -3,18 +3,15 @@ import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { refuse, signedIn, type Call } from '../frame/call'
 import { isMember, isOwner, isOwnerOrAllowedAuthor } from '../frame/membership'
-import { ownRecords, type Tenant } from '../frame/tenant'
+import { choose, ownRecords, type Tenant } from '../frame/tenant'
 
 export const channelsOf = ownRecords('channels', () => new Map<Id, Channel>())
 
 /** The favourites of users, as "user channel". */
 const favoritesOf = ownRecords('channelFavorites', () => new Set<string>())
 
-export function setFavorite(tenant: Tenant, userId: Id, channelId: Id, favorite: boolean) {
-  const key = `${userId} ${channelId}`
-  if (favorite) favoritesOf(tenant).add(key)
-  else favoritesOf(tenant).delete(key)
-}
+export const setFavorite = (tenant: Tenant, userId: Id, channelId: Id, favorite: boolean) =>
+  choose(favoritesOf(tenant), `${userId} ${channelId}`, favorite)
 
 /** The record as one user sees it. */
 export const channelFor = (tenant: Tenant, user: User, channel: Channel): Channel => ({
@@ -58,10 +55,7 @@ export function channelOfCall(call: Call) {
 /** The channel of a call that changes it: its owners and all administrators may, also those who don't read it. */
 export function ownChannelOfCall(call: Call) {
   const { tenant, me } = signedIn(call)
-  if (!me.admin) {
-    const found = channelOfCall(call)
-    return isOwner(tenant, found.channel, me) ? found : refuse(400, 'for owners only')
-  }
   const channel = channelsOf(tenant).get(call.req.param('channelId') ?? '')
-  return channel ? { tenant, me, channel } : refuse(404, 'no such channel')
+  if (!channel || !(me.admin || isMember(tenant, channel, me))) return refuse(404, 'no such channel')
+  return me.admin || isOwner(tenant, channel, me) ? { tenant, me, channel } : refuse(400, 'for owners only')
 }

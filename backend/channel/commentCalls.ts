@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import { bodyOf, refuse, signedInAs, textOf, textsOf, type Call, type CallEnv } from '../frame/call'
 import { isOwner } from '../frame/membership'
-import { touch } from '../frame/tenant'
+import { choose, touch } from '../frame/tenant'
 import { withdrawBadge } from '../notification/badges'
 import { dropUnused, usableFiles } from './files'
 import { commentFor, postOfCall, shownComments } from './posts'
@@ -70,8 +70,7 @@ commentCalls.put('/:commentId/reaction', async (call) => {
   const { me, post, comment } = commentOfCall(call)
   if (!post.reactionAllowed || reactionType !== 'LIKE') refuse(400, 'no reactions here')
   const likes = new Set(comment.likes)
-  if (enabled === true) likes.add(me.id)
-  else likes.delete(me.id)
+  choose(likes, me.id, enabled === true)
   const next = { ...comment, likes }
   post.comments.set(next.commentId, next)
   return call.json(commentFor(me, next))

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import { noteAct } from '../frame/acts'
 import { bodyOf, refuse, signedInAs, textOf, type CallEnv } from '../frame/call'
-import { touch } from '../frame/tenant'
+import { choose, touch } from '../frame/tenant'
 import { articleFor, postOfCall, seenPostOfCall } from './posts'
 import { setLike } from './reactions'
 import { translateArticle } from './translation'
@@ -26,8 +26,7 @@ readerCalls.put('/:articleId/notice', async (call) => {
   const { userId, enabled } = await bodyOf(call)
   signedInAs(call, textOf(userId))
   const { me, post, answer } = seenPostOfCall(call)
-  if (enabled === true) post.followers.add(me.id)
-  else post.followers.delete(me.id)
+  choose(post.followers, me.id, enabled === true)
   touch(post)
   return answer()
 })

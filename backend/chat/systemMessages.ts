@@ -16,17 +16,8 @@ export interface EventNotice {
   personalNote?: string
 }
 
-type Answer = 'YES' | 'MAYBE'
-type ParticipationKind =
-  | `EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_${Answer}${'' | '_ADDITIONAL_SINGLE_PERSON' | '_ADDITIONAL_PEOPLE'}`
-  | 'EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_NO'
-type EventKind =
-  | 'EVENT_NEW'
-  | 'EVENT_UPDATED_VOTE'
-  | 'EVENT_UPDATED_FINALIZED'
-  | 'EVENT_FINALIZED'
-  | 'EVENT_CANCELED'
-  | 'EVENT_DELETED'
+type ReplyKind = Extract<SystemMessageType, `${string}_PARTICIPATION_${string}` | 'EVENT_UPDATED_VOTE_POLL'>
+type EventKind = Exclude<Extract<SystemMessageType, `EVENT_${string}`>, ReplyKind>
 export type MemberKind = 'GROUP_INVITATION_JOINED' | 'GROUP_ADMIN_ADDED' | 'GROUP_MEMBER_REMOVED'
 
 /** The app leaves out lines of a kind that it doesn't know. */
@@ -34,7 +25,7 @@ type Known<Message extends { type: SystemMessageType }> = Message
 
 export type SystemMessage = Known<
   | { type: EventKind; value: EventNotice }
-  | { type: ParticipationKind | 'EVENT_UPDATED_VOTE_POLL'; value: { userId: Id; eventId: Id; eventName: string } }
+  | { type: ReplyKind; value: { userId: Id; eventId: Id; eventName: string } }
   | { type: MemberKind; value: { memberId: Id; lastModifiedBy: Id } }
   | { type: 'GROUP_INVITATION'; value: { userId: Id; invitedFromUserWithId: Id } }
   | { type: 'GROUP_TRASHED'; value: { lastModifiedBy: Id } }

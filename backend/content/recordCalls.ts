@@ -17,7 +17,7 @@ import {
 import { edit, NEVER } from '../frame/edits'
 import { isMember, isOwner, isOwnerOrAllowedAuthor } from '../frame/membership'
 import { rolesFrom, type Roles, type Shared } from '../frame/rights'
-import { newId, ownRecords, type Tenant } from '../frame/tenant'
+import { choose, newId, ownRecords, type Tenant } from '../frame/tenant'
 import { createdByClients } from '../frame/sentBefore'
 
 interface Kind<T> {
@@ -155,9 +155,7 @@ export function recordCalls<T extends ContentRecord & Shared>({
   calls.put('/:id/favorite', async (call) => {
     const { favorite } = await bodyOf(call)
     const { tenant, me, record, answer } = recordOfCall(call)
-    const key = `${me.id} ${record.id}`
-    if (favorite === true) favoritesOf(tenant).add(key)
-    else favoritesOf(tenant).delete(key)
+    choose(favoritesOf(tenant), `${me.id} ${record.id}`, favorite === true)
     return answer()
   })
 

@@ -7,11 +7,8 @@ import { isHere } from '../frame/rights'
 import { now, type Tenant } from '../frame/tenant'
 import { raiseBadge } from '../notification/badges'
 import { fieldNamed } from '../user/profile'
+import { slotOf } from '../user/users'
 import type { Batch, StoredEntry } from './dispatch'
-
-/** The person's own value; without a profile field the id. */
-const valueOf = (user: User, { customFieldId }: Batch) =>
-  customFieldId ? (user as unknown as Record<string, unknown>)[`custom${customFieldId}`] : user.id
 
 /** People by what names them in the files: nobody as long as they could write that themselves. */
 function peopleByValue(tenant: Tenant, batch: Batch) {
@@ -19,7 +16,8 @@ function peopleByValue(tenant: Tenant, batch: Batch) {
   const field = fieldNamed(tenant, batch.customFieldId)
   if (field && mayOwnersWrite(field)) return people
   for (const user of tenant.users.values()) {
-    const value = valueOf(user, batch)
+    // Without a profile field files name people by their ids.
+    const value = batch.customFieldId ? user[slotOf(Number(batch.customFieldId))] : user.id
     if (!value || user.state === 'DELETED') continue
     const others = people.get(value)
     if (others) others.push(user)

@@ -17,7 +17,7 @@ import {
 import { edit, orderCall } from '../frame/edits'
 import { createdByClients } from '../frame/sentBefore'
 import { LargeMap } from '../frame/store/large'
-import { newId, type Tenant } from '../frame/tenant'
+import { choose, newId, type Tenant } from '../frame/tenant'
 import { fieldNamed } from '../user/profile'
 import { assign, assignAnew, deliver } from './delivery'
 import {
@@ -122,10 +122,7 @@ calls.put('/definition/:definitionId/favorite', async (call) => {
   const { favorite } = await bodyOf(call)
   const definition = definitionOfCall(call)
   const { tenant, me } = senderOf(call, definition.id)
-  const { favorites } = dispatchOf(tenant)
-  const key = `${definition.id} ${me.id}`
-  if (favorite === true) favorites.add(key)
-  else favorites.delete(key)
+  choose(dispatchOf(tenant).favorites, `${definition.id} ${me.id}`, favorite === true)
   return call.json(definitionFor(tenant, me, definition))
 })
 

@@ -118,8 +118,6 @@ export function exportForms(tenant: Tenant, me: User, template: StoredTemplate, 
   return tableOf(columns, forms)
 }
 
-const isAnswered = ({ flowState }: StoredForm) => flowState === 'CONFIRM'
-
 /** Exports the answers to one campaign or survey, and how far everybody has come. */
 export function exportSending(tenant: Tenant, me: User, sending: Sending) {
   const { original } = sending
@@ -142,7 +140,10 @@ export function exportSending(tenant: Tenant, me: User, sending: Sending) {
     ...original.items
       .filter(({ writable }) => writable.includes('L1'))
       .flatMap(itemColumns)
-      .map(({ read, ...column }) => ({ ...column, read: (form: StoredForm) => (isAnswered(form) ? read(form) : {}) })),
+      .map(({ read, ...column }) => ({
+        ...column,
+        read: (form: StoredForm) => (form.flowState === 'CONFIRM' ? read(form) : {}),
+      })),
   ]
   return tableOf(columns, countedIn(tenant, sending).map(asShown))
 }

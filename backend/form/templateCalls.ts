@@ -3,7 +3,7 @@ import { bodyOf, refuse, signedIn, signedInAdmin, type Call, type CallEnv } from
 import { edit, orderCall } from '../frame/edits'
 import { createdByClients } from '../frame/sentBefore'
 import { isFormInUse } from '../frame/switches'
-import { newId } from '../frame/tenant'
+import { choose, newId } from '../frame/tenant'
 import { forgetTop } from '../notification/badges'
 import { formsOf, isPublicTemplate, seesTemplate, type StoredTemplate } from './forms'
 import { templateOf } from './reading'
@@ -81,9 +81,6 @@ templateCalls.put('/:templateId/favorite', async (call) => {
   const { favorite } = await bodyOf(call)
   const template = templateOfCall(call)
   if (!me.admin && !seesTemplate(tenant, me, template)) refuse(404, 'no such template')
-  const { favorites } = formsOf(tenant)
-  const key = `${template.id} ${me.id}`
-  if (favorite === true) favorites.add(key)
-  else favorites.delete(key)
+  choose(formsOf(tenant).favorites, `${template.id} ${me.id}`, favorite === true)
   return call.json(templateFor(tenant, me, template))
 })

@@ -2,17 +2,14 @@ import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import type { Group } from '@/group/Group'
 import { groupsWith } from './membership'
-import { ownRecords, type Tenant } from './tenant'
+import { choose, ownRecords, type Tenant } from './tenant'
 
 /** The favourites and hidden chats of users, as "user group". */
 const choicesOf = ownRecords('groupChoices', () => ({ favorites: new Set<string>(), hidden: new Set<string>() }))
 const key = (userId: Id, groupId: Id) => `${userId} ${groupId}`
 
-export function setFavorite(tenant: Tenant, userId: Id, groupId: Id, favorite: boolean) {
-  const { favorites } = choicesOf(tenant)
-  if (favorite) favorites.add(key(userId, groupId))
-  else favorites.delete(key(userId, groupId))
-}
+export const setFavorite = (tenant: Tenant, userId: Id, groupId: Id, favorite: boolean) =>
+  choose(choicesOf(tenant).favorites, key(userId, groupId), favorite)
 
 /** Takes a chat out of the user's list until there is news in it. */
 export const hideChat = (tenant: Tenant, userId: Id, groupId: Id) =>

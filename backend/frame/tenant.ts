@@ -48,6 +48,10 @@ function completed(held: unknown, created: unknown): unknown {
   return held
 }
 
+/** Puts what somebody has chosen, such as a favourite, into a set, or takes it out. */
+export const choose = (chosen: Set<string>, name: string, isChosen: boolean) =>
+  void (isChosen ? chosen.add(name) : chosen.delete(name))
+
 /** What one service needs for each tenant besides data, such as functions: each start of the process makes it anew. */
 export function ownParts<T>(create: (tenant: Tenant) => T) {
   const all = new WeakMap<Tenant, T>()

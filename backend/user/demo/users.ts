@@ -47,10 +47,12 @@ function place(site: Site, n: number) {
   })
 }
 
+/** People sign in with the first of their names, unless something else is said. */
 function addUser(tenant: Tenant, seed: Partial<User> & { id: string }) {
+  const username = `${(seed.firstname ?? seed.lastname ?? seed.alias)?.toLowerCase()}@demo.example`
   const createdAt = new Date(now() - (120 - (Number(seed.id.slice(1)) % 100)) * DAY).toISOString()
   const alias = displayName(seed.firstname, seed.lastname) || undefined
-  const user = newUser({ alias, createdAt, lastModified: createdAt, ...seed })
+  const user = newUser({ alias, username, createdAt, lastModified: createdAt, ...seed })
   tenant.users.set(user.id, user)
   return user
 }
@@ -60,7 +62,6 @@ const known: (Partial<User> & { id: string })[] = [
     id: 'u1',
     firstname: 'Mara',
     lastname: 'Lindt',
-    username: 'mara@demo.example',
     admin: true,
     custom2: '12',
     custom3: '32',
@@ -70,75 +71,57 @@ const known: (Partial<User> & { id: string })[] = [
     id: 'u2',
     firstname: 'Jonas',
     lastname: 'Öztürk',
-    username: 'jonas@demo.example',
     superior: true,
     custom2: '2',
     custom3: '31',
     custom4: '+493055512021',
   },
-  {
-    id: 'u3',
-    firstname: 'Lea',
-    lastname: 'Brandt',
-    username: 'lea@demo.example',
-    custom2: '12',
-    custom3: '30',
-    custom4: '+494055512033',
-  },
+  { id: 'u3', firstname: 'Lea', lastname: 'Brandt', custom2: '12', custom3: '30', custom4: '+494055512033' },
   {
     id: 'u4',
     firstname: 'Tom',
     lastname: 'Keller',
-    username: 'tom@demo.example',
     language: 'en',
     languageTranslation: 'de',
     custom2: '12',
     custom4: '+494055512040',
     custom8: '3.14',
   },
-  { id: 'u5', firstname: 'Nina', lastname: 'Weiß', mobilePhoneNumber: '+491713920001', custom2: '12' },
-  { id: 'u6', firstname: 'Paul', lastname: 'Anders', username: 'paul@demo.example', enabled: false, custom2: '2' },
   {
-    id: 'u7',
-    firstname: 'Carla',
-    lastname: 'Moretti',
-    username: 'carla@demo.example',
-    state: 'DELETED',
-    custom2: '21',
+    id: 'u5',
+    firstname: 'Nina',
+    lastname: 'Weiß',
+    username: undefined,
+    mobilePhoneNumber: '+491713920001',
+    custom2: '12',
   },
-  { id: 'u8', firstname: 'Ben', lastname: 'Schulz', state: 'INVITED', invitedBy: 'u1', custom2: '2' },
+  { id: 'u6', firstname: 'Paul', lastname: 'Anders', enabled: false, custom2: '2' },
+  { id: 'u7', firstname: 'Carla', lastname: 'Moretti', state: 'DELETED', custom2: '21' },
+  {
+    id: 'u8',
+    firstname: 'Ben',
+    lastname: 'Schulz',
+    username: undefined,
+    state: 'INVITED',
+    invitedBy: 'u1',
+    custom2: '2',
+  },
   {
     id: 'u9',
     firstname: 'Eva',
     lastname: 'Novak',
-    username: 'eva@demo.example',
     language: 'en',
     state: 'INVITED',
     invitationSent: true,
     invitedBy: 'u1',
     custom2: '21',
   },
-  {
-    id: 'u10',
-    firstname: 'Iris',
-    lastname: 'Fontaine',
-    username: 'iris@demo.example',
-    outboundAuthenticationEnabled: true,
-    custom2: '12',
-  },
-  {
-    id: 'u11',
-    firstname: 'Otto',
-    lastname: 'Maier',
-    username: 'otto@demo.example',
-    tosRequired: true,
-    tosVersion: '2',
-    custom2: '2',
-  },
-  { id: 'u12', firstname: 'Lars', lastname: 'Holm', username: 'lars@demo.example', custom2: '12' },
-  { id: 'u13', lastname: 'Rossi', username: 'rossi@demo.example', custom2: '21' },
-  { id: 'u14', alias: 'nightshift', username: 'nightshift@demo.example', custom2: '2' },
-  { id: 'u15', firstname: 'Robin', lastname: 'Echo', username: 'robin@demo.example', custom2: '2' },
+  { id: 'u10', firstname: 'Iris', lastname: 'Fontaine', outboundAuthenticationEnabled: true, custom2: '12' },
+  { id: 'u11', firstname: 'Otto', lastname: 'Maier', tosRequired: true, tosVersion: '2', custom2: '2' },
+  { id: 'u12', firstname: 'Lars', lastname: 'Holm', custom2: '12' },
+  { id: 'u13', lastname: 'Rossi', custom2: '21' },
+  { id: 'u14', alias: 'nightshift', custom2: '2' },
+  { id: 'u15', firstname: 'Robin', lastname: 'Echo', custom2: '2' },
 ]
 
 const firstNames =
@@ -219,13 +202,12 @@ const codes: Record<string, string> = { u8: 'DEF456', u9: 'ABC123' }
 
 /** Two people who are in both organisations, and one who is invited and must know the badge number. */
 export function addHafenwerkUsers(tenant: Tenant) {
-  addUser(tenant, { id: 'u1', firstname: 'Mara', lastname: 'Lindt', username: 'mara@demo.example', admin: true })
-  addUser(tenant, { id: 'u4', firstname: 'Tom', lastname: 'Keller', username: 'tom@demo.example', language: 'en' })
+  addUser(tenant, { id: 'u1', firstname: 'Mara', lastname: 'Lindt', admin: true })
+  addUser(tenant, { id: 'u4', firstname: 'Tom', lastname: 'Keller', language: 'en' })
   const guest = addUser(tenant, {
     id: 'u9',
     firstname: 'Eva',
     lastname: 'Novak',
-    username: 'eva@demo.example',
     state: 'INVITED',
     invitationSent: true,
     invitedBy: 'u1',
