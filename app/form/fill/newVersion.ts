@@ -23,15 +23,19 @@ function newQuestions(newest: FormInstance, form: FormInstance) {
   return newest.items.filter((item) => isReadable(item, form) && !known.has(asked(item)))
 }
 
-const idsOf = (options: FormOption[] = []) => options.map(({ id }) => id)
-/** What an answer refers to: check boxes and grids go by the places of their options. */
-const answerable = ({ id, type, choices, rows, columns }: FormItem) =>
-  JSON.stringify([id, type, idsOf(choices), idsOf(rows), idsOf(columns)])
+const areFirstOf = (now: FormOption[] = [], options: FormOption[] = []) =>
+  options.every(({ id }, place) => id === now[place]?.id)
+/** Check boxes and grids go by the places of their options: more of them may only follow. */
+const takesAnswerOf = (now: FormItem, { id, type, choices, rows, columns }: FormItem) =>
+  now.id === id &&
+  now.type === type &&
+  areFirstOf(now.choices, choices) &&
+  areFirstOf(now.rows, rows) &&
+  areFirstOf(now.columns, columns)
 
 /** Takes what was written over into a newer version of the form. Gives the answers that have no place there. */
 function moveAnswers(form: FormInstance, newest: FormInstance) {
-  const places = new Set(newest.items.map(answerable))
-  const fits = (item: FormItem) => places.has(answerable(item))
+  const fits = (item: FormItem) => newest.items.some((now) => takesAnswerOf(now, item))
   restoreContent(newest, contentOf({ ...form, items: form.items.filter(fits) }))
   return form.items.filter((item) => !fits(item) && hasAnswer(item))
 }

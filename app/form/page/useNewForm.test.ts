@@ -86,18 +86,21 @@ test('whoever writes while questions are changed is told before it is sent, and 
   await page.open()
   const answer = (id: string) => page.draft.value!.form.items.find((item) => item.id === id)
   Object.assign(answer('t2place')!, { value: 'Quay 1' })
+  Object.assign(answer('t2what')!, { values: [null, 't2what2'] })
   Object.assign(answer('t2urgent')!, { value: 4 })
   const report = templates.get('t2')!
   templates.set('t2', { ...report, version: 2 }) // other processors, say
   expect([await page.isCurrent(), told.mock.calls]).toEqual([true, []])
 
-  const [place, ...others] = report.items
+  const [place, what, ...others] = report.items
   const added = { ...place!, id: 't2who', title: { en: 'Who has seen it?' } }
-  const items = [place!, added, ...others.filter(({ id }) => id !== 't2urgent')]
+  const choices = [...what!.choices!, { id: 't2what9', index: 9, title: { en: 'Crane' } }]
+  const items = [place!, added, { ...what!, choices }, ...others.filter(({ id }) => id !== 't2urgent')]
   templates.set('t2', { ...report, version: 3, items })
   expect(await page.isCurrent()).toBe(false)
   expect(told.mock.calls[0]![1]).toContain('Who has seen it?')
   expect([answer('t2place')!.value, answer('t2who')!.value]).toEqual(['Quay 1', undefined])
+  expect(answer('t2what')!.values).toEqual([null, 't2what2'])
   expect(page.draft.value!.leftAnswers.map(({ id, value }) => [id, value])).toEqual([['t2urgent', 4]])
   expect(await page.isCurrent()).toBe(true)
   await vi.waitFor(() => expect(drafts('t2')).toEqual([page.draft.value!.form.id]))
