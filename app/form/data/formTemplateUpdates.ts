@@ -1,7 +1,9 @@
 import { watch } from 'vue'
 import { caches } from '@/shell/caches'
-import { appEvents } from '@/shell/events'
+import { appEvents, rootEvents } from '@/shell/events'
 import { UserService } from '@/shell/session/UserService'
+import { VISITOR_FORM } from '@/shell/storage/keys'
+import { sessionSecrets } from '@/shell/storage/secrets'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { formAssignments } from './formAssignments'
 import { templateCache } from './formTemplates'
@@ -42,6 +44,7 @@ function start() {
       ZvUpdateService.callWithDelayAndLowPrio('form_templates_load_form_templates_interval', INTERVAL_DELAY, reload),
     INTERVAL,
   )
+  rootEvents.on('user:signin', () => sessionSecrets.remove(VISITOR_FORM)) // the next visitor here can be somebody else
   appEvents.on('form-template:new', reload)
   appEvents.on('form_probably_already_sent', reload) // a second one may not be allowed
   caches.FormCacheService = { clearCache }

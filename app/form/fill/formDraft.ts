@@ -13,12 +13,14 @@ import { FormDataService } from '../data/FormDataService'
 import { ALREADY_SENT } from '../data/formInstances'
 import { formSteps } from '../data/formSteps' // with what sends a form, whose line can be lost while it is open
 import { isWaiting, unsentForms } from '../data/unsentForms'
+import { filesOf, putFilesBack } from '../question/FilesAnswerController'
 import { createAutosave } from './autosave'
 import { passDraftOn, sendDraft, type DraftWork, type Phase } from './draftSteps'
 import { keepWords } from './keptWords'
 import { isComposed } from './questionRules'
 import { createSaveWarning } from './saveWarning'
 import { followServer } from './serverContent'
+import { tabCopy } from './tabCopy'
 import { tellWhatBecame } from './whatBecame'
 import { contentOf, restoreContent, unansweredContentOf, type WrittenContent } from './writtenContent'
 
@@ -77,9 +79,19 @@ interface DraftOptions {
 /** Drafts with work left, by their forms: who opens such a form again goes on with the same draft. */
 const unfinished = new Map<Id, { draft: FormDraft; hasLeft(): boolean }>()
 
-/** What a visitor has written and not sent: the start page forgets the screens that were open, but not their words. */
-export const findUnsentForm = (templateId: Id) =>
-  [...unfinished.values()].find(({ draft, hasLeft }) => draft.form.templateId === templateId && !hasLeft())?.draft
+/**
+ * What a visitor has written and not sent: the start page forgets the screens that were open, but not their words, and phones
+ * load the whole page anew that was left for another app.
+ */
+export function findUnsentForm(templateId: Id) {
+  const open = [...unfinished.values()].find(({ draft, hasLeft }) => draft.form.templateId === templateId && !hasLeft())
+  if (open) return open.draft
+  const copy = tabCopy.read()
+  if (copy?.form.templateId !== templateId) return undefined
+  const draft = openFormDraft(copy.form, { isPublic: true })
+  putFilesBack(draft.form.items, copy.files)
+  return draft
+}
 
 /**
  * Opens a form for editing. Changes are saved by themselves; until the server has them they are kept in this browser, and are
@@ -163,6 +175,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     if (draft.isChanged || draft.isSaving || draft.uploads || isWaiting(form.id))
       unfinished.set(form.id, { draft, hasLeft })
     else unfinished.delete(form.id)
+    if (isPublic && draft.isChanged && !hasLeft()) tabCopy.keep({ form, files: filesOf(form.items) })
     kept?.keep(now, saved)
   }
 
@@ -288,6 +301,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     warning.withdraw()
     stopAsking?.()
     unfinished.delete(form.id)
+    if (isPublic) tabCopy.forget(form.id)
     kept?.forget([form.flowState])
     Object.assign(draft, { isChanged: false, wasSaved: false })
   }

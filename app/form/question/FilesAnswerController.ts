@@ -39,6 +39,12 @@ export function takeFilesAlong(from: FormItem[], to: FormItem[]) {
   }
 }
 
+/** The files of answers that the server has, for a copy of their form. */
+export const filesOf = (items: FormItem[]) =>
+  items.map((item) => lists.get(item)?.value.filter(({ uploadInProgress }) => !uploadInProgress) ?? [])
+export const putFilesBack = (items: FormItem[], files: DocumentMetadata[][]) =>
+  items.forEach((item, index) => lists.set(item, ref(files[index]!)))
+
 /** The files of a question. They are uploaded at once, and belong to the answer with the form's next save. */
 export function useFilesAnswerController(options: AnswerFiles) {
   const { item, reference } = options

@@ -76,6 +76,9 @@ export const LOSSES = {
   'unfinishedUpload/': 'files',
 } as const
 
+/** What a visitor writes, in the storage of this tab. */
+export const VISITOR_FORM = 'zv.visitorForm'
+
 /** The signed-in user's language, which the start needs before the database has answered. */
 export const USER_LANGUAGE = 'userLanguage'
 
