@@ -332,6 +332,17 @@ test('a visitor finds the own organisation; its legal documents come before the 
   await page.getByText("Tenant doesn't exist in this environment").waitFor()
 })
 
+test('a link leads whoever is signed out to the sign-in of its organisation, and on to its place', async () => {
+  const page = await multi.open('#/my-events?tenantKey=hafenwerk')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Sign in' }).click()
+  await page.getByRole('heading', { name: 'Hafenwerk' }).waitFor()
+  await page.locator('.choices').getByRole('button', { name: 'Sign in' }).click()
+  await address(page).fill('tom@demo.example')
+  await password(page).fill(PASSWORD)
+  await password(page).press('Enter')
+  await page.waitForURL(/my-events.*tenantKey=hafenwerk/)
+})
+
 test("an organisation's record that fails at the first start comes by itself; until then the app says what is missing", async () => {
   await app.cause('fail', { match: 'config/app/search', status: 500, times: 2 })
   const page = await app.open('#/switch')

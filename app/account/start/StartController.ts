@@ -4,6 +4,7 @@ import { useForm } from '@/ui/blocks/form'
 import { explainFailure } from '../registration/explainFailure'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { BASE_CONFIG } from '@/shell/config'
+import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
@@ -27,6 +28,9 @@ export function useStartController() {
     },
     true,
   )
+
+  // The organisation is known: it is the last one, or that of the link which needs a sign-in.
+  appEvents.use('user:wants-sign-in', () => void router.push({ name: 'switch' }))
 
   useViewEvents({
     entered() {
