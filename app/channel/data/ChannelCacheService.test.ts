@@ -15,6 +15,7 @@ import { setFlags } from '@/document/data/documentFlags'
 import { MimeTypeService } from '@/document/data/MimeTypeService'
 import { attachedFiles } from '@/document/upload/attachedFiles'
 import { UploadService } from '@/document/upload/UploadService'
+import { onFlushTyped } from '@/ui/blocks/useDelayedModel'
 import { dateIn } from '@/ui/date-choice/zoneClock'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -509,7 +510,8 @@ it('of a post that was deleted nothing stays stored, also where nobody opens its
 
 it('a post that somebody deletes stays open for whoever is writing a comment there', async () => {
   const wrapper = await post('Deleted')
-  messageDrafts.draftOf(wrapper.article.id).messageContent = '<p>Well</p>'
+  const draft = messageDrafts.draftOf(wrapper.article.id)
+  const stopTyping = onFlushTyped(() => void (draft.messageContent = '<p>Well</p>'))
   await ContentDataService.deleteArticle('c4', wrapper.article.id)
   const closed = vi.fn<() => void>()
   const stop = appEvents.on('close-article-modal', closed)
@@ -517,6 +519,7 @@ it('a post that somebody deletes stays open for whoever is writing a comment the
   expect(told.mock.calls.map(([title]) => title)).toEqual(['The post is not available'])
   expect(closed).not.toHaveBeenCalled()
   stop()
+  stopTyping()
 })
 
 it.each(['subscribeOrUnsubscribeArticle', 'unpublish', 'deleteArticle'] as const)(

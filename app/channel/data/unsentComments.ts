@@ -3,6 +3,7 @@ import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { createWaitingItems, type Waiting } from '@/shell/outbox/waitingItems'
 import type { Id } from '@/shell/records'
 import { UNSENT_COMMENTS } from '@/shell/storage/keys'
+import { flushTyped } from '@/ui/blocks/useDelayedModel'
 
 export interface UnsentComment extends Waiting {
   channelId: Id
@@ -19,5 +20,7 @@ export const unsentComments = createWaitingItems<UnsentComment>({
 })
 
 /** Whether somebody has written under a post what the server doesn't have: it stays in sight, so that it can be copied. */
-export const isCommentWritten = (articleId: Id) =>
-  messageDrafts.isWritten(articleId) || unsentComments.of(articleId).length > 0
+export function isCommentWritten(articleId: Id) {
+  flushTyped() // they can be typing at this moment
+  return messageDrafts.isWritten(articleId) || unsentComments.of(articleId).length > 0
+}
