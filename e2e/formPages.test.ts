@@ -178,7 +178,10 @@ test('a visitor sends a form with files, and it stays as it was sent', async () 
   expect(await asksBeforeReload()).toBe(true)
   await page.goBack()
   await question(page, 'Files').getByText('README').waitFor()
-  await page.reload() // as phones do after a look into another app
+  for (let time = 0; time < 2; time++) {
+    await page.reload() // as phones do after a look into another app
+    await question(page, 'Files').getByText('README').waitFor()
+  }
   await question(page, 'Files').getByText('README').click() // visitors can't open it, only take it out
   await page.getByText('Delete document').waitFor()
   await page.keyboard.press('Escape')

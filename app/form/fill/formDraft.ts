@@ -86,10 +86,11 @@ const unfinished = new Map<Id, { draft: FormDraft; hasLeft(): boolean }>()
 export function findUnsentForm(templateId: Id) {
   const open = [...unfinished.values()].find(({ draft, hasLeft }) => draft.form.templateId === templateId && !hasLeft())
   if (open) return open.draft
-  const copy = tabCopy.read()
-  if (copy?.form.templateId !== templateId) return undefined
+  const copy = tabCopy.find(templateId)
+  if (!copy) return undefined
   const draft = openFormDraft(copy.form, { isPublic: true })
   putFilesBack(draft.form.items, copy.files)
+  tabCopy.keep(copy.form, copy.files) // the draft has begun without them
   return draft
 }
 
@@ -175,7 +176,8 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     if (draft.isChanged || draft.isSaving || draft.uploads || isWaiting(form.id))
       unfinished.set(form.id, { draft, hasLeft })
     else unfinished.delete(form.id)
-    if (isPublic && draft.isChanged && !hasLeft()) tabCopy.keep({ form, files: filesOf(form.items) })
+    if (isPublic && !draft.isChanged) tabCopy.forget(form.id)
+    else if (isPublic && !hasLeft()) tabCopy.keep(form, filesOf(form.items))
     kept?.keep(now, saved)
   }
 
