@@ -168,13 +168,15 @@ test('all that has come since the last visit is marked, also in rows that are dr
 
 test('a visitor sends a form with files, and it stays as it was sent', async () => {
   const page = await app.open('#/public/form/t3')
+  const asksBeforeReload = () => page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))
+  await question(page, 'Files').waitFor()
+  expect(await asksBeforeReload()).toBe(false)
   await question(page, 'Your name').getByRole('textbox').fill('Ada')
   await addFiles(page, 'package.json', 'README.md')
   await question(page, 'Files').getByText('README').waitFor()
   await button(page, 'Start').click() // and back: nothing of it is lost
   await page.waitForURL(START)
   await page.locator('.zv-form').waitFor({ state: 'detached' })
-  const asksBeforeReload = () => page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))
   expect(await asksBeforeReload()).toBe(true)
   await page.goBack()
   await question(page, 'Files').getByText('README').waitFor()

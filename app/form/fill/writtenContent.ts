@@ -20,7 +20,8 @@ const textFields = ['title', 'description', 'languagesDocumentEmbeddedGalleryIds
 /** What people write into a form: its answers by their questions, and the text of a campaign or survey. */
 export type WrittenContent = Record<string, unknown>
 
-const isSet = (value: unknown) => value !== undefined && value !== null
+/** An empty text or list is no answer, just as none. */
+const isSet = (value: unknown) => value !== undefined && value !== null && (value as { length?: number }).length !== 0
 const nameOf = ({ id }: FormItem) => `item/${id}`
 
 function answerOf(item: FormItem) {
