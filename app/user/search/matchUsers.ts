@@ -23,7 +23,7 @@ function namesOf(user: User) {
 function loginFinderOf(text: string): Test {
   const typed = text.trim().toLowerCase()
   if (typed.includes('@')) return ({ username }) => Boolean(username?.toLowerCase().startsWith(typed))
-  const digits = /^[+\d\s()/-]{5,}$/.test(typed) && typed.replace(/\D/g, '').replace(/^0+/, '')
+  const digits = /^[+\d\s()./-]{5,}$/.test(typed) && typed.replace(/\(0\)|\D/g, '').replace(/^0+/, '')
   return ({ mobilePhoneNumber }) => Boolean(digits && mobilePhoneNumber?.includes(digits))
 }
 

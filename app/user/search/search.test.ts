@@ -77,7 +77,7 @@ test('the stored list is searched by the beginnings of names, and by what people
   expect(await find('JO ÖZ')).toEqual(['Öztürk, Jonas'])
   expect(await find('turk')).toEqual([])
   expect(await find('Jonas@demo.example')).toEqual(['Öztürk, Jonas'])
-  expect(await find('0171 392 00 01')).toHaveLength(1)
+  for (const number of ['0171 392 00 01', '+49 (0)171 3920001']) expect(await find(number)).toHaveLength(1)
 })
 
 test.each([
