@@ -12,8 +12,10 @@ test('a visitor reads a post, opens a link, plays the quiz to its result and sig
   const post = page.getByRole('dialog')
   await post.getByRole('heading', { name: 'Our roof has started to work' }).waitFor()
   expect(await post.getByRole('button', { name: 'Comment' }).count()).toBe(0)
+  expect(await page.title()).toContain('Our roof has started to work') // for a bookmark
   await page.keyboard.press('Escape')
   await post.waitFor({ state: 'detached' })
+  expect(await page.title()).toMatch(/^Start/)
   await page.getByRole('article', { name: 'Our roof has started to work' }).click()
   await post.getByRole('button', { name: 'News' }).click() // its channel
   await page.waitForURL(/public\/overview\/c1/)

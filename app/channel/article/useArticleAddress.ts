@@ -2,7 +2,9 @@ import { onScopeDispose } from 'vue'
 import type { RouteLocationRaw } from 'vue-router'
 import { afterSignIn } from '@/navigation/afterSignIn'
 import { router } from '@/shell/router'
+import { usePageTitle } from '@/ui/blocks/usePageTitle'
 import type { Article } from '../data/Channel'
+import { ChannelCacheService } from '../data/ChannelCacheService'
 
 /** The dialog whose post the page's address names. */
 let owner: object | undefined
@@ -36,8 +38,9 @@ function cleanBrowser() {
   showInBrowser({ path, query: { ...query, articleId: undefined } })
 }
 
-/** While the calling dialog is open, the page's address can be copied as a link to its post. */
+/** While the calling dialog is open, the page's address can be copied as a link to its post, and bookmarks have its name. */
 export function useArticleAddress(article: Article, isForVisitors: boolean) {
+  usePageTitle(() => ChannelCacheService.getArticleDisplayName(article))
   const mine = {}
   owner = mine
   const write = () => void (owner === mine && nameInBrowser(article, isForVisitors))

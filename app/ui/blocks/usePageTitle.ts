@@ -1,22 +1,22 @@
-import { shallowRef, watchEffect } from 'vue'
+import { shallowReactive, watchEffect } from 'vue'
 import { pageTitle } from '@/shell/pageTitle'
 import { useOnShow } from './useOnShow'
 
 type Title = () => string | undefined
-/** That of the screen on show: others are kept. */
-const shown = shallowRef<Title>()
+/** Those of the screens on show, and of what lies over them: other screens are kept. */
+const shown = shallowReactive<Title[]>([])
 
 /** Names the browser's tab after a screen. To be called by the screen's one header. */
 export function usePageTitle(title: Title) {
-  useOnShow(
-    () => void (shown.value = title),
-    () => {
-      if (shown.value !== title) return
-      shown.value = undefined
-      pageTitle.heading = ''
-    },
-  )
+  function leave() {
+    if (shown.includes(title)) shown.splice(shown.indexOf(title), 1)
+    if (!shown.length) pageTitle.heading = ''
+  }
+  useOnShow(() => {
+    leave()
+    shown.push(title)
+  }, leave)
   watchEffect(() => {
-    if (shown.value === title) pageTitle.heading = title() ?? ''
+    if (shown.at(-1) === title) pageTitle.heading = title() ?? ''
   })
 }
