@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { router } from '@/shell/router'
-import { Config } from '@/shell/config'
+import { BASE_CONFIG, Config } from '@/shell/config'
 import { AuthDataService } from '@/shell/session/AuthDataService'
 import { UserService } from '@/shell/session/UserService'
 import { ZvBase64UrlService } from '@/shell/session/ZvBase64UrlService'
@@ -48,6 +48,18 @@ test('an answer to another sign-in leaves alone what this browser has begun sinc
   expect(signIn).not.toHaveBeenCalled()
   await ActiveDirectoryService.handleOauth2Callback('https://app.example/#access_token=theirs&state=s1')
   expect(signIn).toHaveBeenCalledExactlyOnceWith('ours')
+})
+
+test('the answer goes to the organisation where the sign-in began, whichever another tab has looked at since', async () => {
+  const choose = vi.spyOn(TenantConfigurationService, 'getTenantPropertiesFromServerViaTenantKey')
+  choose.mockImplementation((key) => Promise.resolve(void (BASE_CONFIG.settings.serverTenantKey = key)))
+  exchange.mockImplementation(() =>
+    Promise.resolve({ token: `of ${BASE_CONFIG.settings.serverTenantKey}`, firstLogin: false }),
+  )
+  zvStorage.set('activeDirectoryData', { lastUsedState: 's1', lastUsedNonce: 'n1', tenantKey: 'company' })
+  BASE_CONFIG.settings.serverTenantKey = 'choir'
+  await ActiveDirectoryService.handleOauth2Callback('https://app.example/#access_token=theirs&state=s1')
+  expect(signIn).toHaveBeenCalledExactlyOnceWith('of company')
 })
 
 test('an error in the query is told once', async () => {

@@ -1,5 +1,5 @@
 import { signInView } from '@/device/signInView'
-import { Config } from '@/shell/config'
+import { BASE_CONFIG, Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -24,6 +24,7 @@ const DEVICE_REDIRECT = 'http://localhost/callback'
 interface Flow {
   lastUsedState: string
   lastUsedNonce: string
+  tenantKey: string
 }
 
 const redirectAddress = () => (Config.IsBuildTargetBrowser ? ZvUtilsService.getWebBaseUrlDynamic() : DEVICE_REDIRECT)
@@ -40,7 +41,8 @@ function fill(address: string, values: Record<string, string>) {
 async function startActiveDirectoryOauthFlow() {
   const { outboundAuthenticationUrlAuthorize } = TenantConfigurationService.getTenantProperties()
   if (!outboundAuthenticationUrlAuthorize) return fail('The organisation has no address for it')
-  const flow: Flow = { lastUsedState: secret(), lastUsedNonce: secret() }
+  const { serverTenantKey: tenantKey } = BASE_CONFIG.settings
+  const flow: Flow = { lastUsedState: secret(), lastUsedNonce: secret(), tenantKey }
   zvStorage.set(FLOW, flow)
   const { lastUsedState: state, lastUsedNonce: nonce } = flow
   const url = fill(outboundAuthenticationUrlAuthorize, { redirect_uri: redirectAddress(), state, nonce })
@@ -88,8 +90,7 @@ async function handleOauth2Callback(url: string) {
   if (values.get('error') === 'access_denied') return
 
   try {
-    const exchange = async () => AuthDataService.signInWithOauthAccessToken(accessToken(values, flow))
-    const { token, firstLogin } = await withSpinner(exchange)
+    const { token, firstLogin } = await withSpinner(() => exchange(accessToken(values, flow), flow?.tenantKey))
     await UserService.accept(token)
     if (!UserService.signedIn()) return void (await router.replace('/'))
     UserService.markAsOutboundAuthenticationUser() // who leaves at once does so before the own record is here
@@ -98,6 +99,13 @@ async function handleOauth2Callback(url: string) {
   } catch (error) {
     await fail(error)
   }
+}
+
+/** In another tab somebody can have looked at another organisation meanwhile, which the account isn't of. */
+async function exchange(accessToken: string, tenantKey?: string) {
+  if (tenantKey && tenantKey !== BASE_CONFIG.settings.serverTenantKey)
+    await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey(tenantKey, true)
+  return AuthDataService.signInWithOauthAccessToken(accessToken)
 }
 
 const valuesOf = (url: string) => new URL(url.replace('/#/', '?').replace('#', '?')).searchParams
