@@ -124,12 +124,15 @@ function start() {
  */
 function onTokenChangedElsewhere(handler: (token: string | undefined) => void) {
   const read = newestOnly(async () => ({ token: (await zvStorage.takeOver(TOKEN)) as string | undefined }))
-  window.addEventListener('storage', async ({ key }) => {
+  window.addEventListener('storage', async ({ key, newValue }) => {
     // Without a key all of local storage was wiped, which is no sign-out.
     if (key !== PREFIX + TOKEN) return
     const before = getItem<string>(TOKEN)
     const result = await read()
-    if (result && result.token !== before) handler(result.token)
+    if (!result) return
+    // Whoever signs in at once after a sign-out can have sealed it with a key that is gone: the start looks into all layers.
+    if (newValue && !result.token && !before) zvStorage.reloadWithoutSaving()
+    else if (result.token !== before) handler(result.token)
   })
 }
 

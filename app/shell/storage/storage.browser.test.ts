@@ -106,6 +106,14 @@ test('sign-in and sign-out survive the loss of local storage', async () => {
   await context.close()
 })
 
+test('a tab without a user starts anew when somebody signs in elsewhere with a token that it can not read', async () => {
+  const context = await site.openProfile()
+  const [page, other] = [await open(context), await open(context)]
+  await run(page, `localStorage['zv.auth_token'] = 'sealed with a key that is gone'`)
+  await started(other, 2)
+  await context.close()
+})
+
 test('who reloads in the moment of the sign-in stays signed in', async () => {
   const context = await site.openProfile()
   const page = await open(context)
