@@ -3,7 +3,7 @@ import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { showActions } from '@/ui/modal/showActions'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import { actionsOf, type DocumentRights } from './documentActions'
+import { actionsOf, groupOf, isOfGroup, type DocumentRights } from './documentActions'
 import { subjects } from '@/shell/subjects'
 import { jumpToParent } from './parentLinks'
 
@@ -20,12 +20,9 @@ function confirmAndDelete(document: DocumentMetadata) {
       t('messages.popup.title.delete_document'),
       t('messages.popup.body.delete_document'),
     )
-    const groupId = document.groupId || document.firstLevelKey!
-    if (isConfirmed) await ZvDocumentCacheService.deleteDocument(groupId, document).catch(() => undefined) // told there
+    if (isConfirmed) await ZvDocumentCacheService.deleteDocument(groupOf(document), document).catch(() => undefined) // told there
   })
 }
-
-const isOfGroup = ({ type }: DocumentMetadata) => !type || type === 'event'
 
 /** For hosts that know what their user may do. */
 function showDocumentActionSheet(document: DocumentMetadata, rights: Rights, clickEvent?: Event) {

@@ -56,14 +56,15 @@ function fileActions(document: DocumentMetadata, { forPublicArea }: DocumentRigh
 /** Posts and events keep the details of their documents themselves. */
 const isOfChat = ({ type }: DocumentMetadata) => type !== 'event' && type !== 'article'
 
-const groupOf = ({ groupId, firstLevelKey }: DocumentMetadata) => (groupId || firstLevelKey)!
+export const isOfGroup = ({ type }: DocumentMetadata) => !type || type === 'event'
+
+export const groupOf = ({ groupId, firstLevelKey }: DocumentMetadata) => (groupId || firstLevelKey)!
 
 async function editDetails(document: DocumentMetadata, { isOwner }: DocumentRights) {
   const groupId = groupOf(document)
-  const isOfGroup = !document.type || document.type === 'event'
   const dialog = ZvModalService.showDocumentUploadDetails({
     documentMetaData: document,
-    optionalGroupName: isOfGroup && groupId ? subjects.group?.find(groupId)?.displayName : undefined,
+    optionalGroupName: isOfGroup(document) && groupId ? subjects.group?.find(groupId)?.displayName : undefined,
     showImportantFlag: isOwner && isOfChat(document),
   })
   await openDialog(dialog, 'DocumentActionSheetDownloadAndMoreService: Error opening the details')
