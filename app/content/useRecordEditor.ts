@@ -1,6 +1,6 @@
 import { reactive, shallowRef } from 'vue'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import type { Restriction } from '@/shell/records'
+import { rolesOf, type Restriction } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { isNameMissing } from '@/ui/modal/missingName'
@@ -74,12 +74,8 @@ export function useRecordEditor<T extends Edited>(options: Options<T>) {
   const { save, remove } = recordSaving({
     ...options,
     work,
-    async mayBeSaved(form) {
-      const restrictions = [form.readerRestriction, form.authorRestriction, form.ownerRestriction]
-      return (
-        !isNameMissing(form.names) && PermissionService.showReallySaveDialogWithRestrictionWarning(restrictions, form)
-      )
-    },
+    mayBeSaved: async (form) =>
+      !isNameMissing(form.names) && PermissionService.showReallySaveDialogWithRestrictionWarning(rolesOf(form), form),
     deletion: [
       `add-or-edit-${kind}.popup.title.delete_${kind}` as KeyWithKind<'popup.title.delete_'>,
       `add-or-edit-${kind}.popup.body.delete_${kind}` as KeyWithKind<'popup.body.delete_'>,

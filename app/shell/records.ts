@@ -32,6 +32,13 @@ export interface Restriction {
   emails?: string[]
 }
 
+/** Who reads, who writes and who runs a record. */
+export const rolesOf = <T>(record: Record<'readerRestriction' | 'authorRestriction' | 'ownerRestriction', T>) => [
+  record.readerRestriction,
+  record.authorRestriction,
+  record.ownerRestriction,
+]
+
 /** Who may do something: everybody when the list is empty, else administrators, alone or with superiors. */
 export type Protection = ('ADMIN' | 'SUPERIOR')[]
 

@@ -1,6 +1,6 @@
 import { reactive, shallowReactive } from 'vue'
 import { caches } from '@/shell/caches'
-import type { Id, Ms } from '@/shell/records'
+import { rolesOf, type Id, type Ms } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { ZvSocialShareService } from '@/ui/share/ZvSocialShareService'
@@ -32,12 +32,12 @@ const reaches = shallowReactive(new Map<Id, { askedAt: Ms; userIds?: Id[] }>())
 
 /** Asks who can read the posts of a channel, at most once in some minutes. */
 async function loadReach({ channel }: ChannelWrapper) {
-  const { id, readerRestriction, authorRestriction, ownerRestriction } = channel
+  const { id } = channel
   const { askedAt = 0, userIds: before } = reaches.get(id) ?? {}
   if (Date.now() - askedAt < REACH_HOLDS) return
   reaches.set(id, { askedAt: Date.now(), userIds: before })
   try {
-    const users = await UserCacheService.loadReach(readerRestriction, authorRestriction, ownerRestriction)
+    const users = await UserCacheService.loadReach(...rolesOf(channel))
     reaches.set(id, { askedAt: Date.now(), userIds: users.map(({ userId }) => userId) })
   } catch (error) {
     reportFailure(error, 'ChannelCacheService: Error loading user visibility')

@@ -11,6 +11,7 @@ import { PermissionService } from '@/user/roles/PermissionService'
 import type { Channel, ChannelType } from '../data/Channel'
 import { ChannelCacheService } from '../data/ChannelCacheService'
 import type { EditChannelParameters } from '../dialogs'
+import { rolesOf } from '@/shell/records'
 
 /** `formOf` and the server give the rest. */
 type NewChannel = Omit<
@@ -61,13 +62,8 @@ export function useEditChannelController({ channelWrapper }: EditChannelParamete
     }),
     ...recordSaving<Channel>({
       work,
-      mayBeSaved: async ({ names, readerRestriction, authorRestriction, ownerRestriction }) =>
-        !isNameMissing(names) &&
-        PermissionService.showReallySaveDialogWithRestrictionWarning([
-          readerRestriction,
-          authorRestriction,
-          ownerRestriction,
-        ]),
+      mayBeSaved: async (form) =>
+        !isNameMissing(form.names) && PermissionService.showReallySaveDialogWithRestrictionWarning(rolesOf(form)),
       deletion: ['createoreditchannel.popup.title.delete_channel', 'createoreditchannel.popup.body.delete_channel'],
       create: ChannelCacheService.createChannel,
       update: async (form, before) => !work.isChanged() || ChannelCacheService.updateChannel(form, before),

@@ -1,6 +1,6 @@
 import { mdiEyeOffOutline } from '@quasar/extras/mdi-v7'
 import { t } from '@/shell/languages/texts'
-import type { Id, Restriction } from '@/shell/records'
+import { rolesOf, type Id, type Restriction } from '@/shell/records'
 import { isInUse } from '@/tenant/inUse'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { isForEverybody, isVeryLimited, type Areas } from '@/user/roles/PermissionService'
@@ -55,5 +55,5 @@ export const recordTexts = <T extends RecordWithEntries<unknown, unknown>>(recor
   id: record.id,
   name: shortName(nameOf(record.names)),
   ...areaTexts(record),
-  ...visibilityTexts([record.readerRestriction, record.authorRestriction, record.ownerRestriction], record),
+  ...visibilityTexts(rolesOf(record), record),
 })

@@ -2,7 +2,7 @@ import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { Group } from '@/group/Group'
 import { t, type PopupUnder } from '@/shell/languages/texts'
-import type { Id } from '@/shell/records'
+import { rolesOf, type Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
@@ -75,11 +75,10 @@ export function useEventVoteAndFinalizeController(
   const members = shallowRef<{ me: VisibleUser; others: VisibleUser[] }>()
 
   async function loadMembers() {
-    const { readerRestriction, authorRestriction, ownerRestriction } = group
     try {
       const [{ smallProfile }, users] = await Promise.all([
         UserCacheService.getCurrentUser(),
-        UserCacheService.loadUserVisibility(readerRestriction, authorRestriction, ownerRestriction),
+        UserCacheService.loadUserVisibility(...rolesOf(group)),
       ])
       const { options, usersAlreadyVoted } = event.value
       const isShown = ({ userId }: VisibleUser) =>

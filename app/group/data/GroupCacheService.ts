@@ -1,5 +1,5 @@
 import { caches } from '@/shell/caches'
-import type { Id } from '@/shell/records'
+import { rolesOf, type Id } from '@/shell/records'
 import { groupParts, isInUse, isSwitchedOff } from '@/tenant/inUse'
 import { whenUsed } from '@/ui/modal/whenUsed'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -51,8 +51,7 @@ async function refreshGroupWrappers(groupId?: Id) {
 }
 
 /** Everybody who can see the group. */
-const loadAllGroupMembers = ({ group }: GroupWrapper) =>
-  UserCacheService.loadUserVisibility(group.readerRestriction, group.authorRestriction, group.ownerRestriction)
+const loadAllGroupMembers = ({ group }: GroupWrapper) => UserCacheService.loadUserVisibility(...rolesOf(group))
 
 function start() {
   startGroups()

@@ -1,4 +1,4 @@
-import type { Id, Restriction } from '@/shell/records'
+import { rolesOf, type Id, type Restriction } from '@/shell/records'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { Group } from '../Group'
 import type { Member } from './chatNames'
@@ -24,8 +24,7 @@ function createRequest() {
 
 /** Everybody in a chat, deleted users included. A list load asks for hundreds of chats at once: that costs one request. */
 export async function loadChatMembers(chat: Group): Promise<Member[]> {
-  const { readerRestriction, authorRestriction, ownerRestriction } = chat
-  if (getAllMemberUserGroupIdsFlatted(chat).length) return load(readerRestriction, authorRestriction, ownerRestriction)
+  if (getAllMemberUserGroupIdsFlatted(chat).length) return load(...rolesOf(chat))
   const ids = new Set(getAllMemberUserIdsFlatted(chat))
   const { userIds, answer } = (openRequest ??= createRequest())
   for (const id of ids) userIds.add(id)

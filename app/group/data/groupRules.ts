@@ -1,4 +1,4 @@
-import type { Id, Restriction } from '@/shell/records'
+import { rolesOf, type Id, type Restriction } from '@/shell/records'
 import { ColorService } from '@/tenant/ColorService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import type { Group } from '../Group'
@@ -17,13 +17,7 @@ export function initRestrictions(group: Partial<Roles>) {
   }
 }
 
-const inAllRoles =
-  (kind: 'userIds' | 'userGroupIds') =>
-  ({ readerRestriction, authorRestriction, ownerRestriction }: Roles) => [
-    ...readerRestriction[kind],
-    ...authorRestriction[kind],
-    ...ownerRestriction[kind],
-  ]
+const inAllRoles = (kind: 'userIds' | 'userGroupIds') => (roles: Roles) => rolesOf(roles).flatMap((role) => role[kind])
 
 export const getAllMemberUserIdsFlatted = inAllRoles('userIds')
 export const getAllMemberUserGroupIdsFlatted = inAllRoles('userGroupIds')

@@ -14,7 +14,7 @@ import type { GroupSettingsParameters } from '@/group/settings/GroupSettingsCont
 import { LinkCacheService } from '@/link/data/LinkCacheService'
 import { formIcons } from '@/notification/formIcons'
 import { MapCacheService } from '@/place/data/MapCacheService'
-import type { Id, Restriction } from '@/shell/records'
+import { rolesOf, type Id, type Restriction } from '@/shell/records'
 import type { ModalParameters } from '@/ui/modal/ModalPresenterService'
 import { findNewest } from '@/ui/modal/findNewest'
 import { openDialog } from '@/ui/modal/openDialog'
@@ -83,12 +83,6 @@ export function kind<T, Parameters extends object>(
     },
   }
 }
-
-const rolesOf = (record: Record<'readerRestriction' | 'authorRestriction' | 'ownerRestriction', Restriction>) => [
-  record.readerRestriction,
-  record.authorRestriction,
-  record.ownerRestriction,
-]
 
 /** The restrictions of a form: who sees and starts it, and who can be one of its recipients. */
 const stepsOf = ({ selectRestriction, startRestriction, recipients }: FormTemplate) => [
