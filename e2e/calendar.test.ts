@@ -27,7 +27,10 @@ test('a festival of three days stands on all three, in the list and in the feed,
   const page = await app.openLink('/calendar/k1', { as: 'lea', timezoneId: 'Europe/Berlin' })
   const year = new Date().getFullYear() + 1
   const next = page.locator('main').getByRole('button', { name: 'Next' })
-  await next.waitFor()
+  await next.dblclick() // as fast as people turn the months
+  const inTwoMonths = new Date(year - 1, new Date().getMonth() + 2)
+  const monthName = inTwoMonths.toLocaleDateString('en', { month: 'long', year: 'numeric' })
+  await page.getByRole('heading', { name: monthName }).waitFor()
   while (!(await day(page, `${year}-07-15`).isVisible())) await next.click()
   await day(page, `${year}-07-03`).click()
   await page.getByRole('button', { name: 'Add event' }).click()
