@@ -81,10 +81,11 @@ test('a code that fails to load can be asked for again, and never stands in a do
   const again = eva.getByRole('button', { name: 'Try again' })
   await again.waitFor()
 
-  // Browsers that can't show the PDF save it, perhaps before the click is over.
-  const isThere = new Promise((resolve) =>
-    page.once('popup', (pdf) => resolve(Promise.any([pdf.waitForURL(/^blob:/), pdf.waitForEvent('download')]))),
-  )
+  // Browsers that can't show the PDF save it.
+  const isThere = Promise.any([
+    page.waitForEvent('popup').then((pdf) => pdf.waitForURL(/^blob:/)),
+    page.waitForEvent('download'),
+  ])
   await dialog.getByRole('button', { name: 'PDF with names and codes' }).click()
   await isThere
   await page.getByRole('alertdialog').getByText('Novak, Eva').waitFor()

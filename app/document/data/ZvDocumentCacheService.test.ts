@@ -270,6 +270,17 @@ it('opens a PDF in its window, marks it as read and reads it again', async () =>
   expect(updated.at(-1)).toMatchObject({ type: '', refId: 'g1', galleryId: 'gd1' })
 })
 
+test('a browser that can’t show a PDF opens no window, and saves it under its name', async () => {
+  await open('g1')
+  vi.stubGlobal('navigator', Object.assign(Object.create(navigator), { pdfViewerEnabled: false }))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const { replace } = fakeWindow()
+  const saved = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue()
+  await service.openFileInBrowser(find('gd1')!)
+  expect(saved.mock.contexts).toMatchObject([{ download: find('gd1')!.filename }])
+  expect(replace).not.toHaveBeenCalled()
+})
+
 test.each([
   ['gone', 404, { fileAlreadyDeleted: true }, 0],
   ['failed', 500, { downloadError: true }, 1],

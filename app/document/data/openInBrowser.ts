@@ -4,7 +4,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { watchSession } from '@/shell/session/sameSession'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import { passingAddress, saveInBrowser } from '@/ui/utilities/blobs'
+import { openWindowForPdf, passingAddress, saveInBrowser } from '@/ui/utilities/blobs'
 import { DocumentDataService } from './DocumentDataService'
 import { setFlags } from './documentFlags'
 import type { DocumentMetadata } from './DocumentMetadata'
@@ -12,12 +12,11 @@ import { readAgain } from './readAgain'
 
 const PDF = 'application/pdf'
 
-/** Shows a PDF file in a window of its own; all others are saved. */
+/** Shows a PDF file in a window of its own, where the browser can; all others are saved. */
 export async function openFileInBrowser(document: DocumentMetadata, forPublicArea = false) {
   if (document.mimeType !== PDF) return saveFileInBrowser(document, forPublicArea)
   if (warnAboutAdBlockerIfActive()) return
-  // Browsers only open a window right after the click, so it can't wait for the file.
-  const shown = window.open('', '_blank')
+  const shown = openWindowForPdf()
   if (!shown) return saveFileInBrowser(document, forPublicArea)
   // Phones show a page that doesn't name its width as small as a whole desktop.
   shown.document?.head?.insertAdjacentHTML('beforeend', '<meta name="viewport" content="width=device-width" />')

@@ -8,7 +8,7 @@ import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
-import { passingAddress, saveInBrowser, toDataUrl } from '@/ui/utilities/blobs'
+import { openWindowForPdf, passingAddress, saveInBrowser, toDataUrl } from '@/ui/utilities/blobs'
 import { withDrawnText } from './drawnText'
 import { printableImage } from './printableImage'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -128,8 +128,7 @@ async function deliver(
 
 async function generateAndOpenPdf(...pdf: Parameters<typeof generatePdf>) {
   if (ZvDocumentCacheService.warnAboutAdBlockerIfActive()) return
-  // Browsers only open a window right after the click, so it can't wait for the PDF.
-  const shown = Config.IsBuildTargetBrowser ? window.open('', '_blank') : null
+  const shown = Config.IsBuildTargetBrowser ? openWindowForPdf() : null
   await withSpinner(() => deliver(shown, ...pdf))
 }
 

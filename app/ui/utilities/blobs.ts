@@ -19,3 +19,9 @@ export function passingAddress(blob: Blob) {
 export function saveInBrowser(blob: Blob, filename: string) {
   Object.assign(document.createElement('a'), { href: passingAddress(blob), download: filename }).click()
 }
+
+/**
+ * A window for a PDF that is still on its way: browsers only open one right after the click. Those of many phones can't show
+ * a PDF. They would leave the window empty and save the file under a random name: nothing then, so that it is saved by its own.
+ */
+export const openWindowForPdf = () => (navigator.pdfViewerEnabled === false ? null : window.open('', '_blank'))
