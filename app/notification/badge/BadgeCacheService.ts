@@ -6,6 +6,8 @@ import { appBadge } from '@/device/appBadge'
 import { appEvents } from '@/shell/events'
 import { NEWS_SEEN } from '@/shell/storage/keys'
 import { zvStorage } from '@/shell/storage/zvStorage'
+import { UNFINISHED } from '@/shell/update/intervals'
+import { serverNews } from '@/shell/update/serverNews'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { ChangedGroup, GroupWrapper } from '@/group/GroupWrapper'
@@ -22,6 +24,8 @@ import { resetNewGroup } from './resetLists'
 const INTERVAL = 70_000
 /** In milliseconds: the load waits for the other tasks that the same moment starts. */
 const INTERVAL_DELAY = 4000
+/** In milliseconds: where the server tells of changes, whoever reads one chat soon sees that somebody writes in another. */
+const TOLD_INTERVAL = 10_000
 const RESUME_DELAY = 100
 /** In milliseconds: a chat that opens in another tab clears several lists. */
 const SEEN_ELSEWHERE_DELAY = 1000
@@ -91,6 +95,11 @@ function start() {
     'badges',
     () => void ZvUpdateService.callWithDelayAndLowPrio('badges_interval', INTERVAL_DELAY, load),
     INTERVAL,
+  )
+  ZvUpdateService.onInterval(
+    'badges-told',
+    () => (serverNews.tells() && !document.hidden ? load() : UNFINISHED),
+    TOLD_INTERVAL,
   )
   let seenElsewhere: ReturnType<typeof setTimeout> | undefined
   zvStorage.onWrittenElsewhere(NEWS_SEEN, () => {

@@ -15,6 +15,7 @@ export const serverNews = {
   missed: () => void (quietSince &&= performance.now()),
   /** Nobody tells any more. */
   ended: () => void (quietSince = undefined),
+  tells: () => quietSince !== undefined,
   /** Whether anything can be new to whoever has asked at that time. */
   canBeSince: (time: number) => quietSince === undefined || time <= quietSince || performance.now() - time >= LONGEST,
 }
