@@ -86,6 +86,10 @@ it('counts a form that waits for somebody who does not see its template, and who
   const news = { topType: 'form', topId: 't7', key: 'templateFormAssignment', id: 'f7u4', by: 'u1' } as const
   raiseBadge(backend.tenant(), ['u4'], news)
   expect(await count()).toBe(before + 1)
+  appEvents.send('badges:loaded')
+  expect(forms.getFormAssignments().find(({ form }) => form.id === 'f7u4')).toMatchObject({
+    formWasReportedAsNew: true,
+  })
   const isListed = async (formId: string) => (await subjects.form!.loadForm(formId)).isListed
   expect([await isListed('f7u4'), await isListed('f11')]).toEqual([false, true])
 })

@@ -80,6 +80,12 @@ function take(form: FormInstance) {
   if (loads.isRunning()) void loads.joinNext() // its answer can be older
 }
 
+/** Marks what is new by the badges, which can come after the forms. */
+function markNews() {
+  for (const wrapper of state.wrappers)
+    Object.assign(wrapper, formWrappers.newsOf(wrapper.form.templateId, wrapper.form.id))
+}
+
 /** The forms that wait for the user. */
 export const formAssignments = {
   list: () => visible.value,
@@ -89,6 +95,7 @@ export const formAssignments = {
   /** For a call after a change: a load that runs may not know of it yet. */
   refreshAnew: () => loads.joinNext(),
   take,
+  markNews,
   restore,
   reset,
 }

@@ -46,6 +46,7 @@ function start() {
   )
   rootEvents.on('user:signin', () => sessionSecrets.remove(VISITOR_FORM)) // the next visitor here can be somebody else
   appEvents.on('form-template:new', reload)
+  appEvents.on('badges:loaded', formAssignments.markNews)
   appEvents.on('form_probably_already_sent', reload) // a second one may not be allowed
   caches.FormCacheService = { clearCache }
 }

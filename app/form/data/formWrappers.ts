@@ -5,6 +5,7 @@ import type { Id, Iso } from '@/shell/records'
 import { shortName } from '@/ui/utilities/shortened'
 import type { FormInstance, FormWrapper, MultipleIdValue, MultipleIdValueWrapper, SendingStatistic } from './Form'
 import { formTemplates, sortItems } from './formTemplates'
+import { unlistedTemplates } from './unlistedTemplates'
 
 const timeOf = (date: Iso | undefined) => (date ? Date.parse(date) : Infinity)
 /** Sorts by date; what has none stands before all others. */
@@ -50,7 +51,7 @@ async function initHistoryUsers(wrapper: FormWrapper, loadDoneAndCancelUsers = f
 
 /** What the badges of a template say of one of its forms; nothing when the template isn't held. */
 function newsOf(templateId: Id, formId: Id | undefined) {
-  const template = formTemplates.find(templateId)
+  const template = formTemplates.find(templateId) ?? unlistedTemplates.find(templateId)
   if (!template) return {}
   const { formAssignmentList = [], formConfirmList = [], formCancelList = [] } = template.badges ?? {}
   const isForm = ({ id }: { id: Id }) => id === formId

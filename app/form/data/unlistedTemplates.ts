@@ -1,4 +1,4 @@
-import type { BadgedFormTemplate } from '@/shell/Badge'
+import type { BadgedFormTemplate, FormBadgeSummary } from '@/shell/Badge'
 import type { Id } from '@/shell/records'
 import { isInUse } from '@/tenant/inUse'
 import type { FormInstance, FormType } from './Form'
@@ -6,6 +6,7 @@ import { templateCache } from './formTemplates'
 
 interface Unlisted extends BadgedFormTemplate {
   type: FormType
+  badges?: Partial<FormBadgeSummary>
 }
 /** Those of all forms that wait for the user. */
 let templates = new Map<Id, Unlisted>()
@@ -35,6 +36,7 @@ function list() {
 export const unlistedTemplates = {
   take,
   list,
+  find: (id: Id) => templates.get(id),
   countNews: () => list().reduce((sum, { badges }) => sum + (badges?.sum ?? 0), 0),
   reset: () => void (templates = new Map()),
 }
