@@ -60,9 +60,10 @@ function makeRoom(covered: number) {
   const lost = seenHeight - (innerHeight - covered)
   seenHeight = innerHeight - covered
   const field = document.activeElement
-  if (lost > 0 && field?.matches('input, textarea, select')) field.scrollIntoView({ block: 'nearest' })
   // Browsers show the line that is being written, but not the button below it that sends it.
-  if (lost > ADDRESS_BAR) field?.closest('.composer')?.scrollIntoView({ block: 'nearest' })
+  const sender = field?.closest('.composer') ?? field?.closest('form')?.querySelector('.zv-submit')
+  if (lost > ADDRESS_BAR) sender?.scrollIntoView({ block: 'nearest' })
+  if (lost > 0 && field?.matches('input, textarea, select')) field.scrollIntoView({ block: 'nearest' })
 }
 
 function place() {
