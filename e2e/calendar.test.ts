@@ -117,13 +117,16 @@ test('on paper a month has everything of its days, with the time at which it beg
   for (const n of [1, 2, 3, 4, 5]) expect([...texts].join()).toContain(`Shift ${n}`)
 })
 
-test('on a phone that lies on its side the month can be turned, and today comes back into view', async () => {
+test('on a phone that lies on its side months can be turned quickly, and today comes back into view', async () => {
   app.tenant().users.get('u3')!.language = 'de' // its words are longer
   const page = await app.openLink('/calendar/k1', { as: 'lea', ...PHONE, viewport: { width: 640, height: 360 } })
-  const heading = page.locator('main h2')
-  const shown = await heading.textContent()
-  await page.locator('main').getByRole('button', { name: 'Nächster Monat' }).tap()
-  await expect.poll(() => heading.textContent()).not.toBe(shown)
+  const next = page.locator('main').getByRole('button', { name: 'Nächster Monat' })
+  await next.tap()
+  await next.tap()
+  const now = new Date()
+  const later = new Date(now.getFullYear(), now.getMonth() + 2)
+  const name = later.toLocaleDateString('de', { month: 'long', year: 'numeric' })
+  await expect.poll(() => page.locator('main h2').textContent()).toBe(name)
   await page.getByRole('button', { name: 'heute' }).tap()
   const today = page.locator('.zv-month-view [aria-current=date]')
   const isInView = (element: Element) => {
