@@ -67,6 +67,23 @@ test('a damage report with a picture outlives the end of the session, and its re
   await picture(jonas)
 })
 
+test('a form that is sent at once takes the photos along that the phone still makes smaller', async () => {
+  const page = await app.openLink(link(REPORT), PHONE)
+  await page.evaluate(() => {
+    const draw = createImageBitmap
+    const waits = new Promise((resolve) => Object.assign(window, { drawNow: resolve }))
+    window.createImageBitmap = async (file: ImageBitmapSource) => waits.then(() => draw(file))
+  })
+  await question(page, 'Where?').getByRole('textbox').fill('Hall 2')
+  const add = question(page, 'Photos').getByRole('button', { name: 'Add image' })
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), add.tap()])
+  await chooser.setFiles(['backend/document/demo/files/quay.jpg', 'public/images/logo.png'])
+  await page.getByRole('button', { name: 'Send form' }).tap()
+  await page.evaluate('drawNow()')
+  await expect.poll(() => stored(REPORT).flowState).toBe('L1')
+  expect(answer(REPORT, 't2photo').values).toHaveLength(2)
+})
+
 test('what is to be done after sending a form stays until it is read, and stands with the form', async () => {
   const report = stored(REPORT)
   const L1 = { en: 'Please print it\nand hand it in by Friday.' }

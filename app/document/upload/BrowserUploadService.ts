@@ -1,9 +1,10 @@
+import { createQueue } from '@/shell/createQueue'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { MimeTypeService } from '../data/MimeTypeService'
 import type { ImageCropParameters } from '@/ui/image-crop/ImageCrop.vue'
 import { ImageCropService } from '@/ui/image-crop/ImageCropService'
 import { toDataUrl } from '@/ui/utilities/blobs'
-import type { DocumentForUploadResult } from './DocumentForUploadResult'
+import { fileOf, type DocumentForUploadResult } from './DocumentForUploadResult'
 import { isMoving } from './metadata/withoutMetadata'
 import { preparePicture, type PictureSize } from './preparePicture'
 import { tellNoPicture, tellUnreadablePicture } from './uploadFailures'
@@ -21,25 +22,32 @@ export interface PickOptions {
 
 const infoOf = ({ name }: File) => MimeTypeService.lookupFileInfo(name)
 
-/** Files as they were chosen, for those who prepare them later. */
-export const asChosen = (files: File[]): DocumentForUploadResult[] =>
-  files.map((file) => ({ fileInfo: infoOf(file), file }))
+/** Files as they were chosen, at once: their pictures are prepared on their way. */
+export const asChosen = (files: File[], onlyImages?: boolean): DocumentForUploadResult[] =>
+  wantedOf(files, onlyImages).map((file) => ({ fileInfo: infoOf(file), file }))
+
+/** Where only pictures are wanted, all other files stay out, and the user is told. */
+function wantedOf(files: File[], onlyImages?: boolean) {
+  if (!onlyImages) return files
+  const others = files.filter((file) => !infoOf(file).isImage)
+  others.forEach(tellNoPicture)
+  return files.filter((file) => !others.includes(file))
+}
 
 /**
  * Prepares files that were picked in a browser: pictures come scaled down and upright as data URLs, before all others.
- * Where only pictures are wanted, all other files stay out. The user has been told of files that are missing in the result.
+ * The user has been told of files that are missing in the result.
  */
 async function browserUpload(files: File[], options: PickOptions = {}): Promise<DocumentForUploadResult[]> {
-  const others = files.filter((file) => !infoOf(file).isImage)
-  if (options.onlyImages) others.forEach(tellNoPicture)
+  const wanted = wantedOf(files, options.onlyImages)
   const pictures: DocumentForUploadResult[] = []
   const crop = options.cropImages && files.length === 1
   // One at a time: a large photo takes 50 MB while it is scaled.
-  for (const file of files.filter((candidate) => infoOf(candidate).isImage)) {
+  for (const file of wanted.filter((candidate) => infoOf(candidate).isImage)) {
     const picture = await takePicture(file, options, crop)
     if (picture) pictures.push(picture)
   }
-  return options.onlyImages ? pictures : [...pictures, ...asChosen(others)]
+  return [...pictures, ...asChosen(wanted.filter((file) => !infoOf(file).isImage))]
 }
 
 async function takePicture(
@@ -62,5 +70,17 @@ async function takePicture(
     return undefined
   }
 }
+
+const inTurn = createQueue()
+
+/**
+ * The picture as it leaves, made smaller after those that were chosen before it. Gives nothing when it can't be read, which the
+ * user has been told, and when it isn't wanted any more.
+ */
+export const prepareInTurn = (file: File, isWanted: () => boolean) =>
+  inTurn(async () => {
+    const [picked] = isWanted() ? await browserUpload([file]) : []
+    return picked && fileOf(picked)
+  })
 
 export const BrowserUploadService = { browserUpload }

@@ -24,15 +24,15 @@ const library = (several: boolean, place?: PhotoPlace): Source => ({
   icon: 'picture',
   run: () => (several ? ZvCameraService.chooseMultipleImagesFromLibrary() : ZvCameraService.chooseFromLibrary(place)),
 })
-const videos = (preparesLater: boolean): Source => ({
+const videos = (): Source => ({
   text: t('common.imageupload.asbutton.video_library'),
   icon: 'video',
-  run: () => chooseFiles('videos', preparesLater),
+  run: () => chooseFiles('videos'),
 })
-const documents = (preparesLater: boolean): Source => ({
+const documents = (): Source => ({
   text: t('common.documentupload.asbutton.pick_a_document'),
   icon: 'file',
-  run: () => chooseFiles('documents', preparesLater),
+  run: () => chooseFiles('documents'),
 })
 
 /** Whoever gets no picture although they have chosen one is told why. */
@@ -50,15 +50,11 @@ function tellFailure(error: unknown) {
 }
 
 function pickSeveral(imagesOnly: boolean, clickEvent?: Event, place?: PhotoPlace): Promise<Picked> {
-  const preparesLater = Boolean(place?.draft)
-  if (!mustAsk()) return chooseFiles(imagesOnly ? 'images' : 'documents', preparesLater)
+  if (!mustAsk()) return chooseFiles(imagesOnly ? 'images' : 'documents')
   const sources = [camera(false, place), library(true)]
   if (imagesOnly) return ask(sources, clickEvent)
   // Android 10 has no way to the videos.
-  return ask(
-    [...sources, Config.platformVersion !== '10' && videos(preparesLater), documents(preparesLater)],
-    clickEvent,
-  )
+  return ask([...sources, Config.platformVersion !== '10' && videos(), documents()], clickEvent)
 }
 
 async function pickOne(front: boolean, clickEvent?: Event, place?: PhotoPlace) {
@@ -70,7 +66,7 @@ async function pickOne(front: boolean, clickEvent?: Event, place?: PhotoPlace) {
 
 /** Lets people on phones and tablets choose what to upload. Gives nothing when they cancel. */
 export const DocumentActionSheetUploadService = {
-  /** Lets the user choose several files, or pictures. Those for a draft are prepared later. */
+  /** Lets the user choose several files, or pictures. */
   showDocumentActionSheetWithCameraDirectionBack: pickSeveral,
   /** Lets the user choose a portrait. */
   showImageActionSheetWithCameraDirectionFront: (clickEvent?: Event, place?: PhotoPlace) =>

@@ -6,9 +6,13 @@ export interface DocumentForUploadResult {
   fileInfo: FileInfo
   /** Picked on a device: an address under which the app can read it. */
   uri?: string
-  /** Held in memory: a picture as a data URL, any other file as it is. */
+  /** Held in memory: a picture as a data URL, any other file as it is, and a picture that is still as it was chosen. */
   file?: File | string
 }
+
+/** A picture as it was chosen: it is made smaller when it is its turn to leave. */
+export const isUnprepared = ({ file, fileInfo: { isImage } }: DocumentForUploadResult) =>
+  isImage && file instanceof File
 
 /** What an image element can show of a picked picture, and what `uploadImage` takes. */
 export const pictureOf = ({ uri, file }: DocumentForUploadResult) => (uri ?? file) as string

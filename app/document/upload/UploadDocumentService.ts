@@ -9,7 +9,7 @@ import type { Id } from '@/shell/records'
 import type { DetailsQuestion } from './askDetails'
 import { chooseFiles } from './chooseFiles'
 import { DocumentActionSheetUploadService } from './DocumentActionSheetUploadService'
-import { fileOf, type DocumentForUploadResult } from './DocumentForUploadResult'
+import { fileOf, isUnprepared, type DocumentForUploadResult } from './DocumentForUploadResult'
 import type { PhotoPlace } from './latePhoto'
 import {
   cancelUpload,
@@ -76,31 +76,37 @@ const form = (reference: FormDocumentRef): Place => ({
 })
 
 /** What a visitor has sent is for its recipients alone: the picture itself stands there, and not the server's copy. */
-const takeVisitorsPicture = (file: Blob | string) => (record: DocumentMetadata, answer: UploadAnswer) => {
+const takeVisitorsPicture: UploadPlan['finish'] = (record, answer, file) => {
   takeDocument(record, answer)
   record.imageUrl = record.imageUrlLarge = typeof file === 'string' ? file : URL.createObjectURL(file)
 }
 
-function start({ url, question, finishImage, ...place }: Place, fileInfo: FileInfo, file: Blob | string) {
+function start(
+  { url, question, finishImage, ...place }: Place,
+  fileInfo: FileInfo,
+  file: Blob | string,
+  isAsChosen?: boolean,
+) {
   const { isImage } = fileInfo
   return startUpload({
     ...place,
     fileInfo,
     file,
+    isAsChosen,
     url: () => url(isImage),
     question: isImage ? undefined : question,
-    finish: (isImage && (UserService.signedIn() ? finishImage : takeVisitorsPicture(file))) || takeDocument,
+    finish: (isImage && (UserService.signedIn() ? finishImage : takeVisitorsPicture)) || takeDocument,
   })
 }
 
-function uploadFile(place: Place, file: File): DocumentUpload {
+function uploadFile(place: Place, file: File, isAsChosen?: boolean): DocumentUpload {
   const fileInfo = MimeTypeService.lookupFileInfo(file.name)
   const isVideo = fileInfo.category === 'video' // speaks for itself, as pictures do
-  return start(isVideo ? { ...place, question: undefined } : place, fileInfo, file)
+  return start(isVideo ? { ...place, question: undefined } : place, fileInfo, file, isAsChosen)
 }
 
 const uploadPicked = (place: Place, picked: DocumentForUploadResult): DocumentUpload =>
-  start(place, picked.fileInfo, picked.file ? fileOf(picked) : picked.uri!)
+  start(place, picked.fileInfo, picked.file ? fileOf(picked) : picked.uri!, isUnprepared(picked))
 
 async function pickAndUpload(place: Place, imagesOnly: boolean, clickEvent?: Event, photoPlace?: PhotoPlace) {
   const { showDocumentActionSheetWithCameraDirectionBack: pick } = DocumentActionSheetUploadService
@@ -123,13 +129,15 @@ export const UploadDocumentService = {
     const picked = (await chooseFiles('document'))?.[0]
     return picked && uploadPicked(groupEvent(groupId), picked)
   },
-  addGroupEventDocumentOnBrowser: (groupId: Id, file: File) => uploadFile(groupEvent(groupId), file),
+  addGroupEventDocumentOnBrowser: (groupId: Id, file: File, isAsChosen?: boolean) =>
+    uploadFile(groupEvent(groupId), file, isAsChosen),
   addChannelDocumentOnBrowser: (channelId: Id, file: File, askDetails?: boolean, record?: UploadPlan['record']) =>
     uploadFile({ ...channel(channelId, askDetails), record }, file),
   /** Uploads what people have picked in the browser's upload dialog. */
   addPickedDispatchMappingDocument: (mappingId: Id, picked: DocumentForUploadResult) =>
     uploadPicked(delivery(mappingId), picked),
-  addFormDocumentOnBrowser: (reference: FormDocumentRef, file: File) => uploadFile(form(reference), file),
+  addFormDocumentOnBrowser: (reference: FormDocumentRef, file: File, isAsChosen?: boolean) =>
+    uploadFile(form(reference), file, isAsChosen),
   /** Lets people on phones and tablets choose; gives one upload for each file, or nothing when they cancel. */
   showFormActionSheet: (reference: FormDocumentRef, imagesOnly: boolean, clickEvent?: Event) =>
     pickAndUpload(form(reference), imagesOnly, clickEvent, { form: reference }),

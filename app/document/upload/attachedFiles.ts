@@ -1,5 +1,4 @@
 import { reactive, toRaw } from 'vue'
-import { createQueue } from '@/shell/createQueue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
 import { watchSession } from '@/shell/session/sameSession'
@@ -10,11 +9,11 @@ import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import type { DetailsQuestion } from './askDetails'
-import { BrowserUploadService } from './BrowserUploadService'
-import { fileOf, type DocumentForUploadResult } from './DocumentForUploadResult'
+import { prepareInTurn } from './BrowserUploadService'
+import { fileOf, isUnprepared, type DocumentForUploadResult } from './DocumentForUploadResult'
 import { keptFiles } from './keptFiles'
 import { UploadDocumentService } from './UploadDocumentService'
-import { isPassing, UnfitFile } from './uploadFailures'
+import { isPassing } from './uploadFailures'
 
 /** Where the files go: to a group's chat or to the comments of a channel. */
 export interface AttachedTo {
@@ -42,22 +41,16 @@ function attach(picked: DocumentForUploadResult): DocumentMetadata {
     isImage,
     contentSize: content instanceof File ? content.size : undefined,
     keptAs: keptFiles.keep(content),
-    isUnprepared: (isImage && picked.file instanceof File) || undefined,
+    isUnprepared: isUnprepared(picked) || undefined,
   }
 }
 
-const inTurn = createQueue()
-
-/** The file as it leaves. Pictures are made smaller one at a time: a large photo takes 50 MB meanwhile. */
-const prepared = (record: DocumentMetadata) =>
-  record.isUnprepared ? inTurn(() => prepare(record)) : keptFiles.get(record)
-
-async function prepare(record: DocumentMetadata) {
+/** The file as it leaves. Nothing when it is a picture that can't be read: what it goes with does without it. */
+async function prepared(record: DocumentMetadata) {
   const file = await keptFiles.get(record)
-  if (!record.isUnprepared || withdrawn.has(record)) return file
-  const [picked] = await BrowserUploadService.browserUpload([file])
-  if (!picked) throw new UnfitFile(`${record.filename} is no picture`)
-  const smaller = await contentOf(picked)
+  if (!record.isUnprepared) return file
+  const smaller = await prepareInTurn(file, () => !withdrawn.has(record))
+  if (!smaller) return undefined
   keptFiles.replace(record.keptAs!, smaller)
   delete reactive(record).isUnprepared
   return smaller
@@ -73,7 +66,7 @@ const uploads = singleFlight(
     try {
       const file = await prepared(record)
       if (isOver()) throw new Error('The user has signed out')
-      if (withdrawn.has(record)) return undefined
+      if (!file || withdrawn.has(record)) return undefined
       const upload = groupId
         ? UploadDocumentService.addGroupMessageDocumentOnBrowser(groupId, file, question, live)
         : UploadDocumentService.addChannelDocumentOnBrowser(channelId!, file, Boolean(question), live)

@@ -11,22 +11,22 @@ const inputs = {
 }
 
 /**
- * Opens the browser's own chooser, which on phones also offers the camera. Gives nothing when the user leaves it. Whoever
- * prepares the pictures later gets them at once.
+ * Opens the browser's own chooser, which on phones also offers the camera. Gives nothing when the user leaves it. Only a picture
+ * of somebody or something, or one that is cropped, comes prepared.
  */
 export async function chooseFiles(
   kind: keyof typeof inputs,
-  preparesLater = false,
   options: PickOptions = {},
 ): Promise<DocumentForUploadResult[] | undefined> {
   const files = await openChooser(kind)
   // Some choosers also offer what isn't accepted.
   const onlyImages = kind.startsWith('image')
   if (!files.length) return undefined
-  if (preparesLater) return asChosen(files)
+  const isCropped = options.cropImages && files.length === 1
+  if (kind !== 'image' && !isCropped) return asChosen(files, onlyImages)
   const prepare = () => BrowserUploadService.browserUpload(files, { ...options, onlyImages })
-  // Large photos take a phone seconds, in which their caption is written. A spinner would lie over the one that is cropped.
-  return options.cropImages ? prepare() : withSpinner(prepare, undefined, true)
+  // A spinner would lie over the picture that is cropped.
+  return isCropped ? prepare() : withSpinner(prepare, undefined, true)
 }
 
 function openChooser(kind: keyof typeof inputs) {

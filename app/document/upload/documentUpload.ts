@@ -16,6 +16,7 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
 import { newCmId } from '@/shell/http/newCmId'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
+import { prepareInTurn } from './BrowserUploadService'
 import { askDetails, type DetailsQuestion, type DocumentDetailsResult } from './askDetails'
 import { unfinishedUploads } from './unfinishedUploads'
 import { isPassing, showFailedAnswer, showUnknownFailure, showUploadFailure, UnfitFile } from './uploadFailures'
@@ -31,6 +32,8 @@ export interface UploadPlan {
   fileInfo: FileInfo
   /** A file in memory, or the path of one on the device. */
   file: Blob | string
+  /** It is a picture that is still to be made smaller. */
+  isAsChosen?: boolean
   /** Becomes the record of the upload. One with `keptAs` waits when there is no line, and nobody is told. */
   record?: DocumentMetadata
   /** Fails when the owner of the document isn't known. */
@@ -43,7 +46,7 @@ export interface UploadPlan {
   /** The largest file, where it isn't the organisation's setting that counts. */
   maxMb?: number
   /** Makes the record of the upload a record of the stored document. */
-  finish(record: DocumentMetadata, answer: UploadAnswer): unknown
+  finish(record: DocumentMetadata, answer: UploadAnswer, file: Blob | string): unknown
   /** Takes the document back: the user has cancelled when the server had it already. */
   withdraw?(answer: UploadAnswer): unknown
 }
@@ -155,6 +158,11 @@ async function upload(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
     takeDetails(record, details)
     told()
   }
+  if (plan.isAsChosen) {
+    const picture = await prepareInTurn(plan.file as File, () => !signal.aborted)
+    if (!picture) return undefined
+    plan.file = picture
+  }
   const { file } = plan
   record.contentSize = typeof file === 'string' ? await ZvFileSystemService.getFileSize(file) : file.size
   checkSize(record, plan.maxMb ?? tenantLimit())
@@ -203,7 +211,7 @@ async function finish(
   if (!answer) throw new Error('UploadDocumentService: serverResponse is empty')
   if (signal.aborted) await plan.withdraw?.(answer)
   else {
-    await plan.finish(record, answer)
+    await plan.finish(record, answer, plan.file)
     const { isImage, imageUrl } = record
     if (isImage && imageUrl && typeof plan.file !== 'string') ImageInMemoryCacheService.holdFile(imageUrl, plan.file)
   }

@@ -14,5 +14,5 @@ const isPhone = () => Config.isMobileOrTablet || matchMedia('(hover: none) and (
 export function pickFiles(parameters: BrowserUploadParameters, failure: string) {
   if (!isPhone()) return openDialog(ZvModalService.showBrowserUploadDialog(parameters), failure)
   const kind = parameters.onlyImages ? 'image' : 'document'
-  return chooseFiles(parameters.multipleUpload ? `${kind}s` : kind, false, parameters)
+  return chooseFiles(parameters.multipleUpload ? `${kind}s` : kind, parameters)
 }

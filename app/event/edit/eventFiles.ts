@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
-import { fileOf } from '@/document/upload/DocumentForUploadResult'
+import { fileOf, isUnprepared } from '@/document/upload/DocumentForUploadResult'
 import type { DocumentUpload } from '@/document/upload/documentUpload'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { pickFiles } from '@/document/upload/pickFiles'
@@ -43,7 +43,8 @@ export function useEventFiles(groupWrapper: GroupWrapper, event: EditedEvent) {
     }
     const choice = { multipleUpload: true, cropImages: true }
     const picked = await pickFiles(choice, 'ZvEditEventService: Error opening the upload')
-    return picked?.map((file) => UploadDocumentService.addGroupEventDocumentOnBrowser(groupId, fileOf(file))) ?? []
+    const send = UploadDocumentService.addGroupEventDocumentOnBrowser
+    return picked?.map((file) => send(groupId, fileOf(file), isUnprepared(file))) ?? []
   }
 
   async function follow({ record, done }: DocumentUpload) {

@@ -2,7 +2,7 @@ import { reactive, ref, watch, type Ref } from 'vue'
 import type { DocumentMetadata, FormDocumentRef } from '@/document/data/DocumentMetadata'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
-import { fileOf } from '@/document/upload/DocumentForUploadResult'
+import { fileOf, isUnprepared } from '@/document/upload/DocumentForUploadResult'
 import { placeFor } from '@/document/upload/pickedOrder'
 import { UploadDocumentService } from '@/document/upload/UploadDocumentService'
 import { pickFiles } from '@/document/upload/pickFiles'
@@ -85,7 +85,8 @@ export function useFilesAnswerController(options: AnswerFiles) {
   async function startUploads(event: Event) {
     if (Config.isMobileOrTablet) return UploadDocumentService.showFormActionSheet(reference, onlyImages, event)
     const picked = (await pickFiles({ ...CHOICE, onlyImages }, 'FormFieldController: Error opening the upload')) ?? []
-    return picked.map((each) => UploadDocumentService.addFormDocumentOnBrowser(reference, fileOf(each)))
+    const send = UploadDocumentService.addFormDocumentOnBrowser
+    return picked.map((each) => send(reference, fileOf(each), isUnprepared(each)))
   }
 
   async function add(event: Event) {
