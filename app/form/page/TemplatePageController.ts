@@ -26,6 +26,8 @@ export function useTemplatePageController(templateId: Id) {
   )
   /** The templates couldn't be loaded: nobody knows whether there is this one. */
   const hasFailed = ref(false)
+  /** Whoever withdraws or deletes the template from here knows why it goes. */
+  const isEdited = ref(false)
   /** Counts the visits: what was new at the last one is not marked any more. */
   const visit = ref(0)
   let isShown = false
@@ -43,7 +45,7 @@ export function useTemplatePageController(templateId: Id) {
     if (!isShown || found === 'failed') return
     if (found) await lists.load(found, isFirst)
     else if (!newForm.isOpen.value) {
-      NotificationFactory.info(t('navigation.notification.error.title.no_access_to_this_entry'))
+      if (!isEdited.value) NotificationFactory.info(t('navigation.notification.error.title.no_access_to_this_entry'))
       NavigationService.leaveLostPlace(templateId)
     }
   }
@@ -87,5 +89,5 @@ export function useTemplatePageController(templateId: Id) {
     if (wrapper.value?.formTemplate.config.multiple) return lists.refreshOthers(wrapper.value)
   })
 
-  return { wrapper, hasFailed, visit, lists, newForm, reload }
+  return { wrapper, hasFailed, isEdited, visit, lists, newForm, reload }
 }
