@@ -42,6 +42,12 @@ export function useFormSteps({ draft, isPublic, isInSight, flush, isComplete, ..
   const takeBack = () => formSending.takeBack(draft().form.id)
   watch(() => unsent.value?.hasFailed, seeRefusal)
   onMounted(seeRefusal)
+  // Who gets it is chosen at its end, when the line can be lost.
+  onMounted(
+    () =>
+      FormCacheService.asksForRecipients(draft().form) &&
+      import('@/ui/choose-element/ChooseElement.vue').catch(() => undefined),
+  )
   onActivated(seeRefusal)
 
   appEvents.use('form-questions-answered', (sent) => {
