@@ -346,4 +346,13 @@ test('no slip ends a registration: reloading and leaving ask first, a swipe does
   await page.keyboard.press('Escape')
   await page.getByText('Discard changes?').waitFor()
   expect(await names.isVisible()).toBe(true)
+
+  // The camera has ended the phone's browser.
+  page.once('dialog', (leaving) => leaving.accept())
+  await page.reload()
+  await names.waitFor()
+  await press(page, 'Cancel')
+  await press(page, 'Discard changes')
+  await profile.waitFor({ state: 'detached' })
+  expect(page.url()).not.toContain('ABC123')
 })

@@ -105,7 +105,7 @@ async function confirmRegistration(code?: string) {
     const details = await RegistrationService.confirmCode(code)
     // Without an address nobody could sign in later: the registration asks for one.
     if (!details.emailExists && !details.mobilePhoneNumberExists) return openRegistrationWith(code)
-    void finishRegistration(details, 'ExternalLinkService, error: Close register finish profile with error: ')
+    void finishRegistration(details, code, 'ExternalLinkService, error: Close register finish profile with error: ')
   } catch (error) {
     // Who was invited with a second factor types it beside the code; who registers alone has none.
     if (ServerErrorService.unauthorized(error)) return openRegistrationWith(code)

@@ -73,6 +73,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
     if (details.emailExists || details.mobilePhoneNumberExists)
       return void finishRegistration(
         details,
+        code.value,
         'RegisterstartController, error: Close register finish profile with error: ',
       )
     lastCode = code.value
