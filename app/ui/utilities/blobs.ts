@@ -1,3 +1,5 @@
+import { Config } from '@/shell/config'
+
 /** After so many milliseconds the browser has taken over what it shows or saves. */
 const FORGET_AFTER = 60_000
 
@@ -20,8 +22,12 @@ export function saveInBrowser(blob: Blob, filename: string) {
   Object.assign(document.createElement('a'), { href: passingAddress(blob), download: filename }).click()
 }
 
+/** iPhones show PDFs, whatever their browser says of a viewer. */
+const showsPdfs = () => Boolean(Config.OS.isBrowserIOS) || navigator.pdfViewerEnabled !== false
+
 /**
- * A window for a PDF that is still on its way: browsers only open one right after the click. Those of many phones can't show
- * a PDF. They would leave the window empty and save the file under a random name: nothing then, so that it is saved by its own.
+ * A window for a PDF that is still on its way: browsers only open one right after the click. Those of many Android phones
+ * can't show a PDF. They would leave the window empty and save the file under a random name: nothing then, so that it is
+ * saved by its own.
  */
-export const openWindowForPdf = () => (navigator.pdfViewerEnabled === false ? null : window.open('', '_blank'))
+export const openWindowForPdf = () => (showsPdfs() ? window.open('', '_blank') : null)
