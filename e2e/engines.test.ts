@@ -98,6 +98,15 @@ describe.each(engines)('%s', (name) => {
     await browser.see('.zv-row__main:focus')
   })
 
+  /** WebKit goes past entries that a page has made without a press. */
+  test('"back" closes a post that a link has opened, and stays in the app', async () => {
+    const [post] = postsOfChannel(app.tenant(), 'c1')
+    await open(`/content/c1?articleId=${post!.id}`)
+    await browser.press('[role=dialog] .zv-dialog__title')
+    await browser.back()
+    await expect.poll(() => browser.read("String(document.querySelectorAll('main, [role=dialog]').length)")).toBe('1')
+  })
+
   test('what Tab reaches can be seen as a whole', async () => {
     await open('/dashboard')
     await browser.see('[data-ready=home] li')

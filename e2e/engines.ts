@@ -12,6 +12,8 @@ type Place = [x: number, y: number]
 /** What all engines can do. */
 interface Browser {
   goTo(address: string): Promise<unknown>
+  /** As the browser's own button does it. */
+  back(): Promise<unknown>
   /** The text that an expression gives in the page. */
   read(expression: string): Promise<string>
   click(x: number, y: number): Promise<unknown>
@@ -26,6 +28,7 @@ async function startChromium(folder: string): Promise<Browser> {
   const page = context.pages()[0]!
   return {
     goTo: (address) => page.goto(address),
+    back: () => page.goBack(),
     read: (expression) => page.evaluate(expression),
     click: (x, y) => page.mouse.click(x, y),
     async drag(from, to) {
@@ -67,6 +70,7 @@ async function startFirefox(folder: string): Promise<Browser> {
   const act = (device: object) => ask('input.performActions', { context, actions: [device] })
   return {
     goTo: (url) => ask('browsingContext.navigate', { context, url, wait: 'complete' }),
+    back: () => ask('browsingContext.traverseHistory', { context, delta: -1 }),
     async read(expression) {
       const { result } = await ask('script.evaluate', { expression, target: { context }, awaitPromise: false })
       return result.value
@@ -100,6 +104,7 @@ async function startWebKit(folder: string): Promise<Browser> {
   const act = (device: object) => ask('POST', `${session}/actions`, { actions: [device] })
   return {
     goTo: (url) => ask('POST', `${session}/url`, { url }),
+    back: () => ask('POST', `${session}/back`, {}),
     read: (expression) => ask('POST', `${session}/execute/sync`, { script: `return ${expression}`, args: [] }),
     click: (x, y) => act(mouse([x, y])),
     drag: (from, to) => act(mouse(from, ...wayTo(to))),
@@ -187,6 +192,7 @@ export async function startEngine(name: keyof typeof starts, folder: string) {
     drag: browser.drag,
     type: browser.type,
     read: browser.read,
+    back: browser.back,
     /** Loads the page anew. */
     async open(address: string) {
       await browser.goTo('about:blank')

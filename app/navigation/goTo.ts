@@ -12,7 +12,7 @@ export function goTo(name: string, params: Record<string, string> = {}, query: L
   const { tenantKey } = router.currentRoute.value.query
   const target = { name, params, query: { tenantKey, ...query } }
   if (backEntry.isMarked() || !navigationHistory.backAvailable()) return router.replace(target)
-  return router.push({ ...target, state: { ownHistory: true } })
+  return router.push({ ...target, state: backEntry.mark() })
 }
 
 /** The browser's back button goes back in the app's own history, and leaves the page when there is nothing more. */

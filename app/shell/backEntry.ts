@@ -7,6 +7,20 @@ import { router } from './router'
  */
 const isMarked = () => (history.state as { ownHistory?: boolean } | null)?.ownHistory === true
 
+/**
+ * What marks an entry. Browsers go past one at which nobody has pressed anything, and so out of the app: above one that was
+ * made without a press, as for a link, the first press makes another.
+ */
+const mark = () => ({ ownHistory: true, isSkipped: navigator.userActivation?.isActive === false })
+
+function holdAgain() {
+  const { history: routes } = router.options
+  const { isSkipped } = (history.state ?? {}) as { isSkipped?: boolean }
+  if (!isSkipped || !navigator.userActivation.isActive) return
+  routes.replace(routes.location, { isSkipped: false })
+  routes.push(routes.location, mark())
+}
+
 /** After so many milliseconds the browser has gone back, if there is anything to go back to. */
 const GOES_BACK = 1000
 
@@ -18,7 +32,7 @@ const note = () => void (isOwn = isMarked())
 function hold() {
   const { history } = router.options
   if (isMarked()) return
-  history.push(history.location, { ownHistory: true })
+  history.push(history.location, mark())
   note()
 }
 
@@ -42,17 +56,19 @@ function leavePage() {
 }
 
 /**
- * Goes past the entry below the marked one, which shows the same screen. It gets that screen's address: whoever comes back
+ * Goes past the entry below the marked ones, which shows the same screen. It gets that screen's address: whoever comes back
  * there by the browser's way forward would else be sent to what was open before, perhaps as a user.
  */
 function goPastOwn() {
   const { history } = router.options
   function arrived() {
+    if (isMarked()) return history.go(-1, false)
+    window.removeEventListener('popstate', arrived)
     history.replace(router.currentRoute.value.fullPath)
     note()
     history.go(-1)
   }
-  window.addEventListener('popstate', arrived, { once: true })
+  window.addEventListener('popstate', arrived)
   history.go(-1, false)
 }
 
@@ -86,6 +102,7 @@ function returnFirst({ fullPath }: RouteLocation) {
 }
 
 function watch() {
+  for (const press of ['click', 'keydown']) window.addEventListener(press, holdAgain, true)
   let isBack = false
   router.options.history.listen((_to, _from, { direction }) => {
     isBack = direction === 'back'
@@ -102,4 +119,4 @@ function watch() {
 }
 
 /** Entries of the browser's history, as far as its back button is concerned. */
-export const backEntry = { isOwn: () => isOwn, note, isMarked, hold, goPastOwn, leavePage, takeOver, returnFirst }
+export const backEntry = { isOwn: () => isOwn, note, isMarked, mark, hold, goPastOwn, leavePage, takeOver, returnFirst }
