@@ -208,6 +208,10 @@ describe('a forgotten password', () => {
       await newPassword.press('Enter')
       await page.getByText(message!).waitFor()
     }
+    await newPassword.fill('Next-')
+    await newPassword.blur()
+    await rendered(page)
+    expect(await page.getByText('This password is too weak').isVisible()).toBe(true)
     await app.cause('lose', { match: 'changepassword/confirmation' }) // nobody notices
     await newPassword.fill('Brand-new-1')
     await newPassword.press('Enter')
