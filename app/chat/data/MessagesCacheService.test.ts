@@ -462,6 +462,19 @@ it('what has found no server goes out after a restart, though no chat becomes li
   expect(countOnServer('g1', 'cut off')).toBe(1)
 })
 
+it('a chat that has found no server loads by itself, though its socket has held all the time', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const mara = await open('mara', 'g1')
+  const ask = vi.spyOn(mara.data, 'listNew').mockRejectedValue(new Error('502'))
+  await mara.groups.setActiveGroup('g6')
+  const hasFailed = () => mara.messages.getMessagesLoadingStatus() === 'messages_loading_error'
+  await until(() => hasFailed() && mara.socket.isConnected())
+  ask.mockRestore()
+  await vi.advanceTimersByTimeAsync(30_000)
+  await vi.waitFor(() => expect(mara.list('g6')).not.toEqual([]))
+})
+
 it('no message overtakes another one, however long its request takes and whatever becomes of it', async () => {
   const mara = await open('mara', 'g1')
   const { MessagesDataService } = await import('@/group/data/MessagesDataService')

@@ -139,6 +139,12 @@ function resumed() {
   messageSending.goOn()
 }
 
+function goOn() {
+  messageSending.goOn()
+  const groupId = messageStore.activeId()
+  if (groupId && messageStore.status(groupId) === 'messages_loading_error') void messageLoading.catchUp(groupId)
+}
+
 function followNews() {
   const [any] = GroupCacheService.getGroupWrappers()
   if (any) MessagesWebsocketService.followNews(any.group.id)
@@ -162,7 +168,7 @@ function start() {
   )
   ZvUpdateService.onChangeGroup('messages', (data) => loadAndInitMessages((data as ChangedGroup).newActiveGroupWrapper))
   ZvUpdateService.onResumeOrOnline('messages', resumed)
-  ZvUpdateService.onInterval('messages', messageSending.goOn, GO_ON_EVERY, true) // a busy server breaks no line, and restores none
+  ZvUpdateService.onInterval('messages', goOn, GO_ON_EVERY, true) // a busy server breaks no line, and restores none
   ZvUpdateService.onInterval('news', followNews, FOLLOW_AFTER)
   appEvents.on('badges:groups', ({ groupWrapper, triggeredByReset }) => {
     const changed = GroupCacheService.getGroupWrapper(groupWrapper.group.id)
