@@ -657,6 +657,18 @@ test('a chosen picture that readers could not see stays out of the text', async 
   await expect.poll(stored).toMatchObject({ embeddedGalleryIds: ['webp'] })
 })
 
+test('a picture of a pasted text is stored also when the browser has given it an address, as Safari does', async () => {
+  const source = await page.evaluate(() => {
+    window.pictureStore.addChannelDocumentOnBrowser = (_channelId: string, { size }: File) => ({
+      done: Promise.resolve({ galleryId: `Size${size}` }),
+    })
+    return URL.createObjectURL(new Blob(['abc'], { type: 'image/webp' }))
+  })
+  await open({ embeddedType: 'embedded-type-channel', channelId: 'C7', setFocusOnStart: true })
+  await paste({ 'text/html': `<p>a</p><img src="${source}">` })
+  await expect.poll(stored).toMatchObject({ embeddedGalleryIds: ['Size3'] })
+})
+
 test('a picture copied from another channel is stored anew for this one', async () => {
   await page.route('**/article/gallery/*', (route) =>
     route.fulfill({ path: 'backend/document/demo/files/quay.jpg', headers: { 'access-control-allow-origin': '*' } }),

@@ -137,6 +137,7 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
   function keepImage(image: HTMLImageElement) {
     const source = image.getAttribute('src') ?? ''
     if (/^https?:/i.test(source)) return keepAddress(image, source)
+    if (source.startsWith(`blob:${origin}/`) && pictures().canAdd()) return pictures().add(source)
     const [, type, content] = /^data:(image\/[\w+.-]+);base64,(.+)$/s.exec(source) ?? []
     if (!type || !content || !pictures().canAdd()) {
       tellMissingPicture(nameOf(image, source))

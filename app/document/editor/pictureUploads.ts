@@ -5,8 +5,9 @@
 const uploads = new Map<string, { address?: string }>()
 
 export const pictureUploads = {
-  add(file: File) {
-    const passing = URL.createObjectURL(file)
+  /** Safari has an address already for a picture that came with a pasted text. */
+  add(picture: File | string) {
+    const passing = typeof picture === 'string' ? picture : URL.createObjectURL(picture)
     uploads.set(passing, {})
     return passing
   },

@@ -85,11 +85,11 @@ export function usePictures(editor: Editor, owner: PictureOwner, tell: Listener)
     tell.uploading(isNow)
   }
 
-  /** The address under which the editor shows the file at once. */
-  function add(file: File) {
-    const source = pictureUploads.add(file)
+  /** The address under which the editor shows the picture at once. */
+  function add(picture: File | string) {
+    const source = pictureUploads.add(picture)
     own.push(source)
-    void bring(source, file, pictureUploads.finish)
+    void bring(source, typeof picture === 'string' ? loadStored(picture) : picture, pictureUploads.finish)
     return source
   }
 
