@@ -23,7 +23,7 @@ it('each tries again by itself when the line is back, as long as it is shown', a
   expect([list, news].map(({ mock }) => mock.calls.length)).toEqual([1, 2])
 })
 
-it('tries again by itself after 2, 5 and 10 seconds, though it goes while its place loads', async () => {
+it('tries again by itself for two minutes, ever more rarely, though it goes while its place loads', async () => {
   vi.useFakeTimers()
   const hasFailed = ref(true)
   const tries: number[] = []
@@ -35,7 +35,7 @@ it('tries again by itself after 2, 5 and 10 seconds, though it goes while its pl
     hasFailed.value = true
   }
   const page = mount(() => hasFailed.value && h(ErrorState, { onRetry: load }), { global: { plugins: [Quasar] } })
-  await vi.advanceTimersByTimeAsync(50_000)
-  expect(tries).toEqual([2, 7, 17])
+  await vi.advanceTimersByTimeAsync(300_000)
+  expect(tries).toEqual([2, 7, 17, 37, 77, 137])
   page.unmount()
 })
