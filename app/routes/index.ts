@@ -16,7 +16,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { clearViewCache } from '@/shell/viewCache'
 import { firstScreen, guard, isClosed, tellClosed } from './guard'
 import { isLinkForUsers, linkRules } from './linkRules'
-import { rememberCacheVersions, startRule } from './startRule'
+import { forgetOutdatedCaches, rememberCacheVersions, startRule } from './startRule'
 import { isPublicState, isSignedOutState, states } from './states'
 import { tenantKeyRule } from './tenantKeyRule'
 
@@ -24,6 +24,7 @@ import { tenantKeyRule } from './tenantKeyRule'
 export function startRoutes() {
   for (const record of states()) router.addRoute(record)
   ZvUpdateService.onSignInAndSignOut('cache-versions', rememberCacheVersions)
+  if (router.options.history.location !== '/') forgetOutdatedCaches()
 
   router.beforeEach(async (to, from) => {
     // A link leads to the screen below it first.

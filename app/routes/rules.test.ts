@@ -8,7 +8,7 @@ import { BASE_CONFIG } from '@/shell/config'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
-import { startRule } from './startRule'
+import { forgetOutdatedCaches, startRule } from './startRule'
 import { tenantKeyRule } from './tenantKeyRule'
 
 vi.mock('@/device/appLinks')
@@ -108,4 +108,15 @@ test.each([
     expect(await startRule()).toMatchObject({ name: isSignedIn ? 'home.main.dashboard' : 'public.main.start' })
   }
   expect(clearCache).toHaveBeenCalledTimes(clears)
+})
+
+test('a page that comes back to its address after an update forgets what the older one has stored, once', () => {
+  zvStorage.set('currentCacheVersion', '2.9')
+  const store = () => zvStorage.set('cachedMessagesMap', { g1: {} })
+  store()
+  forgetOutdatedCaches()
+  expect(zvStorage.p).not.toHaveProperty('cachedMessagesMap')
+  store()
+  forgetOutdatedCaches()
+  expect(zvStorage.p).toMatchObject({ cachedMessagesMap: { g1: {} }, currentCacheVersion: '3.0' })
 })

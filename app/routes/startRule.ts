@@ -19,6 +19,12 @@ export function rememberCacheVersions() {
   zvStorage.set('currentBrowserCacheVersion', NECESSARY_BROWSER_CACHE_VERSION)
 }
 
+/** For a page that comes back to its address, as after an update. Nobody has taken over yet what is stored. */
+export function forgetOutdatedCaches() {
+  if (cachesAreOutdated()) zvStorage.forgetCaches()
+  rememberCacheVersions()
+}
+
 function cachesAreOutdated() {
   const { currentCacheVersion, currentBrowserCacheVersion } = zvStorage.p
   if (currentCacheVersion !== NECESSARY_CACHE_VERSION) return true
