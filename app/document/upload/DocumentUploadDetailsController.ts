@@ -13,7 +13,7 @@ export interface DocumentUploadDetailsParameters extends DetailsQuestion {
   /** The proposed title of a new document. */
   title?: string
   /** Another file will be asked for next. */
-  furtherDocumentsWillBeUploadedAfterThisOne?: boolean
+  furtherDocumentsWillBeUploadedAfterThisOne?(): boolean
 }
 
 const FIRST_REMINDER = { hours: 48 }
@@ -78,7 +78,7 @@ export function useDocumentUploadDetailsController(
 
   const confirmKey = computed(() => {
     if (stored) return 'common.button.save'
-    return furtherDocumentsWillBeUploadedAfterThisOne ? 'common.button.next' : 'common.button.upload'
+    return furtherDocumentsWillBeUploadedAfterThisOne?.() ? 'common.button.next' : 'common.button.upload'
   })
 
   return { editor, details, isEditing: Boolean(stored), confirmKey }

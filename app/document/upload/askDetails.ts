@@ -1,3 +1,4 @@
+import { ref } from 'vue'
 import type { DocumentReminder } from '../data/DocumentMetadata'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { createQueue } from '@/shell/createQueue'
@@ -18,18 +19,19 @@ export interface DetailsQuestion {
 }
 
 const inTurn = createQueue()
-let waiting = 0
+/** Files of one choice come here one by one, some while the first is being asked about. */
+const waiting = ref(0)
 
 /** Asks for a document's details; of several files for one after the other. Gives null when the user doesn't want it. */
 export function askDetails(title: string, question: DetailsQuestion, signal: AbortSignal) {
-  waiting++
+  waiting.value++
   return inTurn(async () => {
-    waiting--
+    waiting.value--
     if (signal.aborted) return null
     return ZvModalService.showDocumentUploadDetails({
       ...question,
       title,
-      furtherDocumentsWillBeUploadedAfterThisOne: waiting > 0,
+      furtherDocumentsWillBeUploadedAfterThisOne: () => waiting.value > 0,
       isAwaited: true,
     })
   })
