@@ -1,4 +1,4 @@
-import type { KeyIn } from '@/shell/Badge'
+import type { GroupBadgeKey, KeyIn } from '@/shell/Badge'
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { postSystemMessage, type EventNotice, type SystemMessage } from '../chat/systemMessages'
@@ -24,11 +24,14 @@ export function announceChange(tenant: Tenant, event: StoredEvent, by: User, typ
     openVote,
     personalNote: note.trim() || undefined,
   }
-  postSystemMessage(tenant, event.groupId, { type, value })
+  const line = postSystemMessage(tenant, event.groupId, { type, value })
   withdrawReminders(tenant, event)
-  // An event that was never a poll is new to everybody when its date is told.
-  const key = type === 'EVENT_FINALIZED' && !event.fromVote ? 'eventNew' : badgeKeyOf(type)
-  if (type !== 'EVENT_DELETED') raiseGroupBadge(tenant, event.groupId, key, event.id, by.id)
+  const tell = (key: GroupBadgeKey, id: Id) => raiseGroupBadge(tenant, event.groupId, key, id, by.id)
+  if (type !== 'EVENT_DELETED')
+    // An event that was never a poll is new to everybody when its date is told.
+    tell(type === 'EVENT_FINALIZED' && !event.fromVote ? 'eventNew' : badgeKeyOf(type), event.id)
+  // Nothing of it is left to be marked, so that the line is the news, unless all know already that it is called off.
+  else if (!event.canceled) tell('messageNew', line.id)
 }
 
 type ReplyKind = Extract<SystemMessage, { value: { eventName: string } }>['type']

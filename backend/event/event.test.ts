@@ -393,6 +393,9 @@ it('documents of a draft show once it is published, and go when they are taken o
   for (let times = 0; times < 2; times++)
     expect((await call('u1', `event/v1/${created.id}/group/g1/trash`, 'PUT', trash)).status).toBe(204)
   expect(await lastLine()).toMatchObject({ type: 'EVENT_DELETED', value: { id: created.id } })
+  expect((await badges('u4', 'messageNew')).at(-1)).toMatchObject({
+    id: [...server.tenant().messages.get('g1')!.keys()].at(-1),
+  })
   expect(await documents('u4')).not.toContain(galleryId)
   expect((await call('u4', `event/v1/${created.id}/group/g1`)).status).toBe(404)
   expect((await feed('u4', lastUpdate)).userEventResponse).toMatchObject([{ id: created.id, markedAsTrash: true }])
