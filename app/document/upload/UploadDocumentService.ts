@@ -99,7 +99,7 @@ function start(
   })
 }
 
-function uploadFile(place: Place, file: File, isAsChosen?: boolean): DocumentUpload {
+function uploadFile(place: Place, file: File, isAsChosen = place.record?.isUnprepared): DocumentUpload {
   const fileInfo = MimeTypeService.lookupFileInfo(file.name)
   const isVideo = fileInfo.category === 'video' // speaks for itself, as pictures do
   return start(isVideo ? { ...place, question: undefined } : place, fileInfo, file, isAsChosen)

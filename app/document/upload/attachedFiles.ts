@@ -9,7 +9,6 @@ import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import type { DetailsQuestion } from './askDetails'
-import { prepareInTurn } from './BrowserUploadService'
 import { fileOf, isUnprepared, type DocumentForUploadResult } from './DocumentForUploadResult'
 import { keptFiles } from './keptFiles'
 import { UploadDocumentService } from './UploadDocumentService'
@@ -45,17 +44,6 @@ function attach(picked: DocumentForUploadResult): DocumentMetadata {
   }
 }
 
-/** The file as it leaves. Nothing when it is a picture that can't be read: what it goes with does without it. */
-async function prepared(record: DocumentMetadata) {
-  const file = await keptFiles.get(record)
-  if (!record.isUnprepared) return file
-  const smaller = await prepareInTurn(file, () => !withdrawn.has(record))
-  if (!smaller) return undefined
-  keptFiles.replace(record.keptAs!, smaller)
-  delete reactive(record).isUnprepared
-  return smaller
-}
-
 /** Those that the user doesn't want any more. */
 const withdrawn = new WeakSet<DocumentMetadata>()
 
@@ -64,9 +52,9 @@ const uploads = singleFlight(
     const live = reactive(record)
     Object.assign(live, { uploadInProgress: true, uploadProgressInPercent: 0 })
     try {
-      const file = await prepared(record)
+      const file = await keptFiles.get(record)
       if (isOver()) throw new Error('The user has signed out')
-      if (!file || withdrawn.has(record)) return undefined
+      if (withdrawn.has(record)) return undefined
       const upload = groupId
         ? UploadDocumentService.addGroupMessageDocumentOnBrowser(groupId, file, question, live)
         : UploadDocumentService.addChannelDocumentOnBrowser(channelId!, file, Boolean(question), live)

@@ -18,6 +18,7 @@ import { newCmId } from '@/shell/http/newCmId'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import { prepareInTurn } from './BrowserUploadService'
 import { askDetails, type DetailsQuestion, type DocumentDetailsResult } from './askDetails'
+import { keptFiles } from './keptFiles'
 import { unfinishedUploads } from './unfinishedUploads'
 import { isPassing, showFailedAnswer, showUnknownFailure, showUploadFailure, UnfitFile } from './uploadFailures'
 import { UploadService, type UploadOptions } from './UploadService'
@@ -162,6 +163,8 @@ async function upload(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
     const picture = await prepareInTurn(plan.file as File, () => !signal.aborted)
     if (!picture) return undefined
     plan.file = picture
+    if (record.keptAs) keptFiles.replace(record.keptAs, picture)
+    delete record.isUnprepared
   }
   const { file } = plan
   record.contentSize = typeof file === 'string' ? await ZvFileSystemService.getFileSize(file) : file.size
