@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
 import { effectScope, nextTick } from 'vue'
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
@@ -92,4 +92,22 @@ it('an event that opens or changes while its user is away is seen on the way bac
   await change([{ id: 'e3' }])
   expect(see).toHaveBeenCalledTimes(2)
   scope.stop()
+})
+
+it('an event that has passed since it was loaded stays open, and one that ends meanwhile closes', async () => {
+  await backend.signInHere('tom')
+  const groupWrapper = await vi.waitUntil(() => GroupCacheService.getGroupWrapper('g1'))
+  const eventWrapper = await vi.waitUntil(() => EventCacheService.getEventWrapper('g1', 'e3'))
+  const over = { ...eventWrapper, event: { ...eventWrapper.event, latestDate: new Date(0).toISOString() } }
+  await backend.cause('clock', { minutes: 8 * 24 * 60 })
+  const closings = [over, eventWrapper].map((each) => {
+    const closeModal = vi.fn<() => void>()
+    const scope = effectScope()
+    scope.run(() => useEventShowController({ groupWrapper, eventWrapper: each }, closeModal))
+    onTestFinished(() => scope.stop())
+    return closeModal
+  })
+  await vi.waitFor(() => expect(closings[1]).toHaveBeenCalled())
+  await EventCacheService.refreshEvents()
+  expect(closings[0]).not.toHaveBeenCalled()
 })

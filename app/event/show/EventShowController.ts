@@ -41,7 +41,8 @@ export function useEventShowController(
   const event = computed(() => wrapper.value.event)
   /** The members of the group; absent until they have loaded. */
   const members = shallowRef<VisibleUser[]>()
-  const wasOver = isOver(eventWrapper)
+  /** Also when the cache has it from before its end, as when a notification is opened some days later. */
+  const wasOver = isOver(eventWrapper) || Date.parse(eventWrapper.event.latestDate!) < Date.now()
 
   const findHeld = () => EventCacheService.getEventWrapper(group.id, event.value.id)
   /** Whether the cache holds the event: no list holds past ones that were found by a search. */
