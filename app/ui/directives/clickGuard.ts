@@ -22,10 +22,15 @@ let last: { element: Element; at: number; x: number; y: number } | undefined
 
 /** In milliseconds: until then nobody has seen what slides under their finger. */
 const NOTICING_TIME = 600
+/** When the finger came down: some rest long on the glass, and what it hits can change meanwhile. */
+let touchedAt = 0
 let opened: { element: Element; at: number } | undefined
 
 /** On a slow phone people press again while a dialog is on its way, and would change what it has there. */
 export const noteOpened = (element: Element) => void (opened = { element, at: performance.now() })
+
+/** They also press again while a dialog is saving, and would hit what lies below. One that closes at once was left by the press. */
+export const noteClosed = () => last && performance.now() - last.at >= GUARD_TIME && noteOpened(document.body)
 
 /** The second click of a double click. iOS doesn't count them. */
 const isSecond = ({ detail }: MouseEvent) => detail > 1 || (detail === 1 && (Config.OS.isIOS || Config.OS.isBrowserIOS))
@@ -34,7 +39,7 @@ const isSecond = ({ detail }: MouseEvent) => detail > 1 || (detail === 1 && (Con
 function hitsOther(target: Element, event: MouseEvent) {
   if (!last) return false
   const now = performance.now()
-  const isUnseen = opened?.element.contains(target) && now - opened.at < NOTICING_TIME
+  const isUnseen = opened?.element.contains(target) && touchedAt - opened.at < NOTICING_TIME
   if (!isUnseen && (!isSecond(event) || now - last.at >= timeFor(event))) return false
   if (last.element.contains(target) || Math.hypot(event.clientX - last.x, event.clientY - last.y) > SAME_PLACE)
     return false
@@ -112,6 +117,7 @@ const noteText = (event: Event) => event instanceof InputEvent && (accepted = ne
  * of an unsteady hand count.
  */
 export function startClickGuard() {
+  document.addEventListener('pointerdown', () => (touchedAt = performance.now()), { capture: true })
   document.addEventListener('mousedown', notePress, { capture: true })
   document.addEventListener('mousedown', guardPress, { capture: true })
   document.addEventListener('keydown', guardTyping, { capture: true })

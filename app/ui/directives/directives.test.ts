@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { defineComponent, h, withDirectives, type Directive } from 'vue'
 import { Config } from '@/shell/config'
 import { ZvOpenUrlService } from '../open-url/ZvOpenUrlService'
-import { noteOpened, startClickGuard } from './clickGuard'
+import { noteClosed, noteOpened, startClickGuard } from './clickGuard'
 import { vZvAnimateElementIntoViewWhenKeyboardOpens } from './zvAnimateElementIntoViewWhenKeyboardOpens'
 import { vZvBrowserHref } from './zvBrowserHref'
 import { vZvSelectOnFocus } from './zvSelectOnFocus'
@@ -88,8 +88,11 @@ it('the second click of a double click does nothing to what the first has opened
   const clicked: string[] = []
   document.body.onclick = ({ target }) => void clicked.push((target as Element).textContent)
   const [first, second] = document.querySelectorAll('button')
-  const click = (target: Element, detail: number, clientX: number) =>
+  function click(target: Element, detail: number, clientX: number, rests = 0) {
+    target.dispatchEvent(new Event('pointerdown', { bubbles: true }))
+    vi.advanceTimersByTime(rests)
     target.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail, clientX }))
+  }
   click(first!, 1, 50)
   vi.advanceTimersByTime(200)
   click(second!, 2, 52)
@@ -109,6 +112,19 @@ it('the second click of a double click does nothing to what the first has opened
   vi.advanceTimersByTime(500)
   click(second!, 1, 50)
   expect(clicked).toHaveLength(4)
+  // It saves for a while, and the press that comes just after it has closed is still meant for it.
+  for (const [wait, runs] of [
+    [900, 5],
+    [20, 7],
+  ] as const) {
+    vi.advanceTimersByTime(1000)
+    click(first!, 1, 50)
+    vi.advanceTimersByTime(wait)
+    noteClosed()
+    vi.advanceTimersByTime(100)
+    click(second!, 1, 50, 700)
+    expect(clicked).toHaveLength(runs)
+  }
   document.body.onclick = null
 })
 
