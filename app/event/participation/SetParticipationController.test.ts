@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
-import { effectScope, type VNode } from 'vue'
+import { effectScope, nextTick, type VNode } from 'vue'
 import { afterEach, expect, it, vi } from 'vitest'
 import { findEvent } from '../../../backend/event/events'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
@@ -8,6 +8,7 @@ import { Config } from '@/shell/config'
 import { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
 import { popups } from '@/ui/modal/popups'
 import { answerSending, EventChanged, termsOf } from '../data/answerSending'
+import type { UserParticipation } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { answerSaver } from './answerSaver'
 import { useSetParticipationController } from './SetParticipationController'
@@ -22,10 +23,11 @@ afterEach(async () => {
 })
 
 /** The answer of tom to a scheduled event of his group, as it is edited. */
-async function edit(closeModal: () => void) {
+async function edit(closeModal: () => void, before?: Partial<UserParticipation>) {
   await backend.signInHere('tom')
   const { group } = await vi.waitUntil(() => GroupCacheService.getGroupWrapper('g1'))
   const eventWrapper = await vi.waitUntil(() => EventCacheService.getEventWrapper('g1', 'e3'))
+  if (before) eventWrapper.event.userParticipation = { userId: 'u4', additionalParticipants: 0, ...before }
   return effectScope().run(() => useSetParticipationController({ group, eventWrapper }, closeModal))!
 }
 
@@ -49,6 +51,19 @@ it.each([
   await saving
   expect(closeModal).toHaveBeenCalledTimes(reason ? 1 : 0)
   expect(editor.copy.personalNote).toBe('On holiday')
+})
+
+it('a comment about coming is not given as the reason to stay away', async () => {
+  const { copy } = await edit(vi.fn<() => void>(), { participationState: 'JOIN', personalNote: 'I bring a cake' })
+  const noteFor = async (participationState: 'JOIN' | 'DECLINE') => {
+    copy.participationState = participationState
+    await nextTick()
+    return copy.personalNote
+  }
+  expect(await noteFor('DECLINE')).toBe('')
+  expect(await noteFor('JOIN')).toBe('I bring a cake')
+  copy.personalNote = 'Sorry'
+  expect(await noteFor('DECLINE')).toBe('Sorry')
 })
 
 it.each(['before', 'while'])(

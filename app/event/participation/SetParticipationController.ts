@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
@@ -48,6 +48,15 @@ export function useSetParticipationController(
   })
   const unsent = unsentAnswers.find(event.id)
   Object.assign(copy, unsent?.hasFailed && unsent.participation)
+  const declines = (answer = copy) => answer.participationState === 'DECLINE'
+  /** What was said about coming is no reason to stay away, nor the other way round. */
+  watch(
+    () => declines() === declines(record),
+    (isAsBefore) => {
+      if (copy.personalNote === (isAsBefore ? '' : record.personalNote))
+        copy.personalNote = isAsBefore ? record.personalNote : ''
+    },
+  )
   const saveToCalendar = ref(savesToCalendar())
   const offersCalendar = computed(
     () =>
