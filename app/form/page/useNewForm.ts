@@ -100,6 +100,14 @@ export function useNewForm(templateId: Id, onGone: () => void) {
     return false
   }
 
+  /** The lists don't show what isn't sent: its writer would take it for lost. */
+  function close() {
+    isOpen.value = false
+    const { form, wasSaved, isChanged } = draft.value!
+    if ((wasSaved || isChanged) && !isWaiting(form.id))
+      NotificationFactory.successWithLongShowTime(t('form-template-view.notification.kept_for_later'))
+  }
+
   function sent({ flowState, isPreviewForm }: SentForm) {
     const { form } = draft.value!
     isOpen.value = false
@@ -119,5 +127,5 @@ export function useNewForm(templateId: Id, onGone: () => void) {
     onGone()
   })
 
-  return { draft, isOpen, isPreparing, open, close: () => void (isOpen.value = false), isCurrent, sent }
+  return { draft, isOpen, isPreparing, open, close, isCurrent, sent }
 }
