@@ -68,6 +68,8 @@ test('a damage report with a picture outlives the end of the session, and its re
 })
 
 test('a form that is sent at once takes the photos along that the phone still makes smaller', async () => {
+  const items = stored(REPORT).items.map((item) => (item.id === 't2photo' ? { ...item, required: true } : item))
+  formsOf(app.tenant()).forms.set(REPORT, { ...stored(REPORT), items })
   const page = await app.openLink(link(REPORT), PHONE)
   await page.evaluate(() => {
     const draw = createImageBitmap

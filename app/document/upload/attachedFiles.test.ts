@@ -1,6 +1,8 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
 import { expect, test, vi } from 'vitest'
+import { later } from '@/testing/later'
+import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { wouldReloadLose } from '@/ui/utilities/leaveWarning'
 import { MimeTypeService } from '../data/MimeTypeService'
 import { attachedFiles } from './attachedFiles'
@@ -26,14 +28,22 @@ test('a reload loses a file on its way, but none that was attached to a message'
   expect(wouldReloadLose()).toBe(false)
 })
 
-test('a photo that is still made smaller can be cancelled in the list that shows it', async () => {
+test('a photo can be cancelled while it gets smaller; without one that can’t be read words go out, but no form', async () => {
   await backend.signInHere('mara')
-  const draw = vi.fn<() => Promise<never>>(() => new Promise(() => {}))
+  vi.spyOn(NotificationFactory, 'error').mockResolvedValue()
+  const drawn = later<never>()
+  const draw = vi.fn<() => Promise<never>>(() => drawn.promise)
   vi.stubGlobal('createImageBitmap', draw)
-  const file = new File(['Harbour'], 'harbour.jpg', { type: 'image/jpeg' })
-  const photo = attachedFiles.attach({ file, fileInfo: MimeTypeService.lookupFileInfo(file.name) })
+  const file = new File(['Harbour'], 'harbour.jpg')
+  const picked = { file, fileInfo: MimeTypeService.lookupFileInfo(file.name) }
+  const photo = attachedFiles.attach(picked)
   const isTaken = attachedFiles.uploadAhead(photo, { channelId: 'c1' })
   await vi.waitFor(() => expect(draw).toHaveBeenCalled())
   UploadDocumentService.cancelUpload(photo)
   expect(await isTaken).toBe(false)
+
+  drawn.reject(new Error('It is no picture'))
+  expect(await attachedFiles.upload(attachedFiles.attach(picked), { channelId: 'c1' })).toBeUndefined()
+  const inForm = UploadDocumentService.addPickedFormDocument({ templateId: 't2', formId: 'f22' }, picked)
+  await expect(inForm.done).rejects.toThrow('no picture')
 })

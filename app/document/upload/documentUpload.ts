@@ -161,6 +161,8 @@ async function upload(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
   }
   if (plan.isAsChosen) {
     const picture = await prepareInTurn(plan.file as File, () => !signal.aborted)
+    // Words go without one that can't be read; a form waits, and a file that it was to replace stays.
+    if (!picture && !signal.aborted && !record.keptAs) throw new UnfitFile(`${record.filename} is no picture`)
     if (!picture) return undefined
     plan.file = picture
     if (record.keptAs) keptFiles.replace(record.keptAs, picture)

@@ -2,6 +2,7 @@ import { visibleText } from '@/ui/utilities/visibleText'
 import { hasAnswer } from '../data/answers'
 import type { FormInstance, FormItem } from '../data/Form'
 import { chosenColumn, controlName } from '../question/answering'
+import { hasFileOnItsWay } from '../question/FilesAnswerController'
 
 type Stage = Pick<FormInstance, 'flowState' | 'assignedToMe'>
 
@@ -13,8 +14,11 @@ const isWritable = (item: FormItem, { flowState }: Stage) => item.writable?.incl
 export const isReadOnly = (item: FormItem, form: Stage) =>
   !isWritable(item, form) || (form.flowState !== 'INIT' && !form.assignedToMe)
 
-/** Whether a question has its answer: "other" is one, whether something was written beside it or not. */
-const isAnswered = (item: FormItem) => hasAnswer(item) || typeof item.otherValue === 'string'
+/**
+ * Whether a question has its answer: "other" is one, whether something was written beside it or not, and so is a file for which
+ * the form will wait.
+ */
+const isAnswered = (item: FormItem) => hasAnswer(item) || typeof item.otherValue === 'string' || hasFileOnItsWay(item)
 
 function missingIn(item: FormItem) {
   if (item.type !== 'GRID') return isAnswered(item) ? [] : [controlName(item)]

@@ -39,6 +39,9 @@ export function takeFilesAlong(from: FormItem[], to: FormItem[]) {
   }
 }
 
+export const hasFileOnItsWay = (item: FormItem) =>
+  Boolean(lists.get(item)?.value.some(({ uploadInProgress }) => uploadInProgress))
+
 /** The files of answers that the server has, for a copy of their form. */
 export const filesOf = (items: FormItem[]) =>
   items.map((item) => lists.get(item)?.value.filter(({ uploadInProgress }) => !uploadInProgress) ?? [])
