@@ -37,7 +37,7 @@ const isSecond = ({ detail }: MouseEvent) => detail > 1 || (detail === 1 && (Con
 
 /** What the first click has opened lies under the pointer by now: the second one isn't meant for it. */
 function hitsOther(target: Element, event: MouseEvent) {
-  if (!last) return false
+  if (!last || !event.detail) return false // a key presses what has the focus, wherever that lies
   const now = performance.now()
   const isUnseen = opened?.element.contains(target) && touchedAt - opened.at < NOTICING_TIME
   if (!isUnseen && (!isSecond(event) || now - last.at >= timeFor(event))) return false

@@ -125,6 +125,11 @@ it('the second click of a double click does nothing to what the first has opened
     click(second!, 1, 50, 700)
     expect(clicked).toHaveLength(runs)
   }
+  vi.advanceTimersByTime(1000)
+  click(first!, 1, 50)
+  noteOpened(document.body)
+  click(second!, 0, 50) // a key, of which Safari says the same place
+  expect(clicked).toHaveLength(9)
   document.body.onclick = null
 })
 
