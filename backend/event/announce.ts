@@ -1,10 +1,11 @@
-import type { GroupBadgeKey, KeyIn } from '@/shell/Badge'
+import type { KeyIn } from '@/shell/Badge'
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { postSystemMessage, type EventNotice, type SystemMessage } from '../chat/systemMessages'
+import { membersOf } from '../frame/membership'
 import { userIdsOf } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
-import { raiseBadge, raiseGroupBadge } from '../notification/badges'
+import { newsOf, raiseBadge, raiseGroupBadge } from '../notification/badges'
 import type { StoredEvent } from './events'
 import { withdrawReminders } from './reminders'
 
@@ -26,12 +27,21 @@ export function announceChange(tenant: Tenant, event: StoredEvent, by: User, typ
   }
   const line = postSystemMessage(tenant, event.groupId, { type, value })
   withdrawReminders(tenant, event)
-  const tell = (key: GroupBadgeKey, id: Id) => raiseGroupBadge(tenant, event.groupId, key, id, by.id)
-  if (type !== 'EVENT_DELETED')
-    // An event that was never a poll is new to everybody when its date is told.
-    tell(type === 'EVENT_FINALIZED' && !event.fromVote ? 'eventNew' : badgeKeyOf(type), event.id)
-  // Nothing of it is left to be marked, so that the line is the news, unless all know already that it is called off.
-  else if (!event.canceled) tell('messageNew', line.id)
+  // Nothing of a deleted event is left to be marked: the line in the chat is the news.
+  if (type === 'EVENT_DELETED')
+    return raiseGroupBadge(tenant, event.groupId, 'messageNew', line.id, by.id, knowOfEnd(tenant, event))
+  // An event that was never a poll is new to everybody when its date is told.
+  const key = type === 'EVENT_FINALIZED' && !event.fromVote ? 'eventNew' : badgeKeyOf(type)
+  raiseGroupBadge(tenant, event.groupId, key, event.id, by.id)
+}
+
+/** The members who have seen that the event is called off. */
+function knowOfEnd(tenant: Tenant, { id, groupId, canceled }: StoredEvent) {
+  const isNewsTo = (userId: Id) =>
+    newsOf(tenant, userId)
+      .top('group', groupId)
+      .lists.eventCanceled?.values.some((entry) => entry.id === id)
+  return canceled ? [...membersOf(tenant, tenant.groups.get(groupId)!)].filter((userId) => !isNewsTo(userId)) : []
 }
 
 type ReplyKind = Extract<SystemMessage, { value: { eventName: string } }>['type']

@@ -402,6 +402,16 @@ it('documents of a draft show once it is published, and go when they are taken o
   expect(await badges('u4', 'eventNew')).not.toContainEqual(expect.objectContaining({ id: created.id }))
 })
 
+it('whoever has missed that an event is called off hears of it when it is deleted', async () => {
+  await put('u1', 'e3/group/g1/cancellation', {})
+  await call('u4', 'badge/v1/user/u4/group/g1/event/e3', 'DELETE')
+  await call('u1', 'event/v1/e3/group/g1/trash', 'PUT', { markedAsTrash: true })
+  const lineId = [...server.tenant().messages.get('g1')!.keys()].at(-1)
+  const hears = async (userId: string) =>
+    (await badges(userId, 'messageNew')).some(({ id }: { id: string }) => id === lineId)
+  expect([await hears('u5'), await hears('u4')]).toEqual([true, false])
+})
+
 it('a picture makes the event a new record, also for those who have it already', async () => {
   const picture = Buffer.from(
     'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',

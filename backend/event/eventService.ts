@@ -161,8 +161,8 @@ eventService.put('/:eventId/group/:groupId/trash', async (call) => {
   event.markedAsTrash = true
   trashDocuments(tenant, event)
   touchEvent(tenant, event)
-  withdrawBadge(tenant, 'group', event.groupId, event.id)
   if (event.published) announceChange(tenant, event, me, 'EVENT_DELETED', textOf(message))
+  withdrawBadge(tenant, 'group', event.groupId, event.id)
   return call.body(null, 204)
 })
 
