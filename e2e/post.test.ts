@@ -84,7 +84,7 @@ test('a link opens its post in a fresh tab; closing cleans the address, and link
   await expect.poll(() => address(page)).toBe('/content/c1')
 })
 
-test('the address of a post from "My news" opens it again, and "back" closes it', async () => {
+test('the address of a post from "My news" opens it again, as far scrolled as it was, and "back" closes it', async () => {
   const page = await app.openLink('/my-articles')
   await page
     .getByRole('main')
@@ -103,8 +103,15 @@ test('the address of a post from "My news" opens it again, and "back" closes it'
     .first()
     .click()
   await heading(page, /Margarethe/)
-  await page.reload()
+  const text = post(page).locator('.zv-dialog__content')
+  await text.evaluate((box) => {
+    box.scrollTop = 150
+    Object.defineProperty(document, 'hidden', { value: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+  await page.reload() // the phone has ended the page behind another app
   await heading(page, /Margarethe/)
+  await expect.poll(() => text.evaluate(({ scrollTop }) => scrollTop)).toBe(150)
 })
 
 test('what got no answer and is sent again is there once', async () => {

@@ -5,18 +5,18 @@ const SETTLED = 1500
 const BY_USER = ['wheel', 'touchstart', 'pointerdown', 'keydown'] as const
 
 /**
- * Brings the end of a dialog into sight, and keeps it there while what stands above it still grows. Whoever scrolls or types
- * meanwhile has moved on.
+ * Brings a place of a dialog into sight, or its end, and keeps it there while what stands above it still grows. Whoever
+ * scrolls or types meanwhile has moved on.
  */
-export function useScrollToEnd(content: Readonly<Ref<HTMLElement | null>>) {
+export function useHeldScroll(content: Readonly<Ref<HTMLElement | null>>) {
   let stop: (() => void) | undefined
   onScopeDispose(() => stop?.())
 
-  return () => {
+  return (top?: number) => {
     stop?.()
     const box = content.value?.closest<HTMLElement>('.zv-dialog__content')
     if (!box) return
-    const scroll = () => box.scrollTo({ top: box.scrollHeight })
+    const scroll = () => box.scrollTo({ top: top ?? box.scrollHeight })
     const size = new ResizeObserver(scroll)
     size.observe(content.value!)
     size.observe(box)
