@@ -19,20 +19,26 @@ const state = reactive({
   wrappers: [] as FormWrapper[],
   loadingState: 'form_assignments_loading' as LoadingState,
 })
+/** The user's own draft of each template, as the server had it last: without a line they go on with that. */
+let drafts: Record<Id, FormInstance> = {}
 
-const stored = storedState<{ assigned: { userId?: Id | null; forms: FormInstance[] } }>({
+const stored = storedState<{
+  assigned: { userId?: Id | null; forms: FormInstance[]; drafts?: Record<Id, FormInstance> }
+}>({
   keys: { assigned: 'formAssignments' },
   owner: ({ assigned }) => assigned.userId,
   isUsable: ({ assigned }) => isListOf(assigned.forms, ({ id, items, histories }) => id && items && histories),
 })
 function save() {
   const forms = state.wrappers.map(({ form }) => toRaw(form))
-  stored.reset({ assigned: { userId: UserService.getUserId(), forms } })
+  stored.reset({ assigned: { userId: UserService.getUserId(), forms, drafts } })
 }
 
 /** Gives back the forms of the last run: the start page has them at once. */
 function restore() {
-  state.wrappers = stored.restore()?.assigned.forms.map((form) => formWrappers.initForm(form)) ?? []
+  const left = stored.restore()?.assigned
+  state.wrappers = left?.forms.map((form) => formWrappers.initForm(form)) ?? []
+  drafts = left?.drafts ?? {}
 }
 
 const visible = computed(() => state.wrappers.filter(({ form }) => isInUse(`${form.type}s`)))
@@ -67,17 +73,20 @@ function reset() {
   loads.forget()
   unlistedTemplates.reset()
   state.wrappers = []
+  drafts = {}
   state.loadingState = 'form_assignments_loading'
   save()
 }
 
 /** Takes over a form that was saved: whoever opens it again from the list finds the new answers. One that was sent on goes. */
 function take(form: FormInstance) {
+  if (form.flowState === 'INIT') drafts[form.templateId] = form
+  else if (drafts[form.templateId]?.id === form.id) delete drafts[form.templateId]
   const held = state.wrappers.find((wrapper) => wrapper.form.id === form.id)
-  if (!held) return
-  formWrappers.initForm(form, false, held)
-  if (!form.assignedToMe) state.wrappers = state.wrappers.filter((wrapper) => wrapper.form.id !== form.id)
-  if (loads.isRunning()) void loads.joinNext() // its answer can be older
+  if (held) formWrappers.initForm(form, false, held)
+  if (held && !form.assignedToMe) state.wrappers = state.wrappers.filter((wrapper) => wrapper !== held)
+  save()
+  if (held && loads.isRunning()) void loads.joinNext() // its answer can be older
 }
 
 /** Marks what is new by the badges, which can come after the forms. */
@@ -95,6 +104,7 @@ export const formAssignments = {
   /** For a call after a change: a load that runs may not know of it yet. */
   refreshAnew: () => loads.joinNext(),
   take,
+  draftOf: (templateId: Id): FormInstance | undefined => drafts[templateId],
   markNews,
   restore,
   reset,

@@ -2,6 +2,7 @@ import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
+import { inTime } from '@/shell/outbox/inTime'
 import { sameSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
@@ -12,7 +13,7 @@ import { formAssignments } from './formAssignments'
 import { FormDataService } from './FormDataService'
 import { formTemplates, templateCache } from './formTemplates'
 import { formWrappers, newestFirst } from './formWrappers'
-import { isWrittenHere } from './unsentForms'
+import { isWaiting, isWrittenHere } from './unsentForms'
 
 declare module '@/shell/events' {
   interface AppEvents {
@@ -50,7 +51,7 @@ async function requestList<T>(answer: Promise<T[]>, failure: string, tell = fals
 async function updateForm(form: FormInstance, publicArea = false) {
   try {
     const saved = await sameSession(FormDataService.updateForm(withGridAnswers(form), publicArea))
-    formAssignments.take(saved)
+    if (!publicArea) formAssignments.take(saved)
     return formWrappers.initForm(saved)
   } catch (error) {
     const hasLeft = ServerErrorService.conflict(error)
@@ -92,16 +93,27 @@ async function deleteFormWithPopup(formId: Id, isPreview: boolean) {
 
 const countAnswers = ({ items }: FormInstance) => items.filter(hasAnswer).length
 
+/** The user's drafts of a template: on a line that doesn't answer, the one that was there last. */
+async function findDrafts(templateId: Id) {
+  const answer = FormDataService.loadMyInitForms(templateId)
+  const last = formAssignments.draftOf(templateId)
+  if (!last || isWaiting(last.id)) return answer
+  const found = await inTime(answer).catch((error) => {
+    if (!ServerErrorService.isPassing(error)) throw error
+  })
+  return found ?? [last] // what is new on the server comes before the next save
+}
+
 /**
  * The user's draft of a template. There should be one: of several the fullest stays, else the last. Users are told when it
  * can't be loaded.
  */
 async function loadMyInitForm(templateId: Id): Promise<FormWrapper | undefined> {
-  const answer = FormDataService.loadMyInitForms(templateId)
-  const drafts = await requestList(answer, 'Error loading my forms in state init', true)
+  const drafts = await requestList(findDrafts(templateId), 'Error loading my forms in state init', true)
   const [kept, ...others] = drafts.toReversed().toSorted((a, b) => countAnswers(b) - countAnswers(a))
   const emptier = others.filter((form) => !isWrittenHere(form))
   await Promise.allSettled(emptier.map(({ id }) => deleteForm(id))) // reported there; the next visit tries again
+  if (kept) formAssignments.take(kept)
   return kept && formWrappers.initForm(kept)
 }
 
@@ -148,7 +160,9 @@ async function isClosed(error: unknown, templateId: Id) {
 
 async function createForm(form: FormInstance, publicArea = false) {
   try {
-    return formWrappers.initForm(await sameSession(FormDataService.createForm(withGridAnswers(form), publicArea)))
+    const created = await sameSession(FormDataService.createForm(withGridAnswers(form), publicArea))
+    if (!publicArea) formAssignments.take(created)
+    return formWrappers.initForm(created)
   } catch (error) {
     if (!publicArea && (await isClosed(error, form.templateId).catch(() => false))) {
       void ZvPopupService.alert(

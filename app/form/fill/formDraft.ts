@@ -8,6 +8,7 @@ import { UserService } from '@/shell/session/UserService'
 import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import type { FormAction, FormInstance, FormItem } from '../data/Form'
+import { formAssignments } from '../data/formAssignments'
 import { FormCacheService } from '../data/FormCacheService'
 import { FormDataService } from '../data/FormDataService'
 import { ALREADY_SENT } from '../data/formInstances'
@@ -227,6 +228,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     const newest = await sameSession(FormDataService.loadForm(form.id))
     const isOld = server.saved() !== before // saved meanwhile: the answer can be older than that
     if (isOld || isOver()) return undefined
+    formAssignments.take(newest)
     if (newest.flowState !== form.flowState) return newest
     server.takeNews(newest, draft.isTyping || draft.uploads > 0)
     return undefined
@@ -253,6 +255,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     await filesArrived() // they belong to what was written
     const newest = isOver() ? undefined : await FormDataService.loadForm(form.id).catch(() => undefined)
     if (hasLeft()) return 'words'
+    if (newest) formAssignments.take(newest)
     sentForm = newest ?? sentForm
     // Of a campaign or survey everybody has a form of their own by now: its sender keeps the editor with what was written.
     const goesOn = newest && !isComposed(form)

@@ -2,11 +2,13 @@
 import { useBackend } from '@/testing/useBackend'
 import { effectScope } from 'vue'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { transport } from '@/shell/http/transport'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { formsOf } from '../../../backend/form/forms'
+import { formAssignments } from '../data/formAssignments'
 import { FormCacheService } from '../data/FormCacheService'
 import { FormDataService } from '../data/FormDataService'
 import { chooseColumn, chosenColumn } from '../question/answering'
@@ -41,6 +43,33 @@ test('who comes back goes on with their draft, and a failed look-up makes no sec
   expect(NotificationFactory.unexpectedError).toHaveBeenCalled()
   await page.open()
   expect([page.isOpen.value, page.draft.value?.form.id]).toEqual([true, 'f22'])
+})
+
+test('without a line people go on with their draft, also in the next run, but not with one that was sent', async () => {
+  const { send } = transport
+  onTestFinished(() => void (transport.send = send))
+  const place = (page: ReturnType<typeof onPage>) => page.draft.value?.form.items.find(({ id }) => id === 't2place')
+  const first = onPage('t2')
+  await first.open()
+  place(first)!.value = 'Lift 3'
+  await first.draft.value!.flush()
+  transport.send = () => Promise.resolve({ status: 0, headers: {} })
+  formAssignments.restore() // as the next run does
+  const next = onPage('t2')
+  await next.open()
+  expect([next.isOpen.value, place(next)?.value]).toEqual([true, 'Lift 3'])
+
+  transport.send = send
+  await next.draft.value!.passOn({
+    formId: 'f22',
+    flowState: 'INIT',
+    actionType: 'FORWARD',
+    recipientIds: ['t2first'],
+  })
+  transport.send = () => Promise.resolve({ status: 0, headers: {} })
+  const last = onPage('t2')
+  await last.open()
+  expect(last.isOpen.value).toBe(false)
 })
 
 test('a draft of an older version gives way to a new one with its answers when its author agrees, or has written nothing', async () => {

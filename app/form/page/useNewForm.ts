@@ -1,6 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
+import { inTime } from '@/shell/outbox/inTime'
 import type { Id } from '@/shell/records'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -50,12 +51,12 @@ export function useNewForm(templateId: Id, onGone: () => void) {
 
   async function findOrCreate() {
     // What was written last may still be on its way.
-    await Promise.all([draft.value?.flush(), creation])
+    await Promise.all([draft.value && inTime(draft.value.flush()), creation])
     // The template can have been changed since it was loaded: a campaign would begin with its old text.
-    const [found] = await Promise.all([
-      next ? undefined : FormCacheService.loadMyInitForm(templateId),
-      FormCacheService.refreshFormTemplates().catch(() => undefined), // reported there
-    ])
+    const news = FormCacheService.refreshFormTemplates().catch(() => undefined) // reported there
+    const soon = inTime(news)
+    const found = next ? undefined : await FormCacheService.loadMyInitForm(templateId)
+    await (found ? soon : news)
     // A form was sent from another device meanwhile, and no second one would be taken: the page says so now.
     if (FormCacheService.getCachedFormTemplateWrapper(templateId)?.formTemplate.disabledForUser) return undefined
     const empty = FormCacheService.generateFormWrapperInstance(templateId)?.form
