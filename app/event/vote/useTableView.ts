@@ -1,5 +1,6 @@
 import { computed, onBeforeUnmount, onMounted, reactive, ref, type Ref } from 'vue'
 import { PHONE_WIDTH } from '@/ui/screen/widths'
+import { isPrinting } from '@/ui/utilities/printing'
 import type { Ballot } from './useBallot'
 
 /** In a lower window the user's votes would be out of sight below their options, or these above them. */
@@ -25,6 +26,7 @@ export function useTableView(area: Readonly<Ref<HTMLElement | null>>, { view, op
   )
   const personSize = computed(() => PERSON[isTurned.value ? 'turned' : 'upright'])
   const range = computed(() => {
+    if (isPrinting.value) return [0, Infinity] as const
     const person = zoom.value * personSize.value
     const steps = (length: number) => Math.floor(length / person / STEP)
     const first = Math.max(0, steps(position.value) - 1) * STEP
