@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { defineComponent, h, withDirectives, type Directive } from 'vue'
 import { Config } from '@/shell/config'
 import { ZvOpenUrlService } from '../open-url/ZvOpenUrlService'
+import { wholeSwipe } from '../screen/wholeSwipe'
 import { noteClosed, noteOpened, startClickGuard } from './clickGuard'
 import { vZvAnimateElementIntoViewWhenKeyboardOpens } from './zvAnimateElementIntoViewWhenKeyboardOpens'
 import { vZvBrowserHref } from './zvBrowserHref'
@@ -131,6 +132,25 @@ it('the second click of a double click does nothing to what the first has opened
   click(second!, 0, 50) // a key, of which Safari says the same place
   expect(clicked).toHaveLength(9)
   document.body.onclick = null
+})
+
+it.each([
+  ['slips and is lifted', [16, 30], 'touchend', false],
+  ['goes on', [16, 40, 80], 'touchmove', true],
+  ['has gone far at once', [120], 'touchmove', true],
+  ['is taken over by the system', [16, 90], 'touchcancel', false],
+])('a finger that %s (%j, %s) has swiped: %s', (_, way, last, isSwipe) => {
+  const act = vi.fn<() => void>()
+  const move = (x: number, type = 'touchmove') => {
+    const event = Object.assign(new Event(type), { changedTouches: [{ clientX: x, clientY: 0 }] })
+    document.body.dispatchEvent(event)
+    return event
+  }
+  const [first, ...others] = way
+  wholeSwipe(act)({ evt: move(first!), direction: 'right', distance: { x: first, y: 0 } })
+  others.forEach((x, at) => move(x, at === others.length - 1 ? last : undefined))
+  move(200) // of the next touch
+  expect(act).toHaveBeenCalledTimes(Number(isSwipe))
 })
 
 function mountWith<T>(tag: string, directive: Directive, value: T) {
