@@ -15,14 +15,17 @@ const distance = ([a, b]: TouchList | Touch[]) => Math.hypot(a!.clientX - b!.cli
 
 /**
  * How a voting table is scrolled, and zoomed by two fingers: it returns to where it was left, and draws only the people in
- * sight. Options are columns; on phones and for places, which can be long, the table is turned.
+ * sight. Options are columns; on phones and for places, which can be long, the table is turned. Paper has room for all people
+ * only below each other.
  */
 export function useTableView(area: Readonly<Ref<HTMLElement | null>>, { view, options }: Ballot) {
   const size = reactive({ width: innerWidth, height: innerHeight, isLow: innerHeight < LOW_WINDOW })
   const position = ref(0)
   const zoom = ref(view.zoom)
   const isTurned = computed(
-    () => size.width <= PHONE_WIDTH || size.isLow || options.some(({ location }) => location !== undefined),
+    () =>
+      !isPrinting.value &&
+      (size.width <= PHONE_WIDTH || size.isLow || options.some(({ location }) => location !== undefined)),
   )
   const personSize = computed(() => PERSON[isTurned.value ? 'turned' : 'upright'])
   const range = computed(() => {
