@@ -178,6 +178,20 @@ it('a failed reset keeps the list away until the next load, and the next reset t
   await vi.waitFor(() => expect(onServer('g1')).toBe(0))
 })
 
+it('an event that was read without a line counts as seen when there is one, unless more has happened to it', async () => {
+  const raise = (key: 'eventNew' | 'eventCanceled', id: string) => raiseGroupBadge(tenant(), 'g1', key, id, 'u1')
+  for (const id of ['e2', 'e3']) raise('eventNew', id)
+  await badgeLoading.loadAnew()
+  vi.spyOn(BadgeDataService, 'reset').mockRejectedValueOnce({ status: 0 }).mockRejectedValueOnce({ status: 0 })
+  for (const id of ['e2', 'e3']) BadgeCacheService.resetBadgeGroupEventBadgeForOneEvent('g1', id)
+  await vi.waitFor(() => expect(logged).toHaveBeenCalledTimes(2))
+  raise('eventCanceled', 'e3')
+  const left = () => badges('g1').eventNewList.map(({ id }) => id)
+  await badgeLoading.loadAnew()
+  await vi.waitFor(() => expect(left()).not.toContain('e2'))
+  expect(left()).toContain('e3')
+})
+
 it('tells of a personal document only when one came, not when one was read', async () => {
   const told = vi.fn<() => void>()
   const stop = appEvents.on('badges:new-document-dispatch-entries', told)

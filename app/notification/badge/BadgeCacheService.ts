@@ -17,7 +17,7 @@ import { channelKind, groupKind, type BadgeKind } from './badgeKinds'
 import { badgeLoading } from './badgeLoading'
 import { badgeMerge } from './badgeMerge'
 import { badgeNotices } from './badgeNotices'
-import { badgeResets, forgetSeenComments, startResets } from './badgeResets'
+import { badgeResets, forgetSeen, startResets } from './badgeResets'
 import { badgeTotals } from './badgeTotals'
 import { resetNewGroup } from './resetLists'
 
@@ -66,7 +66,7 @@ function reset() {
   lastHistory = undefined
   badgeLoading.forget()
   badgeMerge.reset()
-  forgetSeenComments()
+  forgetSeen()
   badgeTotals.reset()
 }
 

@@ -19,16 +19,46 @@ import { channelKind, formKind, groupKind, type BadgeKind } from './badgeKinds'
 import { badgeLoading } from './badgeLoading'
 import { badgeMerge } from './badgeMerge'
 import type { NotificationKind } from './badgeEvents'
+import { entriesOf } from './badgeRules'
 import { resetLists } from './resetLists'
 
 /** The new comments that the last reset has taken away: the article that opens next still marks them. */
 let seenComments: BadgeEntry[] | undefined
 
+const entriesIn = <Wrapper extends BadgedWrapper>({ wrappers, held }: BadgeKind<Wrapper>) =>
+  wrappers()
+    .map(held)
+    .flatMap((badges = {}) => Object.keys(badges).flatMap((key) => entriesOf(badges, key as BadgeKey)))
+
+/** What is new about one thing, as a text to compare. */
+const newsAbout = (thing?: Id) =>
+  JSON.stringify(
+    [groupKind, channelKind, formKind]
+      .flatMap((kind) => entriesIn(kind as BadgeKind<BadgedWrapper>))
+      .filter(({ id, parentId }) => id === thing || parentId === thing),
+  )
+
+/** Things that were seen without a line, by their paths, with what was new about them then. */
+const untold = new Map<string, string>()
+
+/** The line is back: the server hears of them now, unless there is more to see by then. */
+function tellAgain() {
+  const all = [...untold]
+  untold.clear()
+  for (const [path, news] of all) {
+    const parts = path.split('/')
+    if (newsAbout(parts[3]) === news) void resetOne(...parts)
+  }
+}
+
 /** The user has seen one thing: the server takes it out of all lists, and we load what is left. */
 async function resetOne(...path: string[]) {
+  const isOver = watchSession()
+  const news = newsAbout(path[3])
   try {
     await BadgeDataService.reset(...path)
   } catch (error) {
+    if (!isOver() && news !== '[]' && ServerErrorService.unanswered(error)) untold.set(path.join('/'), news)
     return badgeLoading.report(`Error reset badges of ${path.join('/')}`, error)
   }
   await badgeLoading.loadAnew()
@@ -78,8 +108,14 @@ function documentRead({ type, refId, secondLevelKey, thirdLevelKey, galleryId, c
 type DocumentChange = AppEvents['update:document-updated']
 
 /** Follows what the user reads in documents. */
-export const startResets = () => void appEvents.on('update:document-updated', documentRead)
-export const forgetSeenComments = () => void (seenComments = undefined)
+export function startResets() {
+  appEvents.on('update:document-updated', documentRead)
+  appEvents.on('badges:loaded', tellAgain)
+}
+export function forgetSeen() {
+  seenComments = undefined
+  untold.clear()
+}
 
 /** Tells the server what the user has seen. Nothing counts as seen while the app isn't in front. */
 export const badgeResets = {
