@@ -14,6 +14,7 @@ const opensNext = () => [
   import('@/chat/Messages.vue'),
   import('@/document/editor/EditorSurface.vue'),
   import('@/channel/article/ShowChannelArticle.vue'),
+  import('@/event/show/EventShow.vue'),
 ]
 
 /** Signing out needs no connection. */
