@@ -137,6 +137,7 @@ it('the second click of a double click does nothing to what the first has opened
 it.each([
   ['slips and is lifted', [16, 30], 'touchend', false],
   ['goes on', [16, 40, 80], 'touchmove', true],
+  ['goes back', [16, 0, -60], 'touchend', false],
   ['has gone far at once', [120], 'touchmove', true],
   ['is taken over by the system', [16, 90], 'touchcancel', false],
 ])('a finger that %s (%j, %s) has swiped: %s', (_, way, last, isSwipe) => {

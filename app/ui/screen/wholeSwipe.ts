@@ -11,15 +11,18 @@ const FAR = 50
  */
 export const wholeSwipe = (act: (swipe: Swipe) => void) => (swipe: Swipe) => {
   const event = swipe.evt as TouchEvent
-  const from = event.changedTouches[0]!
-  const before = Math.max(swipe.distance!.x!, swipe.distance!.y!)
+  const { direction, distance } = swipe
+  const isAcross = direction === 'left' || direction === 'right'
+  const way = direction === 'left' || direction === 'up' ? -1 : 1
+  const placeOf = ({ changedTouches: [touch] }: TouchEvent) => way * (isAcross ? touch!.clientX : touch!.clientY)
+  const start = placeOf(event) - (isAcross ? distance!.x! : distance!.y!)
   const over = new AbortController()
 
-  function follow({ changedTouches: [touch], type }: TouchEvent) {
-    const isFar = before + Math.hypot(touch!.clientX - from.clientX, touch!.clientY - from.clientY) >= FAR
-    if (type === 'touchmove' && !isFar) return
+  function follow(next: TouchEvent) {
+    const isFar = placeOf(next) - start >= FAR
+    if (next.type === 'touchmove' && !isFar) return
     over.abort()
-    if (isFar && type !== 'touchcancel') act(swipe)
+    if (isFar && next.type !== 'touchcancel') act(swipe)
   }
   for (const name of ['touchmove', 'touchend', 'touchcancel'] as const)
     (event.target as HTMLElement).addEventListener(name, follow, { capture: true, signal: over.signal })
