@@ -196,16 +196,17 @@ test('Android: a photo for the files of a post that is taken while the system en
   await expect.poll(() => post()?.languagesDocumentGalleryIds.en).toHaveLength(1)
 })
 
-test('Android: a photo that is taken for a form while the system ends the app belongs to its answer, once there is a line', async () => {
+test('Android: a photo that is taken for a form while the system ends the app stands there without a line, and goes to its answer with one', async () => {
   const { page, phone, openCamera, shoot } = await openWithCamera('/external/form?formId=f22')
   await openCamera(/Add image/)
   await phone.end()
   shoot()
   await phone.loseLine()
-  let tries = 0
-  page.on('requestfailed', (request) => void (tries += Number(request.url().endsWith('/form/f22'))))
   await phone.start()
-  await expect.poll(() => tries).toBe(3) // as often as any request
+  await atHome(page)
+  await page.evaluate(() => void (location.hash = '#/instance/t2/list'))
+  await page.getByRole('button', { name: 'Send new form' }).click()
+  await page.getByRole('main').locator('img[src*="/CACHE/1.png"]').waitFor()
   await phone.regainLine()
   const photos = () =>
     formsOf(app.tenant())

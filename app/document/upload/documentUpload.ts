@@ -175,6 +175,9 @@ async function upload(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
   // Other callers look after that themselves; nobody tells visitors of a line that is back.
   const waitsHere = !record.keptAs && !plan.hideError && UserService.signedIn()
   const keptAs = waitsHere ? newCmId() : record.keptAs
+  // Pictures show themselves while they travel. One with `keptAs` does so by that.
+  const preview = typeof file === 'string' ? file : URL.createObjectURL(file)
+  if (record.isImage && !record.keptAs) record.imageUrl = preview
   return inTurn(async (moved) => {
     for (let wasRefused = false; ;) {
       if (signal.aborted) return undefined
@@ -194,7 +197,7 @@ async function upload(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
         wasRefused = true
       }
     }
-  })
+  }).finally(() => URL.revokeObjectURL(preview))
 }
 
 /**

@@ -84,7 +84,7 @@ function take(form: FormInstance) {
   else if (drafts[form.templateId]?.id === form.id) delete drafts[form.templateId]
   const held = state.wrappers.find((wrapper) => wrapper.form.id === form.id)
   if (held) formWrappers.initForm(form, false, held)
-  if (held && !form.assignedToMe) state.wrappers = state.wrappers.filter((wrapper) => wrapper !== held)
+  if (held && !form.assignedToMe) state.wrappers = state.wrappers.filter((wrapper) => wrapper.form.id !== form.id)
   save()
   if (held && loads.isRunning()) void loads.joinNext() // its answer can be older
 }

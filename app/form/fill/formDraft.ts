@@ -116,7 +116,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   const form = reactive(copy) as FormInstance
   const server = followServer(form, content)
   const saves = createAutosave(canSave, save)
-  const warning = createSaveWarning()
+  const warning = createSaveWarning(!is.deepEqual(contentOf(copy), content))
   let phase: Phase = 'open'
   const isOver = () => phase !== 'open'
   /** Steps that are being taken: one can still be on its way when the next begins. */

@@ -9,10 +9,16 @@ import type { Id } from '@/shell/records'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { FormInstance } from '../data/Form'
+import { formAssignments } from '../data/formAssignments'
 import { FormDataService } from '../data/FormDataService'
 
-/** Without a line the form comes when there is one again: the photo is nowhere else. Gives nothing when its user has left. */
-async function loadForm(formId: Id): Promise<FormInstance | undefined> {
+/**
+ * Without a line a form that isn't here comes when there is one again: the photo is nowhere else. Gives nothing when its user
+ * has left.
+ */
+async function loadForm(templateId: Id, formId: Id): Promise<FormInstance | undefined> {
+  const held = formAssignments.draftOf(templateId)
+  if (held?.id === formId) return held
   const hasLeft = watchSession()
   while (!hasLeft()) {
     try {
@@ -30,14 +36,21 @@ async function add(reference: FormDocumentRef, photo: DocumentForUploadResult) {
   const { filename } = photo.fileInfo
   const forgetNote = unfinishedUploads.note({ filename, file: photo.uri ?? fileOf(photo), form: reference })
   try {
-    const [form, { openFormDraft }] = await Promise.all([loadForm(reference.formId!), import('./formDraft')])
+    const { templateId, formId } = reference
+    const [form, { openFormDraft }, { listOf }] = await Promise.all([
+      loadForm(templateId!, formId!),
+      import('./formDraft'),
+      import('../question/FilesAnswerController'),
+    ])
     forgetNote() // the upload has its own
     if (!form) return
     const draft = openFormDraft(form)
     const item = draft.form.items.find(({ id }) => id === reference.itemId)
     if (!item) return
     draft.uploads++
-    const stored = await UploadDocumentService.addPickedFormDocument(reference, photo).done.catch(() => {
+    const { record, done } = UploadDocumentService.addPickedFormDocument(reference, photo)
+    listOf(item).value.push(record)
+    const stored = await done.catch(() => {
       draft.hasLostFile = true // its user has been told
     })
     if (stored) item.values = [...(item.values ?? []), stored.galleryId]

@@ -6,9 +6,11 @@ import { withdrawToast } from '@/ui/notices/toasts'
 
 const warning = () => t('common.error.error_when_saving')
 
-/** Tells that a form isn't saved. Of a server out of reach one message is enough, until it has saved something. */
-export function createSaveWarning() {
-  let isCutOff = false
+/**
+ * Tells that a form isn't saved. Of a server out of reach one message is enough, until it has saved something. `isCutOff`: the
+ * last run has told of it.
+ */
+export function createSaveWarning(isCutOff: boolean) {
   /** For when a step tells how it ends: the warning would stand beside that. */
   const withdraw = () => withdrawToast(warning())
   return {

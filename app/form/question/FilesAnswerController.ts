@@ -30,6 +30,11 @@ const CHOICE = { multipleUpload: true, cropImages: true }
  * and tells visitors of none.
  */
 const lists = new WeakMap<FormItem, Ref<DocumentMetadata[]>>()
+export function listOf(item: FormItem) {
+  const list = lists.get(item) ?? ref<DocumentMetadata[]>([])
+  lists.set(item, list)
+  return list
+}
 
 /** Takes the files of answers along to a new version of their form. */
 export function takeFilesAlong(from: FormItem[], to: FormItem[]) {
@@ -52,8 +57,7 @@ export const putFilesBack = (items: FormItem[], files: DocumentMetadata[][]) =>
 export function useFilesAnswerController(options: AnswerFiles) {
   const { item, reference } = options
   const onlyImages = item.type === 'UPLOAD_IMAGE'
-  const list = lists.get(item) ?? ref<DocumentMetadata[]>([])
-  lists.set(item, list)
+  const list = listOf(item)
   const isLoading = ref(false)
   const { busy } = useBusy()
   let uploads = 0
