@@ -192,6 +192,14 @@ it('an event that was read without a line counts as seen when there is one, unle
   expect(left()).toContain('e3')
 })
 
+it('a personal document that came after the others were read without a line stays new', async () => {
+  const reset = vi.spyOn(BadgeDataService, 'reset').mockRejectedValueOnce({ status: 0 })
+  BadgeCacheService.resetOtherBadges('dispatch')
+  await vi.waitFor(() => expect(logged).toHaveBeenCalled())
+  await badgeLoading.loadAnew()
+  expect(reset).toHaveBeenCalledOnce()
+})
+
 it('tells of a personal document only when one came, not when one was read', async () => {
   const told = vi.fn<() => void>()
   const stop = appEvents.on('badges:new-document-dispatch-entries', told)

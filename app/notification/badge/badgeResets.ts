@@ -35,7 +35,7 @@ const newsAbout = (thing?: Id) =>
   JSON.stringify(
     [groupKind, channelKind, formKind]
       .flatMap((kind) => entriesIn(kind as BadgeKind<BadgedWrapper>))
-      .filter(({ id, parentId }) => id === thing || parentId === thing),
+      .filter(({ id, parentId }) => thing && (id === thing || parentId === thing)),
   )
 
 /** Things that were seen without a line, by their paths, with what was new about them then. */
