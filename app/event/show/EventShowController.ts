@@ -41,6 +41,7 @@ export function useEventShowController(
   const event = computed(() => wrapper.value.event)
   /** The members of the group; absent until they have loaded. */
   const members = shallowRef<VisibleUser[]>()
+  const areMembersMissing = ref(false)
   /** Also when the cache has it from before its end, as when a notification is opened some days later. */
   const wasOver = isOver(eventWrapper) || Date.parse(eventWrapper.event.latestDate!) < Date.now()
 
@@ -78,9 +79,11 @@ export function useEventShowController(
 
   const askForMembers = newestOnly(() => GroupCacheService.loadAllGroupMembers(groupWrapper))
   async function loadMembers() {
+    areMembersMissing.value = false
     try {
       members.value = (await askForMembers()) ?? members.value
     } catch (error) {
+      areMembersMissing.value = true
       reportFailure(error, 'GroupCacheService: Error loading user visibility')
     }
   }
@@ -125,6 +128,7 @@ export function useEventShowController(
     wrapper,
     event,
     members,
+    areMembersMissing,
     isPoll,
     isOwner,
     isOpen,
