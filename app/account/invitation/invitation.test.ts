@@ -19,7 +19,7 @@ import { invitationText } from './invitationText'
 import { emptyForm, entryOf } from './inviteeForm'
 import { useInviteeSignUpInstructionsController } from './InviteeSignUpInstructionsController'
 import { InviteeSignUpInstructionsService } from './InviteeSignUpInstructionsService'
-import { signUpSheet } from './signUpSheet'
+import { codeList, signUpSheet } from './signUpSheet'
 import { useSignUpPdfs } from './useSignUpPdfs'
 
 beforeAll(async () => {
@@ -40,6 +40,8 @@ const optionField = (customFieldId: number, effect: string) => ({
 })
 const setTenant = (more: object) =>
   void (tenant.value = {
+    primaryColor: '#ffd400',
+    secondaryColor: '#0a6c74',
     tenantConfigProfileFieldResponseList: [
       optionField(2, 'executeFunctionSetRoleSuperior'),
       optionField(3, 'executeFunctionEnableFlagCanBeFoundByAllUsers'),
@@ -108,6 +110,20 @@ test('each sheet speaks the language of the person whom it invites', async () =>
   await pdfs.open(['de', 'en'].map((language) => ({ userWrapper: wrapperOf({}, { language }), code: 'ABC123' })))
   const sheets = open.mock.calls[0]![0].map((sheet) => JSON.stringify(sheet))
   expect(sheets).toEqual([expect.stringContaining('Du bist eingeladen.'), expect.stringContaining('You are invited.')])
+})
+
+test('the list of codes tells people of the same name apart', () => {
+  const people = ['Berg, Anna', 'Roth, Ida', 'Berg, Anna'].map((userDisplayName, at) => ({
+    userWrapper: wrapperOf({ userDisplayName }, { email: `${at}@b.example` }),
+    code: `CODE${at}`,
+  }))
+  const list = JSON.stringify(codeList(people))
+  for (const line of [
+    '"Berg, Anna · 0@b.example","CODE0"',
+    '"Roth, Ida","CODE1"',
+    '"Berg, Anna · 2@b.example","CODE2"',
+  ])
+    expect(list).toContain(line)
 })
 
 test('a sheet tells the way in that the organisation has', async () => {

@@ -5,9 +5,11 @@ import { isolated } from '@/shell/languages/isolated'
 import { quoted } from '@/shell/languages/quoted'
 import { t, type KeyUnder } from '@/shell/languages/texts'
 import { hasCompanyAccounts } from '@/tenant/hasCompanyAccounts'
+import { lookOf } from '@/tenant/look'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { getWebBaseUrl } from '@/ui/utilities/ownLinks'
 import type { UserWrapper } from '@/user/data/User'
+import { differenceOf } from '@/user/differenceOf'
 import { RegistrationService } from '../registration/RegistrationService'
 import { wayInLabel } from '../switch/wayInLabel'
 
@@ -55,15 +57,16 @@ function wayIn(code = '') {
 
 /** Three pictures and what to do at each. */
 function firstSteps(code: string | undefined, images: PdfImages): PdfElement[] {
-  const { primaryColor } = TenantConfigurationService.getTenantProperties()
+  // A pale one, such as yellow, couldn't be read on paper.
+  const color = lookOf(TenantConfigurationService.getTenantProperties(), false)['--zv-primary-text']
   const { tenantKeyRequired } = BASE_CONFIG.features
   const picture = (image: string): PdfElement => (images[image] ? { image, fit: [70, 70] } : '')
   return [
-    row(['1.', '2.', '3.'], { style: 'field', color: primaryColor, alignment: 'center', margin: [0, 0, 0, 10] }),
+    row(['1.', '2.', '3.'], { style: 'field', color, alignment: 'center', margin: [0, 0, 0, 10] }),
     row(['openLink', 'defaultLogo', 'clickCreateAccount'].map(picture), { alignment: 'center' }),
     row(
       [
-        { text: [`${text('step_one')}\n`, { text: getWebBaseUrl(true), color: primaryColor }] },
+        { text: [`${text('step_one')}\n`, { text: getWebBaseUrl(true), color }] },
         tenantKeyRequired
           ? text('step_two.tenant_key_required', { tenant_key: t('common.label.tenant_key') })
           : text('step_two.tenant_key_not_required'),
@@ -140,10 +143,18 @@ export function signUpSheet(invitee: Invitee, images: PdfImages): PdfElement {
   }
 }
 
-/** A plain list, one person after the other. */
-export const codeList = (invitees: { name: string; code?: string }[]): PdfElement[] =>
-  invitees.flatMap(({ name, code }) => [
-    row(['Name', 'Code'], { style: 'accountDetailsField' }),
-    row([name, code ?? ''], { style: 'field' }),
-    dashes(0, 485, GREY, 5),
-  ])
+/** A plain list, one person after the other. Those of the same name are told apart: a code makes somebody who it is for. */
+export function codeList(invitees: Invitee[]): PdfElement[] {
+  const names = invitees.map(({ userWrapper }) => userWrapper.smallProfile.userDisplayName)
+  return invitees.flatMap(({ userWrapper, code = '' }, index) => {
+    const name = names[index]!
+    const [, login] = loginOf(userWrapper)
+    const isShared = names.indexOf(name) !== names.lastIndexOf(name)
+    const difference = login === name ? differenceOf(userWrapper.smallProfile) : login
+    return [
+      row(['Name', 'Code'], { style: 'accountDetailsField' }),
+      row([isShared && difference ? `${name} · ${difference}` : name, code], { style: 'field' }),
+      dashes(0, 485, GREY, 5),
+    ]
+  })
+}

@@ -53,11 +53,6 @@ export function useSignUpPdfs() {
     open: (invitees: Invitee[]) => PdfMakeService.generateAndOpenPdf(sheets(invitees), images, title()),
     download: (invitee: Invitee) =>
       withSpinner(() => PdfMakeService.generateAndDownloadPdf(sheets([invitee]), images, title())),
-    openCodes: (invitees: Invitee[]) =>
-      PdfMakeService.generateAndOpenPdf(
-        codeList(invitees.map(({ userWrapper, code }) => ({ name: userWrapper.smallProfile.userDisplayName, code }))),
-        {},
-        title(),
-      ),
+    openCodes: (invitees: Invitee[]) => PdfMakeService.generateAndOpenPdf(codeList(invitees), {}, title()),
   }
 }
