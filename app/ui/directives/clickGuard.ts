@@ -1,4 +1,5 @@
 import { Config } from '@/shell/config'
+import { router } from '@/shell/router'
 
 /** A second click within this time after an accepted one is a slip of the finger, in milliseconds. */
 const GUARD_TIME = 500
@@ -29,8 +30,10 @@ let opened: { element: Element; at: number } | undefined
 /** On a slow phone people press again while a dialog is on its way, and would change what it has there. */
 export const noteOpened = (element: Element) => void (opened = { element, at: performance.now() })
 
-/** They also press again while a dialog is saving, and would hit what lies below. One that closes at once was left by the press. */
-export const noteClosed = () => last && performance.now() - last.at >= GUARD_TIME && noteOpened(document.body)
+/** In milliseconds: what shows by then may be pressed at once. */
+const PROMPT = 300
+/** They also press again while a dialog is saving or a screen loads, and would hit what shows then. */
+export const noteRevealed = () => last && performance.now() - last.at >= PROMPT && noteOpened(document.body)
 
 /** The second click of a double click. iOS doesn't count them. */
 const isSecond = ({ detail }: MouseEvent) => detail > 1 || (detail === 1 && (Config.OS.isIOS || Config.OS.isBrowserIOS))
@@ -117,6 +120,7 @@ const noteText = (event: Event) => event instanceof InputEvent && (accepted = ne
  * of an unsteady hand count.
  */
 export function startClickGuard() {
+  router.afterEach(noteRevealed)
   document.addEventListener('pointerdown', () => (touchedAt = performance.now()), { capture: true })
   document.addEventListener('mousedown', notePress, { capture: true })
   document.addEventListener('mousedown', guardPress, { capture: true })

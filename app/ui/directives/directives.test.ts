@@ -4,7 +4,7 @@ import { defineComponent, h, withDirectives, type Directive } from 'vue'
 import { Config } from '@/shell/config'
 import { ZvOpenUrlService } from '../open-url/ZvOpenUrlService'
 import { wholeSwipe } from '../screen/wholeSwipe'
-import { noteClosed, noteOpened, startClickGuard } from './clickGuard'
+import { noteRevealed, noteOpened, startClickGuard } from './clickGuard'
 import { vZvAnimateElementIntoViewWhenKeyboardOpens } from './zvAnimateElementIntoViewWhenKeyboardOpens'
 import { vZvBrowserHref } from './zvBrowserHref'
 import { vZvSelectOnFocus } from './zvSelectOnFocus'
@@ -121,7 +121,7 @@ it('the second click of a double click does nothing to what the first has opened
     vi.advanceTimersByTime(1000)
     click(first!, 1, 50)
     vi.advanceTimersByTime(wait)
-    noteClosed()
+    noteRevealed()
     vi.advanceTimersByTime(100)
     click(second!, 1, 50, 700)
     expect(clicked).toHaveLength(runs)

@@ -1,7 +1,7 @@
 import { Platform } from 'quasar'
 import { nextTick } from 'vue'
 import { backEntry } from '@/shell/backEntry'
-import { noteClosed } from '../directives/clickGuard'
+import { noteRevealed } from '../directives/clickGuard'
 import { focusScreen } from '../keyboard/focusScreen'
 import { keptFocus } from '../keyboard/keptFocus'
 import { notice } from './notice'
@@ -35,7 +35,7 @@ export function openLayer(kind: LayerKind, dismiss: () => void) {
     const at = layers.indexOf(layer)
     if (at < 0) return
     layers.splice(at, 1)
-    noteClosed()
+    noteRevealed()
     const left = document.activeElement
     const frame = left?.closest('.q-dialog__inner')
     await nextTick()
