@@ -50,7 +50,9 @@ test('a browser keeps the pictures and the address for whoever comes back, and n
       const stores = await Promise.all((await caches.keys()).map((name) => caches.open(name)))
       return (await Promise.all(stores.map((store) => store.keys()))).flat().map(({ url }) => url)
     })
-  await expect.poll(kept).not.toEqual([])
+  await page.evaluate(() => void (location.hash = '#/content/c1'))
+  await expect.poll(kept).toContainEqual(expect.stringMatching(/gallery\/cd5$/)) // it stands in a text
+  await page.goBack()
   const before = await kept()
   const asked: string[] = []
   page.on('request', (request) => asked.push(request.url()))

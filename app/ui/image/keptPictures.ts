@@ -5,8 +5,12 @@ import { succeeds } from '@/shell/succeeds'
 const PREFIX = 'pictures-'
 const WEEK = 7 * 24 * 60 * 60 * 1000
 
-/** At these addresses the picture never changes. Whole files are always asked for: the server notes who has opened them. */
-const LASTING = /[?&](last_modified|size)=\d|\/gallery\/[^/?]+\/(small|medium|preview)$/
+/**
+ * At these addresses the picture never changes. Whole files are always asked for, since the server notes who has opened them,
+ * but for those in the texts of posts and forms.
+ */
+const LASTING =
+  /[?&](last_modified|size)=\d|\/gallery\/[^/?]+\/(small|medium|preview)$|\/(article|template\/.+)\/gallery\/[^/?]+$/
 
 let opening: Promise<Cache> | undefined
 
