@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { channelsOf } from '../backend/channel/channels'
 import { commentsFrom, postsOf } from '../backend/channel/posts'
-import { PHONE, useApp } from './support'
+import { PHONE, rendered, useApp } from './support'
 
 const app = useApp()
 const SHIP = '/content/c1?articleId=c1a25'
@@ -112,6 +112,21 @@ test('the address of a post from "My news" opens it again, as far scrolled as it
   await page.reload() // the phone has ended the page behind another app
   await heading(page, /Margarethe/)
   await expect.poll(() => text.evaluate(({ scrollTop }) => scrollTop)).toBe(150)
+})
+
+test('what somebody reads in a post stays in sight when the phone is turned', async () => {
+  const content = `<p>${'They load and unload at night. '.repeat(20)}</p>`.repeat(20)
+  await app.cause('act', { action: 'post', userId: 'u3', channelId: 'c1', heading: 'Night shift', content })
+  const page = await app.openLink('/content/c1', PHONE)
+  await page.getByRole('heading', { name: 'Night shift' }).click()
+  const text = post(page).locator('.zv-dialog__content')
+  const read = post(page).getByText('They load').nth(9)
+  await read.evaluate((paragraph) => paragraph.scrollIntoView())
+  await rendered(page)
+  const below = async () => Math.round((await read.boundingBox())!.y - (await text.boundingBox())!.y)
+  expect(await below()).toBe(0)
+  await page.setViewportSize({ width: 844, height: 390 })
+  await expect.poll(below).toBe(0)
 })
 
 test('what got no answer and is sent again is there once', async () => {
