@@ -11,7 +11,7 @@ interface ParentLink {
   /** What it is, "Event" for example. */
   label: string
   name: string
-  /** Personal documents have no place to go to. */
+  /** Personal documents have no place to go to: all that is said of them is one text. */
   open?(): unknown
 }
 
@@ -54,7 +54,7 @@ export function parentLinksOf(document: DocumentMetadata): ParentLink[] {
         },
       ]
     case 'dispatch_mapping':
-      return [{ label: t('common.label.personal_document'), name: `${first} · ${second}` }]
+      return [{ label: `${t('common.label.personal_document')} ${first} · ${second}`, name: '' }]
     case undefined:
       return []
     default:
