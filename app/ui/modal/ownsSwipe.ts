@@ -1,7 +1,7 @@
 import { isEnlarged } from '../screen/enlarged'
 
 const OWN_GESTURES =
-  'input, textarea, select, canvas, [contenteditable="true"], .q-slider, .q-carousel, [data-own-swipe]'
+  'input, textarea, select, canvas, [contenteditable="true"], .q-slider, .q-toggle__inner, .q-carousel, [data-own-swipe]'
 /** So much sticks out of many an element without anybody seeing it, in pixels. */
 const LEEWAY = 8
 
