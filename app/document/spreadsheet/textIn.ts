@@ -10,12 +10,21 @@ function wideEncodingOf([first = 0, second = 0]: Uint8Array) {
 /** What follows a lost byte there: line ends with their bytes the other way round, and half a letter at the end. */
 const TORN = /\u0A00|\u0D00|\uFFFD/
 
+/** "Müller", "Käthe" and "Weiß" of a Mac, read in the encoding of Windows. */
+const OF_MAC = /\p{L}[ŠŽŸ](?=\p{Ll})|\p{Ll}([ŠŽŸ]|§(?! ?\d))/u
+/** A capital within a word: "Müller" of MS-DOS in the encoding of Macs. */
+const CAPITAL_WITHIN = /\p{Ll}[À-ÖØ-Þ]|\p{L}[À-ÖØ-Þ](?=\p{Ll})/u
+
 /**
- * Old Macs end their lines by another sign, and have their letters below the place where Windows' own begin. Only a few lie
- * between their "«" and "’".
+ * The text of a Mac, whose Excel still writes in their own encoding; nothing when it comes from elsewhere. Macs have their letters
+ * below the place where Windows' own begin: only a few lie between their "«" and "’", and the "€". Old ones end their lines by
+ * another sign.
  */
-const isOfOldMac = (bytes: Uint8Array) =>
-  !bytes.some((byte) => byte === 10 || (byte >= 0xc0 && byte < 0xc7) || byte > 0xd5)
+function macTextIn(bytes: Uint8Array, asWindows: string) {
+  if (bytes.some((byte) => (byte >= 0xc0 && byte < 0xc7) || (byte > 0xd5 && byte !== 0xdb))) return undefined
+  const text = new TextDecoder('macintosh').decode(bytes)
+  return !bytes.includes(10) || (OF_MAC.test(asWindows) && !CAPITAL_WITHIN.test(text)) ? text : undefined
+}
 
 /** The encodings of Windows by the languages of their countries. All others have 1252. */
 const LANGUAGES = {
@@ -77,10 +86,10 @@ export function textIn(bytes: Uint8Array) {
     // Where the mark stands, or other letters can be read, this one was cut or comes from another file.
     const text = new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes)
     if (/[À-ž\uFEFF]|[^\0-\x7F\uFFFD]{2}/.test(text)) whole(text, /\uFFFD/)
-    if (isOfOldMac(bytes)) return new TextDecoder('macintosh').decode(bytes)
     // As a stream, since Node, where tests run, otherwise doesn't know its quotation marks.
     const texts = [encodingHere(), 'windows-1252'].map((name) => new TextDecoder(name).decode(bytes, { stream: true }))
-    return texts.find((text) => !STRAY.test(text)) ?? dosTextIn(bytes) ?? whole(texts[1]!, STRAY)
+    const written = macTextIn(bytes, texts[0]!) ?? texts.find((text) => !STRAY.test(text)) ?? dosTextIn(bytes)
+    return written ?? whole(texts[1]!, STRAY)
   }
 }
 

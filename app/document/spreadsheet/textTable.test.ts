@@ -29,6 +29,7 @@ test.each<[string, Uint8Array]>([
   ['the encoding of Windows', Buffer.from(EXCEL, 'latin1')],
   ['the encoding of Windows with the line ends of a Mac', Buffer.from(EXCEL.replaceAll('\n', ''), 'latin1')],
   ['the encoding of MS-DOS', Buffer.from('Name;Stra\xE1e\r\nM\x81ller;Kai 4\r\n', 'latin1')],
+  ['the encoding of Macs', Buffer.from('Name;Stra\xA7e\r\nM\x9Fller;Kai 4\r\n', 'latin1')],
   ['the encoding of old Macs', Buffer.from('Name;Stra\xA7e\rM\x9Fller;Kai 4\r', 'latin1')],
 ])('reads a text table in %s', (_case, bytes) => {
   expect(cellsOf(bytes)).toEqual([
