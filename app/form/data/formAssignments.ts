@@ -105,6 +105,9 @@ export const formAssignments = {
   refreshAnew: () => loads.joinNext(),
   take,
   draftOf: (templateId: Id): FormInstance | undefined => drafts[templateId],
+  /** A form in which the user can write, as far as it is here. */
+  find: (formId: Id) =>
+    [...state.wrappers.map(({ form }) => form), ...Object.values(drafts)].find(({ id }) => id === formId),
   markNews,
   restore,
   reset,

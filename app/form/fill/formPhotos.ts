@@ -16,9 +16,9 @@ import { FormDataService } from '../data/FormDataService'
  * Without a line a form that isn't here comes when there is one again: the photo is nowhere else. Gives nothing when its user
  * has left.
  */
-async function loadForm(templateId: Id, formId: Id): Promise<FormInstance | undefined> {
-  const held = formAssignments.draftOf(templateId)
-  if (held?.id === formId) return held
+async function loadForm(formId: Id): Promise<FormInstance | undefined> {
+  const held = formAssignments.find(formId)
+  if (held) return held
   const hasLeft = watchSession()
   while (!hasLeft()) {
     try {
@@ -36,9 +36,8 @@ async function add(reference: FormDocumentRef, photo: DocumentForUploadResult) {
   const { filename } = photo.fileInfo
   const forgetNote = unfinishedUploads.note({ filename, file: photo.uri ?? fileOf(photo), form: reference })
   try {
-    const { templateId, formId } = reference
     const [form, { openFormDraft }, { listOf }] = await Promise.all([
-      loadForm(templateId!, formId!),
+      loadForm(reference.formId!),
       import('./formDraft'),
       import('../question/FilesAnswerController'),
     ])
