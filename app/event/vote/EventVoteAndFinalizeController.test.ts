@@ -6,6 +6,7 @@ import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { appEvents } from '@/shell/events'
 import { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
 import { popups } from '@/ui/modal/popups'
+import { sheets } from '@/ui/modal/ZvActionSheetService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { EventWrapper } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
@@ -178,6 +179,15 @@ it('neither a vote nor the end of a poll counts for a date that was moved meanwh
   await stopped
   expect([closing.dates.selectedId, closing.event.value.state]).toEqual([undefined, 'VOTE'])
   await vi.waitFor(() => expect(closing.calendar!.entries).toMatchObject([{ title: `Busy in ${LATER.year}` }]))
+})
+
+it('whoever leaves votes unsaved is asked', async () => {
+  const { dates, voteFor, leave } = await openPoll('tom')
+  voteFor(dates.options[0]!)
+  leave()
+  expect(closeModal).not.toHaveBeenCalled()
+  sheets.at(-1)!.options.destructiveButtonClicked!()
+  expect(closeModal).toHaveBeenCalledOnce()
 })
 
 it('has the votes again that were chosen when the session ended, but for a date that was moved since', async () => {

@@ -10,6 +10,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvActionSheetService } from '@/ui/modal/ZvActionSheetService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { VisibleUser } from '@/user/data/userDirectory'
@@ -162,6 +163,12 @@ export function useEventVoteAndFinalizeController(
     await save('save_vote', () => answerSending.send(group.id, event.value.id, { seen: choicesIn(event.value), votes }))
   }
 
+  /** A tick looks like a vote already: whoever leaves it unsaved is asked. */
+  function leave() {
+    if (dates.isTapped() || locations.isTapped()) ZvActionSheetService.showConfirmCancelActionSheet(() => closeModal())
+    else closeModal()
+  }
+
   const written = useNotice(() => `${event.value.id}/choice`)
   async function finalize() {
     const [dateId, locationId] = [dates.selectedId, locations.selectedId]
@@ -194,6 +201,7 @@ export function useEventVoteAndFinalizeController(
     voteFor,
     vote,
     finalize,
+    leave,
     openUserProfileModal: (userId: Id) => void openProfile(userId),
   }
 }

@@ -25,5 +25,5 @@ export function keepVotes(eventId: Id, ballots: Record<'dates' | 'locations', Ba
   const written = kept.take(before)?.edited
   restore(ballots.dates, written?.dates)
   restore(ballots.locations, written?.locations)
-  appEvents.use('close-all-modals', () => kept.keep(choices(), before, before))
+  appEvents.use('close-all-modals', (data) => void (data?.asks || kept.keep(choices(), before, before)))
 }

@@ -40,6 +40,8 @@ export function useBallot(read: () => VoteOption[], userId: Id) {
     countOf: (option: VoteOption) => countYes(option, choices),
     /** Somebody's vote; the user's own is the one on screen. */
     voteOf: (option: VoteOption, voterId: Id) => (voterId === userId ? choices[option.id] : voteOf(option, voterId)),
+    /** Something was tapped that isn't saved. */
+    isTapped: () => [...tapped].some((id) => choices[id] !== saved[id]),
     /** What was changed here: of the rest, the votes count that the user can have given on another device meanwhile. */
     getChanges: (): Choices =>
       Object.fromEntries(Object.entries(choices).filter(([id, isYes]) => tapped.has(id) || saved[id] !== isYes)),
