@@ -187,7 +187,7 @@ async function upload(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
         return await finish(plan, record, signal, serverResponse)
       } catch (error) {
         if (!waitsHere || !isPassing(error)) throw error
-        record.uploadProgressInPercent = 0
+        delete record.uploadProgressInPercent // it waits
         if (await hasWaitedForLine()) continue
         if (wasRefused && ServerErrorService.unanswered(error)) {
           void showFailedAnswer(ServerErrorService.getStatusCode(error), record.filename)
