@@ -19,7 +19,7 @@ const CLICKABLE =
 const FAST = '[zv-allow-fastclick=true], .q-carousel, .zv-month, .zv-month-view, .zv-pin-map__zoom, .zv-tool, .pswp'
 
 let accepted = new WeakMap<Element, number>()
-let last: { element: Element; at: number; x: number; y: number } | undefined
+let last: { element: Element; at: number; x: number; y: number; isDone?: boolean } | undefined
 
 /** In milliseconds: until then nobody has seen what slides under their finger. */
 const NOTICING_TIME = 600
@@ -27,13 +27,22 @@ const NOTICING_TIME = 600
 let touchedAt = 0
 let opened: { element: Element; at: number } | undefined
 
+/** The last press has led somewhere. What shows later comes from something else, such as "back", and may be pressed at once. */
+const endPress = () => last && (last.isDone = true)
+
 /** On a slow phone people press again while a dialog is on its way, and would change what it has there. */
-export const noteOpened = (element: Element) => void (opened = { element, at: performance.now() })
+export function noteOpened(element: Element) {
+  opened = { element, at: performance.now() }
+  endPress()
+}
 
 /** In milliseconds: what shows by then may be pressed at once. */
 const PROMPT = 300
 /** They also press again while a dialog is saving or a screen loads, and would hit what shows then. */
-export const noteRevealed = () => last && performance.now() - last.at >= PROMPT && noteOpened(document.body)
+export function noteRevealed() {
+  const now = performance.now()
+  if (last && !last.isDone && now - last.at >= PROMPT) opened = { element: document.body, at: now }
+}
 
 /** The second click of a double click. iOS doesn't count them. */
 const isSecond = ({ detail }: MouseEvent) => detail > 1 || (detail === 1 && (Config.OS.isIOS || Config.OS.isBrowserIOS))
@@ -121,6 +130,7 @@ const noteText = (event: Event) => event instanceof InputEvent && (accepted = ne
  */
 export function startClickGuard() {
   router.afterEach(noteRevealed)
+  router.afterEach(endPress)
   document.addEventListener('pointerdown', () => (touchedAt = performance.now()), { capture: true })
   document.addEventListener('mousedown', notePress, { capture: true })
   document.addEventListener('mousedown', guardPress, { capture: true })

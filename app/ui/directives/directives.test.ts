@@ -114,12 +114,15 @@ it('the second click of a double click does nothing to what the first has opened
   click(second!, 1, 50)
   expect(clicked).toHaveLength(4)
   // It saves for a while, and the press that comes just after it has closed is still meant for it.
-  for (const [wait, runs] of [
+  // What it has opened can be left by other ways, and the next press is meant for what lies below.
+  for (const [wait, runs, opens] of [
     [900, 5],
     [20, 7],
+    [900, 9, true],
   ] as const) {
     vi.advanceTimersByTime(1000)
     click(first!, 1, 50)
+    if (opens) noteOpened(first!)
     vi.advanceTimersByTime(wait)
     noteRevealed()
     vi.advanceTimersByTime(100)
@@ -130,7 +133,7 @@ it('the second click of a double click does nothing to what the first has opened
   click(first!, 1, 50)
   noteOpened(document.body)
   click(second!, 0, 50) // a key, of which Safari says the same place
-  expect(clicked).toHaveLength(9)
+  expect(clicked).toHaveLength(11)
   document.body.onclick = null
 })
 
