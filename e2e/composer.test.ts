@@ -458,6 +458,10 @@ test('where only owners write, everybody else is told so', async () => {
   expect(await message.getAttribute('placeholder')).toBe('Chat deactivated')
   expect(await message.isDisabled()).toBe(true)
   expect(await page.locator('.composer button').count()).toBe(0)
+  await page.locator('.zv-message__options').last().click()
+  await page.getByRole('button', { name: 'Copy text' }).waitFor()
+  expect(await page.getByRole('button', { name: 'Quote' }).count()).toBe(0)
+  await page.keyboard.press('Escape')
   for (const [tab, title] of [
     ['Images', 'Image gallery is still empty'],
     ['Documents', 'No documents shared yet'],

@@ -13,6 +13,7 @@ import type { CachedMessage } from '../data/CachedMessage'
 import { isUnconfirmed } from '../data/messageRules'
 import { MessagesCacheService } from '../data/MessagesCacheService'
 import { showChatPicture } from './chatPictures'
+import { copiedText } from './copiedText'
 import { showMessageActionSheet } from './messageActions'
 import { MessageActionSheetService } from './MessageActionSheetService'
 import { messageTime } from './messageTime'
@@ -44,6 +45,12 @@ export function useMessageController(props: MessageProps, quote: (message: Cache
   const canBeQuoted = computed(
     () => Boolean(props.quoteMessageActive) && !props.message.systemMessage && !isUnconfirmed(props.message),
   )
+  /** Pictures without words leave nothing to those who can neither answer nor delete them. */
+  const hasActions = computed(() => {
+    const { messageType, content } = props.message
+    const isOwner = props.groupWrapper?.isCurrentUserGroupOwner
+    return canBeQuoted.value || isOwn.value || isOwner || messageType !== 'TEXT' || Boolean(copiedText(content))
+  })
 
   /** Tells the controls of this message from those of all others. */
   const origin = computed(() => {
@@ -62,11 +69,12 @@ export function useMessageController(props: MessageProps, quote: (message: Cache
     author,
     isOwn,
     canBeQuoted,
+    hasActions,
     origin,
     quoteMessage,
 
     showMessageActionSheet(event?: Event) {
-      if (props.readOnly || !props.groupWrapper) return
+      if (props.readOnly || !props.groupWrapper || !hasActions.value) return
       const onQuote = canBeQuoted.value ? () => quote(props.message) : undefined
       showMessageActionSheet(props.groupWrapper, props.message, onQuote, event)
     },
