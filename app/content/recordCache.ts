@@ -232,6 +232,7 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
     ZvUpdateService.onStartup(name, () =>
       isRestored ? ZvUpdateService.callWithDelayAndLowPrio(task, firstRefresh, reload) : reload(),
     )
+    ZvUpdateService.onInterval(name, reload)
     ZvUpdateService.onSignInAndSignOut(
       name,
       () => ZvTaskPoolService.runWithHighPrio(`${task}_after_signin`, reload),

@@ -130,6 +130,7 @@ function loadAgainIfFailed() {
 function listenToHub(restored: boolean) {
   watch(() => groupParts.filter((part) => isSwitchedOff(part)).join(), followSwitches)
   ZvUpdateService.onStartup('groups', () => firstLoad(restored))
+  ZvUpdateService.onInterval('groups', () => reloadList())
   ZvUpdateService.onSignInAndSignOut(
     'groups',
     () => void ZvTaskPoolService.runWithHighPrio('groups_refresh_groups', () => reloadList()),

@@ -30,11 +30,16 @@ export function createTurns<Item>(idOf: (item: Item) => Id) {
 /** Behind other apps nothing is asked; without a line ever more rarely. */
 const canAsk = () => UserService.signedIn() && lifecycle.isOnline() && !lifecycle.isAway() && !lifecycle.isResting()
 
+/** In milliseconds: for what no badge tells of, such as new names and addresses of groups, channels and links. */
+const SELDOM = 600_000
+/** In milliseconds: what comes so soon after the start is loaded then anyway, and needs no first turn. */
+const LOADED_AFTER = 120_000
+
 /** `always`: also while the server, which tells of news, has none. */
-function onInterval(key: string, fn: () => unknown, ms: number, always = false) {
+function onInterval(key: string, fn: () => unknown, ms = SELDOM, always = false) {
   if (intervals.has(key)) return
   /** When the work began that has asked for everything, or is to do so. */
-  let begunAt = -Infinity
+  let begunAt = ms === SELDOM ? performance.now() + LOADED_AFTER : -Infinity
   let isUnfinished = false
   function run() {
     interval.isBehind = !canAsk()
