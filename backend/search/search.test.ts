@@ -98,6 +98,14 @@ test('what was typed into a form is found, also where its question once had choi
   expect(await count('u1', 'Licht am Kai')).toEqual({ forms: 1 })
 })
 
+test('documents are found by the place in which they lie, personal ones by that alone', async () => {
+  const namesFor = async (text: string) => (await find('u4', text)).documents?.map(({ entry }) => entry.filename)
+  const slips = ['Korrektur_P-1004.pdf', 'Abrechnung_P-1004.pdf']
+  for (const text of ['Gehaltsabrechnung', 'pay slip']) expect(await namesFor(text)).toEqual(slips)
+  expect(await namesFor('safety harbour')).toEqual(['Safety rules for the quay.pdf'])
+  expect(await namesFor('project harbour')).toBeUndefined()
+})
+
 test('nobody finds what he may not read', async () => {
   const tenant = server.tenant()
   write('r1', 'Zwetschge') // a chat of u1 and u4

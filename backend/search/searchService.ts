@@ -5,6 +5,7 @@ import { channelsOfUser } from '../channel/channels'
 import { articleFor, commentFor, postsOf, shownComments } from '../channel/posts'
 import { messagesOf } from '../chat/messages'
 import { documentsOf, metadataOf } from '../document/documents'
+import type { StoredFile } from '../document/files'
 import { clockTime } from '../event/dates'
 import { allEvents, eventFor, maySee, type StoredEvent } from '../event/events'
 import { signedIn, type CallEnv } from '../frame/call'
@@ -64,11 +65,17 @@ async function findNews(tenant: Tenant, me: User, find: FindNewest) {
   }
 }
 
+/** Personal documents are known by their kind and batch: their files have numbers for names. */
 async function findDocuments(tenant: Tenant, me: User, find: FindNewest) {
+  const placeOf = (file: StoredFile) => {
+    const { firstLevelName, secondLevelName } = metadataOf(tenant, me, file)
+    return [firstLevelName, secondLevelName]
+  }
   const found = await find(
     documentsOf(tenant, me),
     () => undefined, // they come in their order
-    ({ filename, details }) => [filename, details?.comment],
+    (file) => [file.filename, file.details?.comment, ...(file.owner?.type === 'dispatch_mapping' ? placeOf(file) : [])],
+    placeOf,
   )
   return found.map((file) => ({ entry: metadataOf(tenant, me, file) }))
 }
