@@ -49,4 +49,10 @@ test('what is called as it was typed stands first', () => {
   expect(findByName(teams, '12 team', String)).toEqual(['Team 312', 'Team 120', 'Team 12'])
   expect(findByName(teams, 'team 12 ', String)).toEqual(['Team 12', 'Team 120', 'Team 312'])
   expect(findByName(teams, '', String)).toEqual(teams)
+  expect(findByName(['Kitchen', 'Neuigkeiten', 'IT Support', 'Hamburg-IT'], 'it', String)).toEqual([
+    'IT Support',
+    'Hamburg-IT',
+    'Kitchen',
+    'Neuigkeiten',
+  ])
 })

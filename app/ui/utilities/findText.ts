@@ -33,14 +33,21 @@ export function finderOf(typed: string) {
   return (text: string) => terms.every((spellings) => spellings.some((word) => text.includes(word)))
 }
 
-/** The records whose name has each word that was typed: "Team 12" stands before "Team 120", and that before "Team 312". */
+/**
+ * The records whose name has each word that was typed: "Team 12" stands before "Team 120", and that before "Team 312". The
+ * beginnings of words come before what lies inside of them, so that "it" leads to "IT Support" and not to "Kitchen".
+ */
 export function findByName<T>(records: readonly T[], typed: string, nameOf: (record: T) => string | undefined) {
   const isFound = finderOf(typed)
   const [whole = ''] = spellingsOf(typed.trim())
-  const found: T[][] = [[], [], []]
+  const begins = nameFinderOf(typed)
+  const found: T[][] = [[], [], [], []]
   for (const record of records) {
     const name = searchable(nameOf(record))
-    if (isFound(name)) found[name.split('\n').includes(whole) ? 0 : name.includes(whole) ? 1 : 2]!.push(record)
+    if (!isFound(name)) continue
+    const isInOrder = name.includes(whole)
+    const rank = name.split('\n').includes(whole) ? 0 : !isInOrder ? 3 : begins(searchableNames(nameOf(record))) ? 1 : 2
+    found[rank]!.push(record)
   }
   return found.flat()
 }
