@@ -13,7 +13,8 @@ const isMarked = () => (history.state as { ownHistory?: boolean } | null)?.ownHi
  */
 const mark = () => ({ ownHistory: true, isSkipped: navigator.userActivation?.isActive === false })
 
-function holdAgain() {
+function holdAgain({ altKey, metaKey }: MouseEvent | KeyboardEvent) {
+  if (altKey || metaKey) return // the keys for "back" begin so, and it would end at the same screen
   const { history: routes } = router.options
   const { isSkipped } = (history.state ?? {}) as { isSkipped?: boolean }
   if (!isSkipped || !navigator.userActivation.isActive) return
@@ -102,7 +103,7 @@ function returnFirst({ fullPath }: RouteLocation) {
 }
 
 function watch() {
-  for (const press of ['click', 'keydown']) window.addEventListener(press, holdAgain, true)
+  for (const press of ['click', 'keydown'] as const) window.addEventListener(press, holdAgain, true)
   let isBack = false
   router.options.history.listen((_to, _from, { direction }) => {
     isBack = direction === 'back'
