@@ -348,9 +348,11 @@ test('no slip ends a registration: reloading and leaving ask first, a swipe does
   expect(await names.isVisible()).toBe(true)
 
   // The camera has ended the phone's browser.
+  await names.fill('Evelina')
   page.once('dialog', (leaving) => leaving.accept())
   await page.reload()
   await names.waitFor()
+  expect(await names.inputValue()).toBe('Evelina')
   await press(page, 'Cancel')
   await press(page, 'Discard changes')
   await profile.waitFor({ state: 'detached' })

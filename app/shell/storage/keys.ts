@@ -78,6 +78,7 @@ export const LOSSES = {
 
 /** What a visitor writes, in the storage of this tab. */
 export const VISITOR_FORM = 'zv.visitorForm'
+export const REGISTRATION = 'zv.registration'
 
 /** The signed-in user's language, which the start needs before the database has answered. */
 export const USER_LANGUAGE = 'userLanguage'
