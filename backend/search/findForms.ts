@@ -1,12 +1,12 @@
 import type { FormItem, FormType } from '@/form/data/Form'
 import type { FoundSending } from '@/search/data/FullTextSearchService'
 import type { User } from '@/user/data/User'
-import { allForms, asShown, isWith, maySee, type StoredForm } from '../form/forms'
+import { allForms, asShown, isAnonymous, isWith, maySee, type StoredForm } from '../form/forms'
 import { sendingsFor } from '../form/sendings'
 import { formFor } from '../form/shownForm'
 import { templatesOf } from '../form/templates'
 import type { Tenant } from '../frame/tenant'
-import { wordsIn, type FindNewest } from './findNewest'
+import { namesOfPerson, wordsIn, type FindNewest } from './findNewest'
 
 const lastStep = ({ histories }: Pick<StoredForm, 'histories'>) => histories.at(-1)?.createdAt
 
@@ -24,7 +24,13 @@ export async function findForms(tenant: Tenant, me: User, find: FindNewest) {
     (form) =>
       form.type === 'form' && form.flowState !== 'INIT' && templateIds.has(form.templateId) && maySee(tenant, me, form),
   )
-  const found = await find(forms, lastStep, (form) => [form.title, ...asShown(form).items.flatMap(answerOf)])
+  const senderOf = (form: StoredForm) => (isAnonymous(form, 'INIT') ? undefined : form.startedBy)
+  const found = await find(
+    forms,
+    lastStep,
+    (form) => [form.title, ...asShown(form).items.flatMap(answerOf)],
+    (form) => namesOfPerson(tenant, senderOf(form)),
+  )
   return found.map((form) => formFor(tenant, me, form))
 }
 

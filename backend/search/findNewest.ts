@@ -1,5 +1,6 @@
 import { pauses } from '../frame/inSlices'
-import type { Iso, Ms, Multilingual } from '@/shell/records'
+import type { Tenant } from '../frame/tenant'
+import type { Id, Iso, Ms, Multilingual } from '@/shell/records'
 import { getTextWithoutHtmlTags, withBlanksAtBreaks } from '@/ui/utilities/htmlText'
 import { searchable, termsOf } from '@/ui/utilities/findText'
 
@@ -11,6 +12,12 @@ const MOST = 30
 
 /** What people read of a rich text. In names, titles and answers a "<" is a sign like any other. */
 export const wordsIn = (html = '') => getTextWithoutHtmlTags(withBlanksAtBreaks(html.replace(MARK, ' ')))
+
+/** How people name somebody whose words they look for. */
+export function namesOfPerson(tenant: Tenant, userId: Id | undefined) {
+  const { firstname, lastname, alias } = tenant.users.get(userId ?? '') ?? {}
+  return [firstname, lastname, alias]
+}
 
 const plain = (texts: Text[]) =>
   searchable(...texts.flatMap((text) => (typeof text === 'string' ? text : Object.values(text ?? {}))))

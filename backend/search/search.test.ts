@@ -82,6 +82,26 @@ test('each word is found for itself, however it is written, and coming events be
   expect(events?.map(({ name }) => name)).toEqual([1, 2, -1, -2].map((years) => `Zwetschge ${years}`))
 })
 
+test.each([
+  ['articles', 'Parkausweise Neuigkeiten'],
+  ['comments', 'Oma Nina'],
+  ['documents', 'Speiseplan Neuigkeiten'],
+  ['events', 'workshop harbour'],
+  ['forms', 'Urlaubsantrag Öztürk'],
+] as const)('beside a word of its own others name whose it is, or where: %s by "%s"', async (kind, text) =>
+  expect((await find('u4', text))[kind]).toHaveLength(1),
+)
+
+test('a post is found by its writer only where it names them', async () => {
+  const post = [...postsOf(server.tenant()).values()].find(({ languages }) => languages.de?.heading === 'Parkausweise')!
+  const { lastname } = server.tenant().users.get(post.authorUserId)!
+  const countWhen = async (showAuthorEnabled: boolean) => {
+    post.showAuthorEnabled = showAuthorEnabled
+    return (await count('u4', `Parkausweise ${lastname}`)).articles
+  }
+  expect([await countWhen(true), await countWhen(false)]).toEqual([1, undefined])
+})
+
 test('a "<" in a name is no markup: what follows it is found', async () => {
   const event = allEvents(server.tenant()).find(
     ({ groupId, published, markedAsTrash }) => groupId === 'g1' && published && !markedAsTrash,

@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import type { FullTextSearchResult } from '@/search/data/FullTextSearchService'
 import type { User } from '@/user/data/User'
 import { channelsOfUser } from '../channel/channels'
-import { articleFor, commentFor, postsOf, shownComments } from '../channel/posts'
+import { articleFor, commentFor, postsOf, seesWriter, shownComments, type Post } from '../channel/posts'
 import { messagesOf } from '../chat/messages'
 import { documentsOf, metadataOf } from '../document/documents'
 import type { StoredFile } from '../document/files'
@@ -11,7 +11,7 @@ import { allEvents, eventFor, maySee, type StoredEvent } from '../event/events'
 import { signedIn, type CallEnv } from '../frame/call'
 import { groupsWith } from '../frame/membership'
 import type { Tenant } from '../frame/tenant'
-import { newestFinderOf, wordsIn, type FindNewest } from './findNewest'
+import { namesOfPerson, newestFinderOf, wordsIn, type FindNewest } from './findNewest'
 import { findForms, findSendings } from './findForms'
 
 export const searchService = new Hono<CallEnv>()
@@ -27,19 +27,18 @@ async function findMessages(tenant: Tenant, me: User, find: FindNewest) {
     written,
     ({ message }) => message.creationDate,
     ({ message }) => [wordsIn(message.content)],
-    ({ name, message }) => {
-      const { firstname, lastname, alias } = tenant.users.get(message.userId) ?? {}
-      return [name, firstname, lastname, alias]
-    },
+    ({ name, message }) => [name, ...namesOfPerson(tenant, message.userId)],
   )
   return found.map(({ groupId, message }) => ({ ...message, groupId }))
 }
 
 async function findNews(tenant: Tenant, me: User, find: FindNewest) {
-  const channelIds = new Set(channelsOfUser(tenant, me).map(({ id }) => id))
+  const channels = new Map(channelsOfUser(tenant, me).map((channel) => [channel.id, channel]))
   const posts = [...postsOf(tenant).values()].filter(
-    ({ channelId, published, deleted }) => published && !deleted && channelIds.has(channelId),
+    ({ channelId, published, deleted }) => published && !deleted && channels.has(channelId),
   )
+  const writerOf = (post: Post) =>
+    seesWriter(tenant, channels.get(post.channelId)!, me, post) ? post.authorUserId : undefined
   const articles = await find(
     posts,
     ({ publishedAt }) => publishedAt,
@@ -50,11 +49,13 @@ async function findNews(tenant: Tenant, me: User, find: FindNewest) {
         texts.teaserText,
         wordsIn(texts.contentText),
       ]),
+    (post) => [channels.get(post.channelId)!.names, ...namesOfPerson(tenant, writerOf(post))],
   )
   const comments = await find(
     posts.flatMap((post) => Array.from(shownComments(post).values(), (comment) => ({ post, comment }))),
     ({ comment }) => comment.createdAt,
     ({ comment }) => [wordsIn(comment.text)],
+    ({ post, comment }) => [channels.get(post.channelId)!.names, ...namesOfPerson(tenant, comment.authorUserId)],
   )
   return {
     articles: articles.map((post) => articleFor(tenant, me, post)),
@@ -67,17 +68,19 @@ async function findNews(tenant: Tenant, me: User, find: FindNewest) {
 
 /** Personal documents are known by their kind and batch: their files have numbers for names. */
 async function findDocuments(tenant: Tenant, me: User, find: FindNewest) {
-  const placeOf = (file: StoredFile) => {
-    const { firstLevelName, secondLevelName } = metadataOf(tenant, me, file)
-    return [firstLevelName, secondLevelName]
-  }
+  const shown = (file: StoredFile) => metadataOf(tenant, me, file)
+  const placeOf = ({ firstLevelName, secondLevelName }: ReturnType<typeof shown>) => [firstLevelName, secondLevelName]
   const found = await find(
     documentsOf(tenant, me),
     () => undefined, // they come in their order
-    (file) => [file.filename, file.details?.comment, ...(file.owner?.type === 'dispatch_mapping' ? placeOf(file) : [])],
-    placeOf,
+    (file) => [
+      file.filename,
+      file.details?.comment,
+      ...(file.owner?.type === 'dispatch_mapping' ? placeOf(shown(file)) : []),
+    ],
+    (file) => [...placeOf(shown(file)), ...namesOfPerson(tenant, shown(file).uploadBy)],
   )
-  return found.map((file) => ({ entry: metadataOf(tenant, me, file) }))
+  return found.map((file) => ({ entry: shown(file) }))
 }
 
 /** Later than any event. */
@@ -95,11 +98,12 @@ async function findEvents(tenant: Tenant, me: User, find: FindNewest) {
     const group = groups.get(event.groupId)
     return group && !event.markedAsTrash && maySee(tenant, group, me, event)
   })
-  const found = await find(events, orderOf, ({ name, description, selectedLocation }) => [
-    name,
-    description,
-    selectedLocation,
-  ])
+  const found = await find(
+    events,
+    orderOf,
+    ({ name, description, selectedLocation }) => [name, description, selectedLocation],
+    ({ groupId }) => [groups.get(groupId)!.name],
+  )
   return found.map((event) => eventFor(tenant, me, event))
 }
 
