@@ -1,4 +1,5 @@
 import { reactive, toRaw } from 'vue'
+import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
@@ -58,6 +59,8 @@ function forget(groupId: Id, eventId: Id, deleteCalendarEntry: boolean) {
   eventStore.markDeleted(eventId)
   if (!held) return false
   eventStore.remove(groupId, eventId)
+  for (const galleryId of held.event.documentGalleryIds ?? [])
+    ZvDocumentCacheService.removeDocumentFromCache(groupId, galleryId)
   void ZvFileCacheService.clearEventCache(groupId, eventId)
   if (deleteCalendarEntry) void eventCalendar.remove(held)
   return true
