@@ -143,10 +143,14 @@ it.each([
   ['goes back', [16, 0, -60], 'touchend', false],
   ['has gone far at once', [120], 'touchmove', true],
   ['is taken over by the system', [16, 90], 'touchcancel', false],
-])('a finger that %s (%j, %s) has swiped: %s', (_, way, last, isSwipe) => {
+  ['is joined by another', [16, 90], 'touchmove', false, 2],
+])('a finger that %s (%j, %s) has swiped: %s', (_, way, last, isSwipe, fingers = 1) => {
   const act = vi.fn<() => void>()
   const move = (x: number, type = 'touchmove') => {
-    const event = Object.assign(new Event(type), { changedTouches: [{ clientX: x, clientY: 0 }] })
+    const event = Object.assign(new Event(type), {
+      changedTouches: [{ clientX: x, clientY: 0 }],
+      touches: { length: fingers },
+    })
     document.body.dispatchEvent(event)
     return event
   }

@@ -19,6 +19,7 @@ export const wholeSwipe = (act: (swipe: Swipe) => void) => (swipe: Swipe) => {
   const over = new AbortController()
 
   function follow(next: TouchEvent) {
+    if (next.touches.length > 1) return over.abort() // two fingers enlarge the page
     const isFar = placeOf(next) - start >= FAR
     if (next.type === 'touchmove' && !isFar) return
     over.abort()
