@@ -121,6 +121,7 @@ test('what somebody reads in a post stays in sight when the phone is turned', as
   await page.getByRole('heading', { name: 'Night shift' }).click()
   const text = post(page).locator('.zv-dialog__content')
   const read = post(page).getByText('They load').nth(9)
+  await post(page).getByRole('heading', { name: 'Night shift' }).click({ trial: true }) // the dialog has come to rest
   await read.evaluate((paragraph) => paragraph.scrollIntoView())
   await rendered(page)
   const below = async () => Math.round((await read.boundingBox())!.y - (await text.boundingBox())!.y)
