@@ -28,8 +28,12 @@ test('a festival of three days stands on all three, in the list and in the feed,
   const year = new Date().getFullYear() + 1
   const next = page.locator('main').getByRole('button', { name: 'Next' })
   await next.dblclick() // as fast as people turn the months
-  const inTwoMonths = new Date(year - 1, new Date().getMonth() + 2)
-  const monthName = inTwoMonths.toLocaleDateString('en', { month: 'long', year: 'numeric' })
+  // In Berlin it can be next month already.
+  const monthName = await page.evaluate(() => {
+    const now = new Date()
+    const inTwoMonths = new Date(now.getFullYear(), now.getMonth() + 2)
+    return inTwoMonths.toLocaleDateString('en', { month: 'long', year: 'numeric' })
+  })
   await page.getByRole('heading', { name: monthName }).waitFor()
   while (!(await day(page, `${year}-07-15`).isVisible())) await next.click()
   await day(page, `${year}-07-03`).click()
