@@ -78,7 +78,10 @@ async function findDocuments(tenant: Tenant, me: User, find: FindNewest) {
       file.details?.comment,
       ...(file.owner?.type === 'dispatch_mapping' ? placeOf(shown(file)) : []),
     ],
-    (file) => [...placeOf(shown(file)), ...namesOfPerson(tenant, shown(file).uploadBy)],
+    (file) => {
+      const entry = shown(file)
+      return [...placeOf(entry), ...namesOfPerson(tenant, entry.uploadBy)]
+    },
   )
   return found.map((file) => ({ entry: shown(file) }))
 }
