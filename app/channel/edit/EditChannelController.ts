@@ -2,6 +2,7 @@ import { computed, reactive } from 'vue'
 import { recordSaving } from '@/content/recordSaving'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { rolesOf } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { WHITE } from '@/ui/color-scheme/schemeColors'
 import { isNameMissing } from '@/ui/modal/missingName'
@@ -11,7 +12,6 @@ import { PermissionService } from '@/user/roles/PermissionService'
 import type { Channel, ChannelType } from '../data/Channel'
 import { ChannelCacheService } from '../data/ChannelCacheService'
 import type { EditChannelParameters } from '../dialogs'
-import { rolesOf } from '@/shell/records'
 
 /** `formOf` and the server give the rest. */
 type NewChannel = Omit<
