@@ -40,6 +40,7 @@ const ownLikes = createSavedMarks({
     if (comment) return takeComment.get(comment.commentId)?.(comment)
     const channelWrapper = channelCache.find(article.channelId)
     if (channelWrapper) fileArticle(channelWrapper, article)
+    else articleStore.take(article) // just after signing in: a list that is on its way doesn't know the like yet
     void newestPosts.refresh()
   },
   show(liked, place) {
