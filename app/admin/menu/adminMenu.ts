@@ -19,7 +19,7 @@ import {
   mdiViewDashboardOutline,
 } from '@quasar/extras/mdi-v7'
 import { formIcons } from '@/notification/formIcons'
-import type { TextKey } from '@/shell/languages/texts'
+import type { KeyUnder, TextKey } from '@/shell/languages/texts'
 
 interface AdminEntry {
   /** The name of the state without "app-admin.main.". */
@@ -30,94 +30,56 @@ interface AdminEntry {
   icon: string
 }
 
+const link = (name: KeyUnder<'app-admin-sidemenu.link.label'>) => `app-admin-sidemenu.link.label.${name}` as const
+
 /** All screens of the console, as its menu shows them. */
 export const adminMenu: { title: TextKey; entries: AdminEntry[] }[] = [
   {
-    title: 'app-admin-sidemenu.link.label.dashboard',
-    entries: [{ state: 'dashboard', label: 'app-admin-sidemenu.link.label.dashboard', icon: mdiViewDashboardOutline }],
+    title: link('dashboard'),
+    entries: [{ state: 'dashboard', label: link('dashboard'), icon: mdiViewDashboardOutline }],
   },
   {
-    title: 'app-admin-sidemenu.link.label.statistics',
+    title: link('statistics'),
     entries: [
-      {
-        state: 'statistics-user',
-        label: 'app-admin-sidemenu.link.label.statistics-user-engagement',
-        icon: mdiChartLine,
-      },
-      {
-        state: 'statistics-communication',
-        label: 'app-admin-sidemenu.link.label.statistics-communication',
-        icon: mdiNewspaperVariantOutline,
-      },
-      {
-        state: 'statistics-collaboration',
-        label: 'app-admin-sidemenu.link.label.statistics-collaboration',
-        icon: mdiForumOutline,
-      },
+      { state: 'statistics-user', label: link('statistics-user-engagement'), icon: mdiChartLine },
+      { state: 'statistics-communication', label: link('statistics-communication'), icon: mdiNewspaperVariantOutline },
+      { state: 'statistics-collaboration', label: link('statistics-collaboration'), icon: mdiForumOutline },
     ],
   },
   {
     title: 'app-admin-sidemenu.header.label.content',
     entries: [
-      { state: 'channels', label: 'app-admin-sidemenu.link.label.channels', icon: mdiNewspaperVariantOutline },
-      {
-        state: 'managed-groups',
-        label: 'app-admin-sidemenu.link.label.managed_groups',
-        icon: mdiAccountGroupOutline,
-      },
+      { state: 'channels', label: link('channels'), icon: mdiNewspaperVariantOutline },
+      { state: 'managed-groups', label: link('managed_groups'), icon: mdiAccountGroupOutline },
       ...(['form', 'campaign', 'survey'] as const).map((type) => ({
         state: 'form-templates',
         type,
         label: `common.label.${type}s` as const,
         icon: formIcons[type],
       })),
-      {
-        state: 'calendar',
-        label: 'app-admin-sidemenu.link.label.calendars',
-        icon: mdiCalendarMonthOutline,
-      },
-      { state: 'map', label: 'app-admin-sidemenu.link.label.maps', icon: mdiMapOutline },
-      { state: 'links', label: 'app-admin-sidemenu.link.label.links', icon: mdiLinkVariant },
-      {
-        state: 'document-dispatch',
-        label: 'common.label.document-dispatch',
-        icon: mdiFileMoveOutline,
-      },
+      { state: 'calendar', label: link('calendars'), icon: mdiCalendarMonthOutline },
+      { state: 'map', label: link('maps'), icon: mdiMapOutline },
+      { state: 'links', label: link('links'), icon: mdiLinkVariant },
+      { state: 'document-dispatch', label: 'common.label.document-dispatch', icon: mdiFileMoveOutline },
     ],
   },
   {
-    title: 'app-admin-sidemenu.link.label.users',
+    title: link('users'),
     entries: [
-      {
-        state: 'user-administration',
-        label: 'app-admin-sidemenu.link.label.user-administration',
-        icon: mdiAccountOutline,
-      },
-      { state: 'user-groups', label: 'app-admin-sidemenu.link.label.user-groups', icon: mdiAccountMultipleOutline },
-      {
-        state: 'user-profile-fields',
-        label: 'app-admin-sidemenu.link.label.user-profile-custom-fields',
-        icon: mdiCardAccountDetailsOutline,
-      },
-      { state: 'user-import', label: 'app-admin-sidemenu.link.label.user-import', icon: mdiAccountArrowLeftOutline },
-      { state: 'user-export', label: 'app-admin-sidemenu.link.label.user-export', icon: mdiAccountArrowRightOutline },
-      { state: 'active-directory', label: 'app-admin-sidemenu.link.label.active-directory', icon: mdiMicrosoftWindows },
+      { state: 'user-administration', label: link('user-administration'), icon: mdiAccountOutline },
+      { state: 'user-groups', label: link('user-groups'), icon: mdiAccountMultipleOutline },
+      { state: 'user-profile-fields', label: link('user-profile-custom-fields'), icon: mdiCardAccountDetailsOutline },
+      { state: 'user-import', label: link('user-import'), icon: mdiAccountArrowLeftOutline },
+      { state: 'user-export', label: link('user-export'), icon: mdiAccountArrowRightOutline },
+      { state: 'active-directory', label: link('active-directory'), icon: mdiMicrosoftWindows },
     ],
   },
   {
     title: 'app-admin-sidemenu.header.label.system',
     entries: [
-      {
-        state: 'configuration-design',
-        label: 'app-admin-sidemenu.link.label.app-configuration-design',
-        icon: mdiPaletteOutline,
-      },
-      {
-        state: 'configuration-legal',
-        label: 'app-admin-sidemenu.link.label.app-configuration-legal',
-        icon: mdiScaleBalance,
-      },
-      { state: 'configuration', label: 'app-admin-sidemenu.link.label.app-configuration', icon: mdiCogOutline },
+      { state: 'configuration-design', label: link('app-configuration-design'), icon: mdiPaletteOutline },
+      { state: 'configuration-legal', label: link('app-configuration-legal'), icon: mdiScaleBalance },
+      { state: 'configuration', label: link('app-configuration'), icon: mdiCogOutline },
     ],
   },
 ]
