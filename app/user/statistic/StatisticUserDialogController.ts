@@ -7,7 +7,6 @@ import type { SmallProfile } from '../data/User'
 import { UserCacheService } from '../data/UserCacheService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { isPrinting } from '@/ui/utilities/printing'
-import { openProfile } from '../openProfile'
 
 export interface ReadStatisticEntry {
   userId: Id
@@ -166,10 +165,7 @@ export function useStatisticUserDialogController(parameters: StatisticUserDialog
     follow,
     loadAudience,
     showMore,
-    openUserProfileModal: openProfile,
-    putElementOfAnotherUserAsRead: ({ userId }: ShownUser) =>
-      change(parameters.putAsRead && (() => parameters.putAsRead!(userId))),
-    putElementOfAnotherUserAsUnread: ({ userId }: ShownUser) =>
-      change(parameters.putAsUnread && (() => parameters.putAsUnread!(userId))),
+    /** Says of somebody that they have done it, or that they haven't. */
+    put: (as: 'putAsRead' | 'putAsUnread', { userId }: ShownUser) => change(() => parameters[as]!(userId)),
   }
 }
