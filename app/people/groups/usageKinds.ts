@@ -50,12 +50,12 @@ export interface ShownKind extends Pick<UsageKind, 'sections'> {
 }
 
 /** A usage with what its editor gets. */
-type Found<Parameters> = Omit<Usage, 'edit'> & { parameters: Parameters }
+type Found<Parameters> = Omit<Usage, 'id' | 'edit'> & { parameters: Parameters }
 
 type Restrictions = (Partial<Restriction> | null | undefined)[]
 
 /** `restrictionsOf`: where a record can name user groups. Finding fails when the records can't be loaded. */
-export function kind<T, Parameters extends object>(
+export function kind<T extends { id: Id }, Parameters extends object>(
   sections: TextKey[],
   load: () => Promise<T[]>,
   restrictionsOf: (record: T) => Restrictions,
@@ -63,23 +63,17 @@ export function kind<T, Parameters extends object>(
   usageOf: (record: T) => Found<Parameters>,
 ): UsageKind {
   /** Somebody else can have taken the user group out since the usages were found. */
-  const renew = async (id: Id) =>
-    (
-      await findNewest(
-        load().then((records) => records.map(usageOf)),
-        (usage) => usage.id === id,
-      )
-    ).parameters
-  const withEditor = ({ parameters, ...usage }: Found<Parameters>) => ({
-    ...usage,
-    edit: () => show({ ...parameters, renewed: renew(usage.id) }),
-  })
+  const renew = async (id: Id) => usageOf(await findNewest(load(), (record) => record.id === id)).parameters
+  function withEditor(record: T): Usage {
+    const { parameters, ...usage } = usageOf(record)
+    return { ...usage, id: record.id, edit: () => show({ ...parameters, renewed: renew(record.id) }) }
+  }
   return {
     sections,
     async find(userGroupId) {
       const isNamed = (record: T) =>
         !userGroupId || restrictionsOf(record).some((restriction) => restriction?.userGroupIds?.includes(userGroupId))
-      return (await load()).filter(isNamed).map((record) => withEditor(usageOf(record)))
+      return (await load()).filter(isNamed).map(withEditor)
     },
   }
 }
@@ -107,7 +101,6 @@ export const usageKinds = [
     (channel) => {
       const channelWrapper = ChannelCacheService.initChannelForAppAdminRealm(channel)
       return {
-        id: channel.id,
         name: channelWrapper.name,
         picture: () => h(ChannelIcon, { channelWrapper }),
         keepers: [channel.ownerRestriction],
@@ -124,7 +117,6 @@ export const usageKinds = [
     (group) => {
       const groupWrapper = GroupCacheService.initGroupForAppAdminRealm(group)
       return {
-        id: group.id,
         name: groupWrapper.displayName,
         picture: () => h(GroupPicture, { groupWrapper, size: 40 }),
         keepers: [group.ownerRestriction],
@@ -138,7 +130,6 @@ export const usageKinds = [
     stepsOf,
     ZvModalService.showAddOrEditFormTemplate,
     (formTemplate) => ({
-      id: formTemplate.id,
       name: shortName(nameOf(formTemplate.title)),
       icon: formIcons[formTemplate.type],
       section: formSections[formTemplate.type],
@@ -154,7 +145,6 @@ export const usageKinds = [
     rolesOf,
     ZvModalService.showAddOrEditCalendar,
     (calendar) => ({
-      id: calendar.id,
       name: shortName(nameOf(calendar.names)),
       icon: mdiCalendarMonthOutline,
       keepers: [calendar.ownerRestriction],
@@ -162,7 +152,6 @@ export const usageKinds = [
     }),
   ),
   kind(['common.label.maps'], MapCacheService.loadAll, rolesOf, ZvModalService.showAddOrEditMap, (map) => ({
-    id: map.id,
     name: shortName(nameOf(map.names)),
     icon: mdiMapOutline,
     keepers: [map.ownerRestriction],
@@ -174,7 +163,6 @@ export const usageKinds = [
     ({ readerRestriction }) => [readerRestriction],
     ZvModalService.showAddOrEditLink,
     (link) => ({
-      id: link.id,
       name: shortName(nameOf(link.names)),
       icon: mdiLinkVariant,
       parameters: { link },
@@ -186,7 +174,6 @@ export const usageKinds = [
     ({ ownerRestriction }) => [ownerRestriction],
     ZvModalService.showAddOrEditDocumentDispatchDefinition,
     (documentDispatchDefinition) => ({
-      id: documentDispatchDefinition.id,
       name: nameOf(documentDispatchDefinition.title),
       icon: mdiTrayArrowUp,
       keepers: [documentDispatchDefinition.ownerRestriction],

@@ -11,7 +11,6 @@ const userGroups = kind(
   () => [],
   ZvModalService.showAddOrEditUserGroup,
   (userGroup) => ({
-    id: userGroup.id,
     name: nameOf(userGroup.title),
     icon: mdiAccountMultipleOutline,
     // A rule brings others by itself.
