@@ -1,6 +1,7 @@
 import { computed, nextTick, reactive, ref, shallowRef } from 'vue'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { succeeds } from '@/shell/succeeds'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -17,13 +18,6 @@ import type { EditTemplateParameters, EditTemplateResult } from '../dialogs'
 import { duplicateTemplate, keptName, newTemplate, type EditedTemplate } from './editedTemplate'
 import { offerSending } from './offerSending'
 import { keyOf, removeLanguage } from './questions'
-
-/** Runs a change, and tells whether it has worked. Of a failure the cache tells the user. */
-const succeeds = (work: () => Promise<unknown>, text?: string) =>
-  withSpinner(work, text).then(
-    () => true,
-    () => false,
-  )
 
 /** Hands over the last words of the description, which its editor tells a moment later. */
 type Flush = () => Promise<unknown>
@@ -63,13 +57,13 @@ export function useEditTemplateController(
 
   async function start() {
     if (formTemplate) return
-    if (!(await succeeds(() => create(template)))) work.close()
+    if (!(await succeeds(withSpinner(() => create(template))))) work.close()
   }
 
   async function duplicate() {
     await flush()
-    const isCreated = await succeeds(() => create(duplicateTemplate(template)), t('common.notification.save_progress'))
-    if (isCreated) isNew.value = isDuplicate.value = true
+    const creation = withSpinner(() => create(duplicateTemplate(template)), t('common.notification.save_progress'))
+    if (await succeeds(creation)) isNew.value = isDuplicate.value = true
   }
 
   async function openSettings() {
@@ -126,7 +120,7 @@ export function useEditTemplateController(
         t(`add-or-edit-form-template.popup.title.delete-${copy.type}-template`),
         t('add-or-edit-form-template.popup.body.delete-form-template'),
       )
-      if (!isWanted || !(await succeeds(() => FormCacheService.deleteFormTemplate(copy as FormTemplate))))
+      if (!isWanted || !(await succeeds(withSpinner(() => FormCacheService.deleteFormTemplate(copy as FormTemplate)))))
         return undefined
       NotificationFactory.success()
       return 'form_template_deleted'

@@ -2,6 +2,7 @@ import { reactive, shallowRef } from 'vue'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { t, type PopupUnder } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
+import { succeeds } from '@/shell/succeeds'
 import { isNameMissing } from '@/ui/modal/missingName'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -51,15 +52,6 @@ const update = (id: Id, before: Edited, edited: Edited) =>
     send: (merged) => UserCacheService.updateUserGroup({ ...merged, id }),
   })
 
-/** Runs a change of the group. The user has been told of a failure where it happens. */
-const change = async <T>(request: () => Promise<T>, text?: string) => {
-  try {
-    return await withSpinner(request, text)
-  } catch {
-    return undefined
-  }
-}
-
 export function useEditUserGroupController(group: UserGroup | undefined, closeModal: CloseModal<Result>) {
   const { copy, cancel, finish } = useWorkingCopy<Edited, Result>({
     name: 'AddOrEditUserGroupController',
@@ -75,10 +67,8 @@ export function useEditUserGroupController(group: UserGroup | undefined, closeMo
       if (!record.everybody && !record.userVisibility && !record.additionalUserIds.length)
         return void ZvPopupService.alert(...popup('no_user_selected'))
       if (!(await PermissionService.showReallySaveDialog())) return undefined
-      const saved = await change(
-        () => (group ? update(group.id, before, record) : UserCacheService.createUserGroup(record)),
-        t('common.notification.save_progress'),
-      )
+      const send = () => (group ? update(group.id, before, record) : UserCacheService.createUserGroup(record))
+      const saved = await withSpinner(send, t('common.notification.save_progress')).catch(() => undefined) // told there
       if (saved) NotificationFactory.success(t('common.notification.save_success'))
       return saved
     })
@@ -89,8 +79,7 @@ export function useEditUserGroupController(group: UserGroup | undefined, closeMo
       if (!(await ZvPopupService.confirmDeletion(...popup('delete_user_group')))) return undefined
       // Somebody else can have used the group while the question was open.
       if (!(await mayDelete(group!))) return undefined
-      const isDeleted = await change(() => UserCacheService.deleteUserGroup(group!).then(() => true))
-      if (!isDeleted) return undefined
+      if (!(await succeeds(withSpinner(() => UserCacheService.deleteUserGroup(group!))))) return undefined
       NotificationFactory.success()
       return 'user_group_deleted'
     })
