@@ -3,7 +3,7 @@ import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { t } from '@/shell/languages/texts'
+import { noticeTexts } from '@/shell/languages/popupTexts'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
@@ -135,8 +135,5 @@ async function gotoStateForgotpassword(code?: string) {
 
 /** Refuses links to what this version doesn't have. */
 function gotoUnknown() {
-  void NotificationFactory.error(
-    t('appconfig.notification.body.url_not_found'),
-    t('appconfig.notification.title.url_not_found'),
-  )
+  void NotificationFactory.error(...noticeTexts('appconfig.notification', 'url_not_found'))
 }

@@ -9,6 +9,7 @@ import { leadToSignIn } from '@/navigation/signedOut'
 import type { Id } from '@/shell/records'
 import { BASE_CONFIG } from '@/shell/config'
 import { appEvents } from '@/shell/events'
+import { noticeTexts } from '@/shell/languages/popupTexts'
 import { t } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
@@ -68,10 +69,7 @@ async function toEventWithoutGroupId(eventId: Id) {
     }
   }
   if (groupId) return toEvent(groupId, eventId)
-  void NotificationFactory.error(
-    t('navigation.notification.error.body.event_not_found'),
-    t('navigation.notification.error.title.event_not_found'),
-  )
+  void NotificationFactory.error(...noticeTexts('navigation.notification.error', 'event_not_found'))
   throw new Error(`The event ${eventId} doesn't exist`)
 }
 

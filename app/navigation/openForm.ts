@@ -1,5 +1,5 @@
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { t } from '@/shell/languages/texts'
+import { popupTexts } from '@/shell/languages/popupTexts'
 import type { Id } from '@/shell/records'
 import { subjects, userServices } from '@/shell/subjects'
 import { reachArea } from './moves'
@@ -24,10 +24,7 @@ export async function openForm(formId: Id) {
   if (!found) return false
   const form = found.loaded
   if (!form || form.isOff) {
-    void ZvPopupService.alert(
-      t('navigation.notification.error.title.no_access_to_this_entry'),
-      t('navigation.notification.error.body.no_access_to_this_entry'),
-    )
+    void ZvPopupService.alert(...popupTexts('navigation.notification.error', 'no_access_to_this_entry'))
     return false
   }
   // The form comes after the screen below: the way out of the console closes all dialogs.

@@ -1,4 +1,5 @@
 import { appEvents } from '@/shell/events'
+import { noticeTexts } from '@/shell/languages/popupTexts'
 import { t } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -18,11 +19,7 @@ export function offerSignIn(body: string, title: string) {
   })
 }
 
-export const sayNotSignedIn = () =>
-  offerSignIn(
-    t('navigation.notification.error.body.not_signed_in'),
-    t('navigation.notification.error.title.not_signed_in'),
-  )
+export const sayNotSignedIn = () => offerSignIn(...noticeTexts('navigation.notification.error', 'not_signed_in'))
 
 /** For posts that aren't public, or not yet: whoever has been sent the link may have no account. */
 export const sayPostNotPublic = () =>

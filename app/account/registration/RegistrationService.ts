@@ -1,5 +1,6 @@
 import { h } from 'vue'
 import { Config } from '@/shell/config'
+import { popupTexts } from '@/shell/languages/popupTexts'
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
@@ -87,11 +88,7 @@ async function signInWithCompanyAccount() {
 
 /** A visitor's unsent form ends with their time as a visitor. */
 const acceptsLosses = () =>
-  ZvPopupService.confirm(
-    t('signin.question.title.losses_of_visitor'),
-    t('signin.question.body.losses_of_visitor'),
-    t('common.button.log_in'),
-  )
+  ZvPopupService.confirm(...popupTexts('signin.question', 'losses_of_visitor'), t('common.button.log_in'))
 
 /** For the sign-in button of the public area, which stays on screen until the home screen of a new session has loaded. */
 async function handleSignIn() {

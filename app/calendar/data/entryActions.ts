@@ -1,3 +1,4 @@
+import { popupTexts } from '@/shell/languages/popupTexts'
 import { t } from '@/shell/languages/texts'
 import { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
 import { saveToDeviceCalendar } from '@/ui/date-choice/saveToDeviceCalendar'
@@ -28,10 +29,7 @@ const edit = (parameters: EditCalendarEntryParameters) =>
   )
 
 async function remove({ calendar }: CalendarWrapper, { entry }: CalendarEntryWrapper) {
-  const isWanted = await ZvPopupService.confirmDeletion(
-    t('events.popup.title.delete_event_scheduled'),
-    t('events.popup.body.delete_event_scheduled'),
-  )
+  const isWanted = await ZvPopupService.confirmDeletion(...popupTexts('events.popup', 'delete_event_scheduled'))
   if (!isWanted) return
   const progress = t('common.notification.delete_progress')
   try {

@@ -1,3 +1,4 @@
+import { popupTexts } from '@/shell/languages/popupTexts'
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -25,11 +26,7 @@ const LONGEST_TITLE = 100
 const editComment = (place: CommentPlace) =>
   openDialog(ZvModalService.showEditComment(place), 'ArticleCommentActionSheetService: Error opening the editor')
 
-export const askToDelete = () =>
-  ZvPopupService.confirmDeletion(
-    t('channel.popup.title.delete_post_comment'),
-    t('channel.popup.body.delete_post_comment'),
-  )
+export const askToDelete = () => ZvPopupService.confirmDeletion(...popupTexts('channel.popup', 'delete_post_comment'))
 
 async function deleteComment({ channelWrapper, articleWrapper, commentWrapper }: CommentPlace, deleted: () => void) {
   if (!(await askToDelete())) return

@@ -1,6 +1,6 @@
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { appEvents } from '@/shell/events'
-import { t } from '@/shell/languages/texts'
+import { popupTexts } from '@/shell/languages/popupTexts'
 import type { Id } from '@/shell/records'
 import { tellOnce } from '@/ui/modal/tellIfImpossible'
 import type { ChannelWrapper } from '../ChannelWrapper'
@@ -11,10 +11,7 @@ import { ContentDataService } from './ContentDataService'
 import { isCommentWritten } from './unsentComments'
 
 export const tellArticleIsGone = () =>
-  tellOnce(
-    t('mynotifications.notification.title.post_not_available_anymore'),
-    t('mynotifications.notification.body.post_not_available_anymore'),
-  )
+  tellOnce(...popupTexts('mynotifications.notification', 'post_not_available_anymore'))
 
 /**
  * For requests about a post on screen that have failed: when somebody has deleted or withdrawn it meanwhile, it leaves

@@ -4,7 +4,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { unlessGone } from '@/shell/http/unlessGone'
 import type { Id } from '@/shell/records'
-import { t } from '@/shell/languages/texts'
+import { noticeTexts } from '@/shell/languages/popupTexts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { watchSession } from '@/shell/session/sameSession'
@@ -39,10 +39,7 @@ async function tellFailure(groupId: Id, message: CachedMessage, error: unknown) 
     return message.userId === UserService.getUserId() || UserService.isGroupOwner(groupId)
   }
   if (await tellIfImpossible(error, mayStillDelete, NOTHING_WRITTEN)) return
-  void NotificationFactory.error(
-    t('messages.notification.body.delete_message_error'),
-    t('messages.notification.title.delete_message_error'),
-  )
+  void NotificationFactory.error(...noticeTexts('messages.notification', 'delete_message_error'))
 }
 
 /** Deletes a message, on the server too if it is there. */

@@ -6,6 +6,7 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { shortened } from '@/ui/utilities/shortened'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { Config } from '@/shell/config'
+import { popupTexts } from '@/shell/languages/popupTexts'
 import { t, type TextKey } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
@@ -30,10 +31,7 @@ const confirmAndDelete = (
   message: CachedMessage,
 ) =>
   ZvPopupService.removeFlickeringOnIos(async () => {
-    const isConfirmed = await ZvPopupService.confirmDeletion(
-      t(`messages.popup.title.delete_${kind}`),
-      t(`messages.popup.body.delete_${kind}`),
-    )
+    const isConfirmed = await ZvPopupService.confirmDeletion(...popupTexts('messages.popup', `delete_${kind}`))
     if (isConfirmed) await MessagesCacheService.deleteMessage(group.id, message)
   })
 

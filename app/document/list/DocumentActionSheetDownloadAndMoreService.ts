@@ -1,4 +1,4 @@
-import { t } from '@/shell/languages/texts'
+import { popupTexts } from '@/shell/languages/popupTexts'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { showActions } from '@/ui/modal/showActions'
@@ -16,10 +16,7 @@ function show(document: DocumentMetadata, rights: DocumentRights, clickEvent?: E
 
 function confirmAndDelete(document: DocumentMetadata) {
   ZvPopupService.removeFlickeringOnIos(async () => {
-    const isConfirmed = await ZvPopupService.confirmDeletion(
-      t('messages.popup.title.delete_document'),
-      t('messages.popup.body.delete_document'),
-    )
+    const isConfirmed = await ZvPopupService.confirmDeletion(...popupTexts('messages.popup', 'delete_document'))
     if (isConfirmed) await ZvDocumentCacheService.deleteDocument(groupOf(document), document).catch(() => undefined) // told there
   })
 }

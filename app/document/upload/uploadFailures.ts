@@ -1,5 +1,6 @@
 import { h, reactive } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { popupTexts } from '@/shell/languages/popupTexts'
 import { t, type TextKey } from '@/shell/languages/texts'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { lostCode } from '@/ui/modal/lostCode'
@@ -66,19 +67,11 @@ export const showUnknownFailure = (filename?: string) => showFailedAnswer(undefi
 
 /** Refuses a file where only pictures are taken. */
 export const tellNoPicture = ({ name }: File) =>
-  void showUploadFailure(
-    t('common.imageupload.notification.title.error.invalid_image_format'),
-    t('common.imageupload.notification.body.error.invalid_image_format'),
-    name,
-  )
+  void showUploadFailure(...popupTexts('common.imageupload.notification', 'error.invalid_image_format'), name)
 
 /** Says which pictures a pasted text has lost: some programs name only where they lie on the writer's computer. */
 export const tellMissingPicture = (name?: string) =>
-  void showUploadFailure(
-    t('common.imageupload.notification.title.error.not_pasted'),
-    t('common.imageupload.notification.body.error.not_pasted'),
-    name,
-  )
+  void showUploadFailure(...popupTexts('common.imageupload.notification', 'error.not_pasted'), name)
 
 /** Says why a picture couldn't be prepared, unless missing code of the app is the reason. */
 export function tellUnreadablePicture(file: File, error: unknown) {

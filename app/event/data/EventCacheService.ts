@@ -2,6 +2,7 @@ import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { ChangedGroup, GroupWrapper } from '@/group/GroupWrapper'
 import { caches, type GroupReference } from '@/shell/caches'
 import { appEvents, type PushMessage } from '@/shell/events'
+import { noticeTexts } from '@/shell/languages/popupTexts'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
@@ -51,10 +52,7 @@ function clearCacheForGroup({ group }: GroupReference) {
 }
 
 const tellEventIsGone = () =>
-  void NotificationFactory.error(
-    t('navigation.notification.error.body.event_doesnt_exist_anymore'),
-    t('navigation.notification.error.title.event_doesnt_exist_anymore'),
-  )
+  void NotificationFactory.error(...noticeTexts('navigation.notification.error', 'event_doesnt_exist_anymore'))
 
 const mentionEventIsGone = () => NotificationFactory.info(t('messages.notification.body.event_doesnt_exist'))
 

@@ -1,4 +1,5 @@
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
+import { popupTexts } from '@/shell/languages/popupTexts'
 import { t, type TextKey, type PopupUnder } from '@/shell/languages/texts'
 import { isSameDay } from '@/ui/date-choice/serverDates'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -142,8 +143,7 @@ async function cancelEvent(
   if (!event.published) return undefined
   const kind = isPoll(event) ? 'voting' : 'scheduled'
   const notice = await askAndNotify(
-    t(`events.popup.title.cancel_published_event_${kind}`),
-    t(`events.popup.body.cancel_published_event_${kind}`),
+    ...popupTexts('events.popup', `cancel_published_event_${kind}`),
     t(`events.button.cancel_${kind}`),
     written,
     { cancelText: t(`events.button.keep_${kind}`) },
@@ -165,8 +165,7 @@ async function deleteEvent(
   // Nobody needs to hear of the deletion of an event that they have never seen, or that was called off already.
   const isSeen = event.published && !event.canceled
   const notice = await askAndNotify(
-    t(`events.popup.title.${question}`),
-    t(`events.popup.body.${question}`),
+    ...popupTexts('events.popup', question),
     t('common.button.yes_delete'),
     isSeen ? written : undefined,
     { isNegative: true },

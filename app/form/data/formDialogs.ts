@@ -1,5 +1,5 @@
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { t } from '@/shell/languages/texts'
+import { popupTexts } from '@/shell/languages/popupTexts'
 import type { Id } from '@/shell/records'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -39,10 +39,7 @@ async function showForm(formId: Id) {
     if (form) await showAnswerInput(form.loaded)
   } catch (error) {
     if (!ServerErrorService.notFound(error)) return NotificationFactory.unexpectedError(error)
-    await ZvPopupService.alert(
-      t('mynotifications.popup.title.does_not_exist_anymore'),
-      t('mynotifications.popup.body.does_not_exist_anymore'),
-    )
+    await ZvPopupService.alert(...popupTexts('mynotifications.popup', 'does_not_exist_anymore'))
   }
 }
 

@@ -1,5 +1,6 @@
 import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { popupTexts } from '@/shell/languages/popupTexts'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { inTime } from '@/shell/outbox/inTime'
@@ -164,12 +165,9 @@ async function createForm(form: FormInstance, publicArea = false) {
     if (!publicArea) formAssignments.take(created)
     return formWrappers.initForm(created)
   } catch (error) {
-    if (!publicArea && (await isClosed(error, form.templateId).catch(() => false))) {
-      void ZvPopupService.alert(
-        t('navigation.notification.error.title.no_access_to_this_entry'),
-        t('navigation.notification.error.body.no_access_to_this_entry'),
-      )
-    } else reportFailure(error, 'FormCacheService: Error creating form', { tell: !publicArea })
+    if (!publicArea && (await isClosed(error, form.templateId).catch(() => false)))
+      void ZvPopupService.alert(...popupTexts('navigation.notification.error', 'no_access_to_this_entry'))
+    else reportFailure(error, 'FormCacheService: Error creating form', { tell: !publicArea })
     throw error
   }
 }

@@ -1,5 +1,5 @@
 import { quoted } from '@/shell/languages/quoted'
-import { t } from '@/shell/languages/texts'
+import { popupTexts } from '@/shell/languages/popupTexts'
 import { inTime } from '@/shell/outbox/inTime'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -70,8 +70,7 @@ export async function draftOfNewVersion(former: FormDraft, open: (filled: FormIn
   const draft = await renewDraft(former, newest, open)
   if (!draft) return undefined // it goes as it is
   void ZvPopupService.alert(
-    t('form-view-questions.popup.title.new_questions'),
-    t('form-view-questions.popup.body.new_questions', { questions: names.join(', ') }),
+    ...popupTexts('form-view-questions.popup', 'new_questions', { questions: names.join(', ') }),
   )
   return draft
 }

@@ -1,4 +1,4 @@
-import { t } from '@/shell/languages/texts'
+import { popupTexts } from '@/shell/languages/popupTexts'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { isNobody, type EditedSettings } from './settings'
 
@@ -9,8 +9,7 @@ export function isReadyForVisitors({ flowType, recipients }: EditedSettings) {
   const isMissing = !first || isNobody(first.restriction)
   if (!second && !isMissing) return true
   const problem = second ? 'only_one_recipient_may_be' : 'recipient_has_to_be'
-  const text = (part: 'title' | 'body') =>
-    t(`form-template-settings.popup.${part}.${problem}_configured_in_public_area`)
-  void ZvPopupService.alert(text('title'), text('body'), t('common.button.ok_got_it'))
+  const name = `${problem}_configured_in_public_area` as const
+  void ZvPopupService.alert(...popupTexts('form-template-settings.popup', name))
   return false
 }

@@ -4,7 +4,7 @@ import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
-import { t } from '@/shell/languages/texts'
+import { noticeTexts } from '@/shell/languages/popupTexts'
 import { isSwitchedOff } from '@/tenant/inUse'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -93,10 +93,7 @@ async function setActiveGroup(groupId?: Id | null): Promise<void> {
       activate(wrapper && groupId)
       if (wrapper) return
       appEvents.send('navigate-request:home', { lostId: groupId })
-      void NotificationFactory.error(
-        t('navigation.notification.error.body.group_not_found'),
-        t('navigation.notification.error.title.group_not_found'),
-      )
+      void NotificationFactory.error(...noticeTexts('navigation.notification.error', 'group_not_found'))
     },
     // A failure is logged, and shown by the loading state: the group opens when the list could be loaded after all.
     () => void watch(isListLoaded, open, { once: true }),

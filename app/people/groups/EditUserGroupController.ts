@@ -1,6 +1,7 @@
 import { reactive, shallowRef } from 'vue'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import { t, type PopupUnder } from '@/shell/languages/texts'
+import { popupTexts } from '@/shell/languages/popupTexts'
+import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { succeeds } from '@/shell/succeeds'
 import { isNameMissing } from '@/ui/modal/missingName'
@@ -19,9 +20,6 @@ import { isUsed } from './usageKinds'
 
 type Result = UserGroup | 'user_group_deleted'
 
-const popup = (name: PopupUnder<'add-or-edit-user-group.popup'>) =>
-  [t(`add-or-edit-user-group.popup.title.${name}`), t(`add-or-edit-user-group.popup.body.${name}`)] as const
-
 const newGroup = () => ({ title: { [ZvLanguageService.getLanguage()]: '' } })
 
 /** Whether nothing uses the group. The user is told when something does, or when that can't be found out. */
@@ -32,7 +30,7 @@ async function mayDelete({ id }: UserGroup) {
     reportFailure(error, 'AddOrEditUserGroupController: Error checking usages of user group', { tell: true })
     return false
   }
-  await ZvPopupService.alert(...popup('usage_found_cannot_be_deleted'))
+  await ZvPopupService.alert(...popupTexts('add-or-edit-user-group.popup', 'usage_found_cannot_be_deleted'))
   return false
 }
 
@@ -65,7 +63,7 @@ export function useEditUserGroupController(group: UserGroup | undefined, closeMo
     finish(async (record, before) => {
       if (isNameMissing(record.title)) return undefined
       if (!record.everybody && !record.userVisibility && !record.additionalUserIds.length)
-        return void ZvPopupService.alert(...popup('no_user_selected'))
+        return void ZvPopupService.alert(...popupTexts('add-or-edit-user-group.popup', 'no_user_selected'))
       if (!(await PermissionService.showReallySaveDialog())) return undefined
       const send = () => (group ? update(group.id, before, record) : UserCacheService.createUserGroup(record))
       const saved = await withSpinner(send, t('common.notification.save_progress')).catch(() => undefined) // told there
@@ -76,7 +74,8 @@ export function useEditUserGroupController(group: UserGroup | undefined, closeMo
   const remove = () =>
     finish(async () => {
       if (!(await mayDelete(group!))) return undefined
-      if (!(await ZvPopupService.confirmDeletion(...popup('delete_user_group')))) return undefined
+      if (!(await ZvPopupService.confirmDeletion(...popupTexts('add-or-edit-user-group.popup', 'delete_user_group'))))
+        return undefined
       // Somebody else can have used the group while the question was open.
       if (!(await mayDelete(group!))) return undefined
       if (!(await succeeds(withSpinner(() => UserCacheService.deleteUserGroup(group!))))) return undefined

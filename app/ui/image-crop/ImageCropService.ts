@@ -1,4 +1,4 @@
-import { t } from '@/shell/languages/texts'
+import { noticeTexts } from '@/shell/languages/popupTexts'
 import { NotificationFactory } from '../modal/NotificationFactory'
 import { ZvModalService } from '../modal/ZvModalService'
 import { toDataUrl } from '../utilities/blobs'
@@ -18,20 +18,14 @@ async function browserUpload(
 ): Promise<string | null> {
   if (!file) {
     if (['maxSize', 'maxHeight'].includes(selectionErrors?.[0]?.$error ?? '')) {
-      void NotificationFactory.error(
-        t('common.notification.body.error.file_too_large'),
-        t('common.notification.title.error.file_too_large'),
-      )
+      void NotificationFactory.error(...noticeTexts('common.notification', 'error.file_too_large'))
     }
     return Promise.reject()
   }
   // An animation would stand still once it is cropped.
   if (fileInfo.mimeType === 'image/gif') return readUncropped(file)
   if (!fileInfo.isImage) {
-    void NotificationFactory.error(
-      t('common.imageupload.notification.body.error.invalid_image_format'),
-      t('common.imageupload.notification.title.error.invalid_image_format'),
-    )
+    void NotificationFactory.error(...noticeTexts('common.imageupload.notification', 'error.invalid_image_format'))
     return Promise.reject()
   }
   return ZvModalService.showImageCrop({

@@ -1,5 +1,6 @@
 import { contacts } from '@/device/contacts'
 import { BASE_CONFIG, Config } from '@/shell/config'
+import { noticeTexts } from '@/shell/languages/popupTexts'
 import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { NotificationFactory } from '../modal/NotificationFactory'
@@ -23,10 +24,7 @@ async function saveContact() {
     })
   } catch (error) {
     if ((error as { code?: string }).code === 'PERMISSION_DENIED') {
-      void NotificationFactory.error(
-        t('contacts.notification.body.no_permission'),
-        t('contacts.notification.title.no_permission'),
-      )
+      void NotificationFactory.error(...noticeTexts('contacts.notification', 'no_permission'))
       return
     }
     reportFailure(error, 'ZvPhoneContactsService: Error creating contact', { tell: true })
