@@ -59,6 +59,35 @@ export const newsSums = {
   },
 } as const
 
+/** The same news in lists, as screens mark their records by them. */
+export const newsLists = {
+  group: {
+    messageNewList: ['messageNew'],
+    memberNewList: ['memberNew'],
+    memberAdminNewList: ['memberAdminNew'],
+    documentNewList: ['galleryDocumentNew'],
+    documentRemindedUnreadList: ['galleryDocumentUnread'],
+    eventNewList: ['eventNew'],
+    eventCanceledList: ['eventCanceled'],
+    eventUpdatedVoteList: ['eventUpdatedVote'],
+    eventUpdatedFinalizedList: ['eventUpdatedFinalized'],
+    eventFinalizedList: ['eventFinalized'],
+    eventSomebodyVotedList: ['eventUpdatedVotePoll'],
+    eventSomebodyChangedParticipationList: PARTICIPATION_KEYS,
+    eventRemindedList: EVENT_REMINDER_KEYS,
+  },
+  channel: {
+    articleNewList: ['articleNew'],
+    articleCommentNewList: ['articleCommentNew'],
+    articleReactionNewList: ['articleReactionNew'],
+  },
+  form: {
+    formAssignmentList: ['templateFormAssignment'],
+    formConfirmList: ['templateFormConfirm'],
+    formCancelList: ['templateFormCancel'],
+  },
+} as const
+
 /**
  * Kinds of news of all other subjects, whose records carry no numbers of their own: `total` counts them for the user. The
  * server lists them as `lists` and clears them at `path`.
@@ -137,38 +166,16 @@ export interface NotificationHistory {
   badges?: NotificationHistoryEntry[]
 }
 
-interface Summary {
-  lastModifiedDisplay?: Iso
-  sum: number
-}
-export interface GroupBadgeSummary extends Summary, Record<keyof GroupSums, number> {
+/** What is new about one group, channel or form template: a number for each sum, and the lists that screens read. */
+export type BadgeSummary<Top extends keyof typeof newsSums> = Record<keyof (typeof newsSums)[Top], number> &
+  Record<keyof (typeof newsLists)[Top], BadgeEntry[]> & { lastModifiedDisplay?: Iso; sum: number }
+export type GroupBadgeSummary = BadgeSummary<'group'> & {
   /** The user hasn't opened the group since being added. */
   newGroup: boolean
   gallerySum: number
-  messageNewList: BadgeEntry[]
-  memberNewList: BadgeEntry[]
-  memberAdminNewList: BadgeEntry[]
-  documentNewList: BadgeEntry[]
-  documentRemindedUnreadList: BadgeEntry[]
-  eventNewList: BadgeEntry[]
-  eventCanceledList: BadgeEntry[]
-  eventUpdatedVoteList: BadgeEntry[]
-  eventUpdatedFinalizedList: BadgeEntry[]
-  eventFinalizedList: BadgeEntry[]
-  eventSomebodyVotedList: BadgeEntry[]
-  eventSomebodyChangedParticipationList: BadgeEntry[]
-  eventRemindedList: BadgeEntry[]
 }
-export interface ChannelBadgeSummary extends Summary, Record<keyof ChannelSums, number> {
-  articleNewList: BadgeEntry[]
-  articleCommentNewList: BadgeEntry[]
-  articleReactionNewList: BadgeEntry[]
-}
-export interface FormBadgeSummary extends Summary, Record<keyof FormSums, number> {
-  formAssignmentList: BadgeEntry[]
-  formConfirmList: BadgeEntry[]
-  formCancelList: BadgeEntry[]
-}
+export type ChannelBadgeSummary = BadgeSummary<'channel'>
+export type FormBadgeSummary = BadgeSummary<'form'>
 
 export interface FormBadgeSums {
   newBadgeCountForms: number

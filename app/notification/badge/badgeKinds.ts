@@ -16,7 +16,7 @@ import {
   type GroupBadgeSummary,
   type ServerBadges,
 } from '@/shell/Badge'
-import { channelSummary, entriesOf, formSummary, groupSummary, withEmptied, withoutEmptyLists } from './badgeRules'
+import { entriesOf, groupSummary, summaryOf, withEmptied, withoutEmptyLists } from './badgeRules'
 import { subjects } from '@/shell/subjects'
 import { badgeTotals } from './badgeTotals'
 
@@ -124,7 +124,7 @@ export const channelKind = createKind<BadgedChannel, ChannelBadgeSummary>({
   wrappers: () => subjects.channel?.badges.wrappers() ?? [],
   wrappersChanged: () => subjects.channel?.badges.wrappersChanged(),
   idOf: ({ channel }) => channel.id,
-  summaryOf: channelSummary,
+  summaryOf: (badges) => summaryOf('channel', badges),
   path: 'channel',
   tell: (channelWrapper, rose, isReset) =>
     appEvents.send('badges:channels', {
@@ -140,7 +140,7 @@ export const formKind = createKind<BadgedFormTemplate, FormBadgeSummary>({
   wrappers: () => subjects.form?.badges.wrappers() ?? [],
   wrappersChanged: () => subjects.form?.badges.wrappersChanged(),
   idOf: ({ formTemplate }) => formTemplate.id,
-  summaryOf: formSummary,
+  summaryOf: (badges) => summaryOf('form', badges),
   path: 'template',
   tell: () => appEvents.send('badges:forms'),
 })

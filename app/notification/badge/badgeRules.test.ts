@@ -1,15 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { resetTypeOf, type BadgeKey, type ServerBadges } from '@/shell/Badge'
-import {
-  channelSummary,
-  formSummary,
-  groupSummary,
-  newlyListed,
-  totalsOf,
-  withEmptied,
-  withoutEmptyLists,
-  withReset,
-} from './badgeRules'
+import { summaryOf, groupSummary, newlyListed, totalsOf, withEmptied, withoutEmptyLists, withReset } from './badgeRules'
 
 const list = (...ids: string[]) => ({
   values: ids.map((id) => ({ id, createdAt: `2026-03-0${id.at(-1)}` })),
@@ -44,7 +35,7 @@ it('sums up the lists of groups, channels and form templates', () => {
   })
   expect(group.eventSomebodyChangedParticipationList.map(({ id }) => id)).toEqual(['e1', 'e2', 'e2', 'e3'])
   expect(groupSummary({ groupSeen: true })).toMatchObject({ sum: 0, newGroup: false })
-  expect(channelSummary({ articleNew: list('a1'), articleReactionNew: list('l1', 'l2') })).toMatchObject({
+  expect(summaryOf('channel', { articleNew: list('a1'), articleReactionNew: list('l1', 'l2') })).toMatchObject({
     articleSum: 1,
     articleCommentSum: 0,
     articleReactionSum: 2,
@@ -52,17 +43,19 @@ it('sums up the lists of groups, channels and form templates', () => {
   })
   const about = (parentId: string, ...ids: string[]) => ids.map((id) => ({ id, parentId }))
   const likes = [...about('a1', 'l1', 'l2', 'l3'), ...about('a2', 'l4')]
-  expect(channelSummary({ articleReactionNew: { values: likes } })).toMatchObject({
+  expect(summaryOf('channel', { articleReactionNew: { values: likes } })).toMatchObject({
     sum: 2,
     articleReactionNewList: likes,
   })
   expect(groupSummary({ memberNew: list('u1', 'u2', 'u3'), eventUpdatedVotePoll: list('e1', 'e1') }).sum).toBe(2)
-  expect(formSummary({ templateFormAssignment: list('f1', 'f2'), templateFormCancel: list('f3') })).toMatchObject({
-    formAssignmentSum: 2,
-    formConfirmSum: 0,
-    formCancelSum: 1,
-    sum: 3,
-  })
+  expect(summaryOf('form', { templateFormAssignment: list('f1', 'f2'), templateFormCancel: list('f3') })).toMatchObject(
+    {
+      formAssignmentSum: 2,
+      formConfirmSum: 0,
+      formCancelSum: 1,
+      sum: 3,
+    },
+  )
 })
 
 describe('what is newly listed', () => {

@@ -1,14 +1,12 @@
 import {
-  EVENT_REMINDER_KEYS,
   lineOf,
+  newsLists,
   newsSums,
-  PARTICIPATION_KEYS,
   type BadgeKey,
   type BadgeList,
+  type BadgeSummary,
   type BadgeTotals,
-  type ChannelBadgeSummary,
   type FormBadgeSums,
-  type FormBadgeSummary,
   type GroupBadgeSummary,
   type OtherTotals,
   type ServerBadges,
@@ -25,51 +23,27 @@ function numberOf(badges: ServerBadges, keys: readonly BadgeKey[]) {
   return new Set(lines).size
 }
 
-/** Counts the news of each sum, and all together. */
-function count<Sum extends string>(badges: ServerBadges, sums: Record<Sum, readonly BadgeKey[]>) {
-  const counts = Object.entries<readonly BadgeKey[]>(sums).map(([name, keys]) => [name, numberOf(badges, keys)])
-  const counted = Object.fromEntries(counts) as Record<Sum, number>
-  return { ...counted, sum: sumOf(Object.values(counted)) }
-}
-
-export function groupSummary(badges: ServerBadges): GroupBadgeSummary {
-  const list = (key: BadgeKey) => entriesOf(badges, key)
+/** The news of one kind of wrappers: each sum, all together, and in lists. */
+export function summaryOf<Top extends keyof typeof newsSums>(top: Top, badges: ServerBadges) {
+  const sums = Object.entries<readonly BadgeKey[]>(newsSums[top]).map(([name, keys]) => [name, numberOf(badges, keys)])
+  const lists = Object.entries<readonly BadgeKey[]>(newsLists[top]).map(([name, keys]) => [
+    name,
+    keys.flatMap((key) => entriesOf(badges, key)),
+  ])
+  const counts = Object.fromEntries(sums) as Record<string, number>
   return {
-    ...count(badges, newsSums.group),
-    // New pictures are missing in `sum`: no look at a tab clears them.
-    gallerySum: list('galleryNew').length,
+    ...counts,
+    ...Object.fromEntries(lists),
+    sum: sumOf(Object.values(counts)),
     lastModifiedDisplay: badges.lastModifiedDisplay,
-    newGroup: !badges.groupSeen,
-    messageNewList: list('messageNew'),
-    memberNewList: list('memberNew'),
-    memberAdminNewList: list('memberAdminNew'),
-    documentNewList: list('galleryDocumentNew'),
-    documentRemindedUnreadList: list('galleryDocumentUnread'),
-    eventNewList: list('eventNew'),
-    eventCanceledList: list('eventCanceled'),
-    eventUpdatedVoteList: list('eventUpdatedVote'),
-    eventUpdatedFinalizedList: list('eventUpdatedFinalized'),
-    eventFinalizedList: list('eventFinalized'),
-    eventSomebodyVotedList: list('eventUpdatedVotePoll'),
-    eventSomebodyChangedParticipationList: PARTICIPATION_KEYS.flatMap(list),
-    eventRemindedList: EVENT_REMINDER_KEYS.flatMap(list),
-  }
+  } as BadgeSummary<Top>
 }
 
-export const channelSummary = (badges: ServerBadges): ChannelBadgeSummary => ({
-  ...count(badges, newsSums.channel),
-  lastModifiedDisplay: badges.lastModifiedDisplay,
-  articleNewList: entriesOf(badges, 'articleNew'),
-  articleCommentNewList: entriesOf(badges, 'articleCommentNew'),
-  articleReactionNewList: entriesOf(badges, 'articleReactionNew'),
-})
-
-export const formSummary = (badges: ServerBadges): FormBadgeSummary => ({
-  ...count(badges, newsSums.form),
-  lastModifiedDisplay: badges.lastModifiedDisplay,
-  formAssignmentList: entriesOf(badges, 'templateFormAssignment'),
-  formConfirmList: entriesOf(badges, 'templateFormConfirm'),
-  formCancelList: entriesOf(badges, 'templateFormCancel'),
+export const groupSummary = (badges: ServerBadges): GroupBadgeSummary => ({
+  ...summaryOf('group', badges),
+  // New pictures are missing in `sum`: no look at a tab clears them.
+  gallerySum: entriesOf(badges, 'galleryNew').length,
+  newGroup: !badges.groupSeen,
 })
 
 /**
