@@ -10,14 +10,12 @@ const backend = useBackend(() => dispatch.start())
 beforeEach(() => backend.cause('reset'))
 afterEach(() => backend.signOutHere())
 
-const isLoaded = () => dispatch.getDefinitionsLoadingState() === 'documentDispatchDefinitions_loaded'
+const isLoaded = () => dispatch.loadingState() === 'documentDispatchDefinitions_loaded'
 
 it('finds a kind right after the sign-in, and nothing of it stays for the next user', async () => {
   await backend.signInHere('lea')
-  expect((await dispatch.findDocumentDispatchDefinition('dd1'))?.documentDispatchDefinitionDisplayName).toBe(
-    'Pay slips',
-  )
-  expect(await dispatch.findDocumentDispatchDefinition('gone')).toBeUndefined()
+  expect((await dispatch.findOrLoad('dd1'))?.documentDispatchDefinitionDisplayName).toBe('Pay slips')
+  expect(await dispatch.findOrLoad('gone')).toBeUndefined()
   expect((await dispatch.getOrLoadCachedDispatchMapping('dd1', 'dm2'))?.stats).toEqual({
     totalCount: 3,
     deliveredCount: 1,
@@ -30,7 +28,7 @@ it('finds a kind right after the sign-in, and nothing of it stays for the next u
   await late
   await backend.signInHere('tom')
   await vi.waitUntil(isLoaded)
-  expect(dispatch.getCachedDocumentDispatchDefinition('dd1')).toBeUndefined()
+  expect(dispatch.find('dd1')).toBeUndefined()
   await expect(dispatch.getOrLoadCachedDispatchMapping('dd1', 'dm2')).rejects.toMatchObject({ status: 404 })
 })
 
@@ -82,7 +80,7 @@ it('tells an administrator when a new kind could not be stored, also when only i
   const told = vi.spyOn(NotificationFactory, 'unexpectedError').mockImplementation(() => undefined)
   await backend.signInHere('mara')
   await backend.cause('fail', { status: 500, match: 'definition/admin' })
-  await expect(dispatch.createDocumentDispatchDefinition({} as never)).rejects.toMatchObject({ status: 500 })
+  await expect(dispatch.create({} as never)).rejects.toMatchObject({ status: 500 })
   expect(told).toHaveBeenCalledOnce()
   told.mockRestore()
 })
@@ -90,11 +88,11 @@ it('tells an administrator when a new kind could not be stored, also when only i
 it('takes a favourite back when the server refuses', async () => {
   const told = vi.spyOn(NotificationFactory, 'unexpectedError').mockImplementation(() => undefined)
   await backend.signInHere('lea')
-  const wrapper = (await dispatch.findDocumentDispatchDefinition('dd2'))!
-  await dispatch.markDocumentDispatchDefinitionAsFavorite(wrapper)
+  const wrapper = (await dispatch.findOrLoad('dd2'))!
+  await dispatch.markAsFavorite(wrapper)
   expect(wrapper.documentDispatchDefinition.favorite).toBe(true)
   await backend.cause('fail', { status: 500, match: '/favorite' })
-  const marked = dispatch.markDocumentDispatchDefinitionAsFavorite(wrapper)
+  const marked = dispatch.markAsFavorite(wrapper)
   expect(wrapper.documentDispatchDefinition.favorite).toBe(false)
   await marked
   await vi.waitFor(() =>

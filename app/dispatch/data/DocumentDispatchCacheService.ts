@@ -1,7 +1,7 @@
 import { caches } from '@/shell/caches'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { whenUsed } from '@/ui/modal/whenUsed'
-import { definitionCache, definitionOperations } from './dispatchDefinitions'
+import { definitionCache } from './dispatchDefinitions'
 import { heldBatches } from './heldBatches'
 
 const forgetBatches = () => heldBatches.clear()
@@ -12,17 +12,17 @@ function clearCache() {
 }
 
 /**
- * The kinds of personal documents that the user may send, and their batches. What begins with "get" and gives nothing to
- * wait for is live. What changes something tells the user when it fails, and fails then.
+ * The kinds of personal documents that the user may send, and their batches. What changes something tells the user when it
+ * fails, and fails then.
  */
 export const DocumentDispatchCacheService = {
+  ...definitionCache,
   start() {
     definitionCache.start()
     ZvUpdateService.onSignInAndSignOut('document-dispatch', undefined, forgetBatches)
     caches.DocumentDispatchCacheService = { clearCache }
   },
   clearCache,
-  ...definitionOperations,
   ...whenUsed(
     async () => (await import('./dispatchBatches')).batchOperations,
     'loadDocumentDispatchMappings',

@@ -16,7 +16,7 @@ const openBatch = ({ id, dispatchDefinitionId }: DocumentDispatchMapping) =>
 
 /** A kind of personal documents and its batches. When there is no such kind any more the page leads home. */
 export function useDispatchDefinitionController(definitionId: Id) {
-  const wrapper = computed(() => DocumentDispatchCacheService.getCachedDocumentDispatchDefinition(definitionId))
+  const wrapper = computed(() => DocumentDispatchCacheService.find(definitionId))
   const batches = shallowRef<DocumentDispatchMapping[]>([])
   const loadingState = ref<`dispatch_mappings_${'loading' | 'loaded' | 'loading_error'}`>('dispatch_mappings_loading')
 
@@ -24,7 +24,7 @@ export function useDispatchDefinitionController(definitionId: Id) {
   async function enter() {
     loadingState.value = 'dispatch_mappings_loading'
     try {
-      const found = await DocumentDispatchCacheService.findDocumentDispatchDefinition(definitionId)
+      const found = await DocumentDispatchCacheService.findOrLoad(definitionId)
       if (!found) {
         if (!isShown()) return
         NotificationFactory.info(t('navigation.notification.error.title.no_access_to_this_entry'))

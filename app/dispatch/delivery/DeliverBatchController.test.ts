@@ -213,5 +213,5 @@ test('a batch that another sender has deleted leads to the others, and a kind th
   await page.loadEntries()
   expect(toBatches).toHaveBeenCalledOnce()
   await expect(DocumentDispatchCacheService.loadDocumentDispatchMappings('dd1')).rejects.toMatchObject({ status: 404 })
-  expect(DocumentDispatchCacheService.getCachedDocumentDispatchDefinition('dd1')).toBeUndefined()
+  expect(DocumentDispatchCacheService.find('dd1')).toBeUndefined()
 })

@@ -59,7 +59,7 @@ function tellResult(delivered: number, left: number) {
 
 /** One batch of personal documents: its files, who gets them, and the delivery. Without the batch the page leads home. */
 export function useDeliverBatchController(definitionId: Id, batchId: Id) {
-  const wrapper = computed(() => DocumentDispatchCacheService.getCachedDocumentDispatchDefinition(definitionId))
+  const wrapper = computed(() => DocumentDispatchCacheService.find(definitionId))
   const batch = shallowRef<DocumentDispatchMapping>()
   const rows = shallowRef<EntryRow[]>([])
   const loadingState = ref<`mapping_entries_${'loading' | 'loaded' | 'loading_error'}`>('mapping_entries_loading')
@@ -89,7 +89,7 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
 
   async function enter() {
     try {
-      const found = await DocumentDispatchCacheService.findDocumentDispatchDefinition(definitionId)
+      const found = await DocumentDispatchCacheService.findOrLoad(definitionId)
       batch.value = found && (await DocumentDispatchCacheService.getOrLoadCachedDispatchMapping(definitionId, batchId))
     } catch (error) {
       if (!isShown()) return

@@ -45,7 +45,7 @@ async function lossesOutsideOfProfiles(field: UserProfileCustomField, deleted?: 
   const losesColor = (map: MapView) =>
     isNamedBy(map) && map.types.some(({ multiSelectAttributeId: id }) => id && (deleted?.includes(id) ?? true))
   const maps = (await MapCacheService.loadAll()).filter((map) => map.userLocationEnabled)
-  const dispatches = await DocumentDispatchCacheService.loadDocumentDispatchDefinitionsForAdminRealm()
+  const dispatches = await DocumentDispatchCacheService.loadAll()
   return {
     users_leave_maps: isOnlyPlace(field) ? quotedNames(maps.map(({ names }) => names)) : [],
     users_lose_color: quotedNames(maps.filter(losesColor).map(({ names }) => names)),

@@ -170,7 +170,7 @@ export const usageKinds = [
   ),
   kind(
     ['common.label.document-dispatch'],
-    DocumentDispatchCacheService.loadDocumentDispatchDefinitionsForAdminRealm,
+    DocumentDispatchCacheService.loadAll,
     ({ ownerRestriction }) => [ownerRestriction],
     ZvModalService.showAddOrEditDocumentDispatchDefinition,
     (documentDispatchDefinition) => ({

@@ -98,11 +98,7 @@ async function startEditors() {
       const { entries } = withId(await maps.loadAll(), 'm1')!
       return editorOf(entries[0], (copy, before) => maps.saveMapEntry('m1', copy, before))
     },
-    'kind of personal documents': async () =>
-      editorOf(
-        withId(await dispatch.loadDocumentDispatchDefinitionsForAdminRealm(), 'dd1'),
-        dispatch.updateDocumentDispatchDefinition,
-      ),
+    'kind of personal documents': async () => editorOf(withId(await dispatch.loadAll(), 'dd1'), dispatch.update),
     'batch of personal documents': async () =>
       editorOf((await dispatch.loadDocumentDispatchMappings('dd1'))[0], dispatch.updateDocumentDispatchMapping),
     channel: async () => editorOf(withId(await channels.loadChannelsForAdminRealm(), 'c1'), channels.updateChannel),

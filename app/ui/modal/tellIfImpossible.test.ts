@@ -151,9 +151,9 @@ it.each([
 it('whoever may no longer send personal documents is led home before the editor takes questions again', async () => {
   await backend.signInHere('tom')
   const send = await sendBatch()
-  await DocumentDispatchCacheService.refreshDocumentDispatchDefinitions()
+  await DocumentDispatchCacheService.reload()
   owners(dispatchOf(tenant()).definitions.get('dd1')).pop()
   await expect(send()).rejects.toMatchObject({ status: 404 })
-  expect(DocumentDispatchCacheService.getCachedDocumentDispatchDefinition('dd1')).toBeUndefined()
+  expect(DocumentDispatchCacheService.find('dd1')).toBeUndefined()
   popups[0]!.answer()
 })
