@@ -126,7 +126,7 @@ async function openUnlessSuppressed(
 }
 
 const tickBox = (ticked: { value: boolean }) =>
-  h('label', { class: 'zv-popup__tick' }, [
+  h('label', { class: 'zv-popup__tick zv-line' }, [
     h('input', {
       type: 'checkbox',
       checked: ticked.value,
