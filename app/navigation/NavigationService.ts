@@ -118,6 +118,7 @@ export const NavigationService = {
   navigateToCalendar: (id: Id, entryId?: Id) => toArea('calendar', { id, query: { entryId } }),
   navigateToMap: (id: Id) => toArea('map', { id }),
   navigateToDocumentDispatchDefinition: (id: Id) => toArea('documentDispatchDefinition', { id }),
+  toArea,
 
   navigateToGroup: (groupId: Id) => void toGroup({}, 'toDefaultTab', groupId),
   navigateToGroupEventTab: (groupId: Id, eventId?: Id) => void toGroup({}, 'toEvent', groupId, eventId),

@@ -8,7 +8,7 @@ import { coverList } from './coveredList'
 import { subjects, type GroupAnswers } from '@/shell/subjects'
 import { goTo } from './goTo'
 import { navigationHistory } from './navigationHistory'
-import { areas, type AreaType, type NavigationHistoryEntry } from './places'
+import { areaOf, type AreaType, type NavigationHistoryEntry } from './places'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
 const ADMIN_CONSOLE = 'app-admin.main.dashboard'
@@ -33,7 +33,7 @@ export function setActive(kind?: 'channel' | 'link', id?: Id) {
 
 /** As `toArea`, for those who go on when the move is over. */
 export function reachArea(type: AreaType, move: Move & { id?: Id; query?: LocationQueryRaw } = {}) {
-  const area: { state: string; key: string; fixedId?: Id; param?: string } = areas[type]
+  const area = areaOf(type)
   const id = area.fixedId ?? move.id
   if (!id) return
   note(move, { type, id })

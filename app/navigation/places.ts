@@ -1,4 +1,6 @@
+import type { RouteLocation } from 'vue-router'
 import type { Id } from '@/shell/records'
+import { router } from '@/shell/router'
 
 /** Places without an id of their own have a fixed one here; for the others it is the value of `param`. */
 export const areas = {
@@ -21,6 +23,22 @@ export const areas = {
 } as const
 
 export type AreaType = keyof typeof areas
+export const areaOf = (type: AreaType): { state: string; key: string; fixedId?: Id; param?: string; below?: string } =>
+  areas[type]
+
+/** The place to which an address leads. */
+export function placeAt({ name, params }: Pick<RouteLocation, 'name' | 'params'>) {
+  const type = (Object.keys(areas) as AreaType[]).find((each) =>
+    [areaOf(each).state, areaOf(each).below].includes(String(name)),
+  )
+  return type && { type, id: areaOf(type).fixedId ?? String(params[areaOf(type).param!]) }
+}
+
+/** The id of the place of this kind that is on screen, if one is. */
+export function openId(type: AreaType) {
+  const place = placeAt(router.currentRoute.value)
+  return place?.type === type ? place.id : undefined
+}
 type EntryType = AreaType | 'group' | 'channel' | 'external' | 'app-admin-realm'
 
 /** One place that the user has visited. */

@@ -2,18 +2,13 @@ import type { RouteLocation } from 'vue-router'
 import { router } from '@/shell/router'
 import { setActive } from './moves'
 import { navigationHistory } from './navigationHistory'
-import { areas, type AreaType, type NavigationHistoryEntry } from './places'
+import { placeAt, type NavigationHistoryEntry } from './places'
 
-function placeOf({ name, params }: Pick<RouteLocation, 'name' | 'params'>): NavigationHistoryEntry | undefined {
-  const state = String(name)
-  if (state.startsWith('app-admin.'))
-    return { type: 'app-admin-realm', id: state, params: params as Record<string, string> }
-  const area = Object.entries(areas).find(
-    ([, place]) => place.state === state || ('below' in place && place.below === state),
-  )
-  if (!area) return undefined
-  const [type, place] = area as [AreaType, { fixedId?: string; param?: string }]
-  return { type, id: place.fixedId ?? String(params[place.param!]) }
+function placeOf(route: RouteLocation): NavigationHistoryEntry | undefined {
+  const state = String(route.name)
+  return state.startsWith('app-admin.')
+    ? { type: 'app-admin-realm', id: state, params: route.params as Record<string, string> }
+    : placeAt(route)
 }
 
 /** Places that a link or a typed address opens are noted too: back would else lead past them. Groups and channels do it themselves. */

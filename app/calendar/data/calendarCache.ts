@@ -1,4 +1,4 @@
-import { router } from '@/shell/router'
+import { openId } from '@/navigation/places'
 import { UserService } from '@/shell/session/UserService'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { recordCache } from '@/content/recordCache'
@@ -8,12 +8,6 @@ import type { Calendar, CalendarWrapper } from './Calendar'
 
 export const CalendarDataService = recordCalls<Calendar>('calendar')
 
-/** The calendar whose page is on screen. */
-export function openCalendarId() {
-  const { name, params } = router.currentRoute.value
-  return name === 'home.main.calendar' ? params.calendarId : undefined
-}
-
 export const calendarCache = recordCache<Calendar, CalendarWrapper>({
   name: 'calendars',
   key: 'calendarMetaData',
@@ -22,6 +16,6 @@ export const calendarCache = recordCache<Calendar, CalendarWrapper>({
   recordOf: ({ calendar }) => calendar,
   displayNameOf: ({ calendarDisplayName }) => calendarDisplayName,
   part: 'calendars',
-  isOpen: (id) => openCalendarId() === id,
+  isOpen: (id) => openId('calendar') === id,
   isOwner: UserService.isCalendarOwner,
 })

@@ -1,7 +1,7 @@
 import { orderOf } from '@/shell/orderOf'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { orderedCache } from '@/content/orderedCache'
-import { openDefinitionId } from '../menu/openDefinition'
+import { openId } from '@/navigation/places'
 import type { DocumentDispatchDefinition, DocumentDispatchDefinitionWrapper } from './Dispatch'
 import { DispatchDefinitionDataService as data } from './DocumentDispatchDataService'
 
@@ -16,6 +16,6 @@ export const definitionCache = orderedCache<DocumentDispatchDefinition, Document
   recordOf: ({ documentDispatchDefinition }) => documentDispatchDefinition,
   displayNameOf: ({ documentDispatchDefinitionDisplayName }) => documentDispatchDefinitionDisplayName,
   part: 'dispatch',
-  isOpen: (id) => openDefinitionId() === id,
+  isOpen: (id) => openId('documentDispatchDefinition') === id,
   sendOrder: (definitions) => data.reorder({ dispatchDefinitionOrders: orderOf('dispatchDefinitionId', definitions) }),
 })

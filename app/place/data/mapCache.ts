@@ -1,4 +1,4 @@
-import { router } from '@/shell/router'
+import { openId } from '@/navigation/places'
 import { UserService } from '@/shell/session/UserService'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { recordCache } from '@/content/recordCache'
@@ -8,12 +8,6 @@ import type { MapView, MapWrapper } from './Map'
 
 export const MapDataService = recordCalls<MapView>('mapview')
 
-/** The map whose page is on screen. */
-export function openMapId() {
-  const { name, params } = router.currentRoute.value
-  return name === 'home.main.map' ? params.mapId : undefined
-}
-
 export const mapCache = recordCache<MapView, MapWrapper>({
   name: 'maps',
   key: 'mapMetaData',
@@ -22,7 +16,7 @@ export const mapCache = recordCache<MapView, MapWrapper>({
   recordOf: ({ map }) => map,
   displayNameOf: ({ mapDisplayName }) => mapDisplayName,
   part: 'maps',
-  isOpen: (id) => openMapId() === id,
+  isOpen: (id) => openId('map') === id,
   isOwner: UserService.isMapOwner,
 })
 
