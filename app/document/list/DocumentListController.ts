@@ -15,6 +15,8 @@ export interface DocumentListProps extends Arrangement, ClickSettings {
   /** The server doesn't hand the files out: videos get no player, and a click offers their actions. */
   doNotOpenFiles?: boolean
   showStatistics?: boolean
+  /** How many people should open them; -1 when nobody knows. */
+  totalUsersCount?: number
   showAuthorInfo?: boolean
   /** Leaves out the marks of new documents. */
   hideNews?: boolean
@@ -85,6 +87,11 @@ export function useDocumentListController(props: DocumentListProps) {
   const displayedDocuments = computed(() => foundFiles.value.slice(0, searchResultLimit.value))
   const hasMore = computed(() => foundFiles.value.length > searchResultLimit.value)
 
+  /** Videos among the files whose players were asked for. */
+  const revealed = ref(new Set<Id | number>())
+  const isRevealed = (document: DocumentMetadata) =>
+    !props.doNotOpenFiles && (!props.hideImageAndVideoPreview || revealed.value.has(keyOf(document)))
+
   const thumbnails = new Map<Id | number, HTMLElement>()
 
   async function showViewer(document: DocumentMetadata) {
@@ -97,7 +104,8 @@ export function useDocumentListController(props: DocumentListProps) {
   }
 
   function clicked(document: DocumentMetadata, area: ClickArea, event: Event) {
-    const result = resultOfClick({ document, area, isBrowser: Config.IsBuildTargetBrowser }, props)
+    const click = { document, area, isBrowser: Config.IsBuildTargetBrowser, isRevealed: isRevealed(document) }
+    const result = resultOfClick(click, props)
     if (result === 'pass') return
     event.stopPropagation()
     if (result === 'nothing' || document.uploadInProgress) return
@@ -108,6 +116,7 @@ export function useDocumentListController(props: DocumentListProps) {
       props.onImageClick?.({ galleryId: document.galleryId, thumbnail: thumbnails.get(keyOf(document)) })
       if (!props.doNotOpenGallerySwiper) void showViewer(document)
     } else if (result === 'viewer') void showViewer(document)
+    else if (result === 'reveal') revealed.value.add(keyOf(document))
     else if (result === 'open' && !props.doNotOpenFiles)
       void ZvDocumentCacheService.openFileInBrowser(document, props.showForPublicArea)
     else props.onShowDocumentActionSheet?.({ documentMetaData: document, event })
@@ -120,6 +129,7 @@ export function useDocumentListController(props: DocumentListProps) {
     hasMore,
     showMore: () => void (searchResultLimit.value += MORE_FILES),
     showAll: () => void (searchResultLimit.value = Math.max(searchResultLimit.value, foundFiles.value.length)),
+    isRevealed,
     keyOf,
     clicked,
     setThumbnail(document: DocumentMetadata, element: HTMLElement | null) {

@@ -11,7 +11,7 @@ test.each([
   ['unknown', /Dec 28, 2020$/],
 ])('no hour stands beside a file without a name (uploaded by %s)', (uploadBy, expected) => {
   const document = { galleryId: 'd1', filename: 'a.pdf', uploadBy, uploadAt: '2020-12-28T00:00:00' }
-  const props = { document, settings: { showAuthorInfo: true }, medium: {} }
+  const props = { document, settings: { showAuthorInfo: true }, isRevealed: false, medium: {} }
   const entry = mount(FileEntry, { props, global: { plugins: [Quasar] } })
   expect(entry.get('.file__upload').text()).toMatch(expected)
 })

@@ -7,20 +7,23 @@ export interface ClickSettings {
   disableClicks?: boolean
   showActionSheetForImages?: boolean
   showActionSheetForVideos?: boolean
+  hideImageAndVideoPreview?: boolean
 }
 interface Click {
   document: DocumentMetadata
   area: ClickArea
   isBrowser: boolean
+  /** The entry's video shows its player. */
+  isRevealed: boolean
 }
 
 /** `pass`: whatever lies around the entry gets the click. All others end it here. */
-export type ClickResult = 'pass' | 'nothing' | 'image' | 'viewer' | 'open' | 'sheet'
+export type ClickResult = 'pass' | 'nothing' | 'image' | 'viewer' | 'reveal' | 'open' | 'sheet'
 
 /** Browsers act on what is inside an entry, devices on the whole of it. */
 export function resultOfClick(
-  { document, area, isBrowser }: Click,
-  { disableClicks, showActionSheetForImages, showActionSheetForVideos }: ClickSettings,
+  { document, area, isBrowser, isRevealed }: Click,
+  { disableClicks, showActionSheetForImages, showActionSheetForVideos, hideImageAndVideoPreview }: ClickSettings,
 ): ClickResult {
   if (disableClicks || (isBrowser && area === 'frame')) return 'pass'
   if (document.virusFound || document.loadingDocumentError) return 'nothing'
@@ -28,6 +31,8 @@ export function resultOfClick(
   const isVideo = document.category === 'video'
   if (document.isImage && !showActionSheetForImages) return 'image'
   if (!isBrowser && isVideo && !showActionSheetForVideos) return 'nothing'
-  if (isBrowser && area === 'content' && !isVideo) return document.isImage ? 'viewer' : 'open'
+  if (isVideo && hideImageAndVideoPreview && !isRevealed) return 'reveal'
+  if (isBrowser && area === 'content' && !isVideo)
+    return document.isImage && !hideImageAndVideoPreview ? 'viewer' : 'open'
   return 'sheet'
 }

@@ -22,6 +22,7 @@ const image: DocumentMetadata = { galleryId: 'i', isImage: true, category: 'imag
 const video: DocumentMetadata = { galleryId: 'v', category: 'video' }
 const pdf: DocumentMetadata = { galleryId: 'p', category: 'pdf' }
 const sheets = { showActionSheetForImages: true, showActionSheetForVideos: true }
+const hidden = { ...sheets, hideImageAndVideoPreview: true }
 
 test.each<[string, DocumentMetadata, ClickArea, ClickSettings, browser: ClickResult, device: ClickResult]>([
   ['nothing reacts', image, 'control', { disableClicks: true }, 'pass', 'pass'],
@@ -32,10 +33,13 @@ test.each<[string, DocumentMetadata, ClickArea, ClickSettings, browser: ClickRes
   ['a picture', image, 'control', {}, 'image', 'image'],
   ['a picture with options', image, 'control', sheets, 'sheet', 'sheet'],
   ['the text of a picture with options', image, 'content', sheets, 'viewer', 'pass'],
+  ['the text of a picture without preview', image, 'content', hidden, 'open', 'pass'],
   ['a video that plays in its place', video, 'control', {}, 'sheet', 'nothing'],
+  ['a hidden video', video, 'control', hidden, 'reveal', 'reveal'],
 ])('a click on %s', (_name, document, area, settings, browser, device) => {
-  expect(resultOfClick({ document, area, isBrowser: true }, settings)).toBe(browser)
-  expect(resultOfClick({ document, area, isBrowser: false }, settings)).toBe(device)
+  const click = { document, area, isRevealed: false }
+  expect(resultOfClick({ ...click, isBrowser: true }, settings)).toBe(browser)
+  expect(resultOfClick({ ...click, isBrowser: false }, settings)).toBe(device)
 })
 
 test('videos come before pictures, each as they were picked, and files by their names', () => {
@@ -73,7 +77,11 @@ test('sizes and readers in words', () => {
   const sizes = [0, 90, 900_000, 1_048_575, 1_048_576]
   expect(sizes.map(sizeText)).toEqual(['0 KB', '1 KB', '879 KB', '1,024 KB', '1.0 MB'])
   const one = { ...pdf, reads: [{ userId: 'u1' }] }
-  expect([one, pdf].map(readsText)).toEqual(['Opened by 1 person', 'Opened by 0 people'])
+  expect([readsText(one), readsText(one, 7), readsText(pdf)]).toEqual([
+    'Opened by 1 person',
+    'Opened by 1/7',
+    'Opened by 0 people',
+  ])
 })
 
 const file: DocumentMetadata = {

@@ -44,4 +44,9 @@ export function uploadTimeText(date: Iso, now: number, relativeHours = RELATIVE_
 export const isAnonymous = ({ uploadBy }: Pick<DocumentMetadata, 'uploadBy'>) => uploadBy === 'unknown'
 export const uploadDayText = (date: Iso) => dayjs(date).locale(ZvLanguageService.getLanguage()).format('ddd, ll')
 
-export const readsText = ({ reads = [] }: DocumentMetadata) => counted('documents.label.opened_by', reads.length)
+/** "Opened by 3/12", or "3 people" where nobody knows of how many. */
+export function readsText({ reads = [] }: DocumentMetadata, totalUsersCount = -1) {
+  const { length } = reads
+  if (totalUsersCount === -1) return counted('documents.label.opened_by', length)
+  return t('documents.label.opened_by', { count: `${length}/${totalUsersCount}` })
+}
