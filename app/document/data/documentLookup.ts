@@ -4,7 +4,7 @@ import { sameSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { subjects } from '@/shell/subjects'
 import { isSwitchedOff } from '@/tenant/inUse'
-import { reportFailure } from '@/ui/modal/reportFailure'
+import { reportFailure, reporting } from '@/ui/modal/reportFailure'
 import type { Id } from '@/shell/records'
 import { attachProfiles, enrichDocument } from './documentDisplay'
 import { DocumentDataService } from './DocumentDataService'
@@ -96,12 +96,8 @@ async function loadImportantUnreadDocuments() {
 }
 
 async function loadAllUserDocuments() {
-  try {
-    return found(await DocumentDataService.loadAllUserDocuments())
-  } catch (error) {
-    reportFailure(error, 'DocumentCacheService, Error loading all documents for current user.')
-    throw error
-  }
+  const request = DocumentDataService.loadAllUserDocuments()
+  return found(await reporting(request, 'DocumentCacheService, Error loading all documents for current user.'))
 }
 
 /** Records that aren't kept: of events, forms and posts, and those that a search finds. */

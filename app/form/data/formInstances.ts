@@ -5,7 +5,7 @@ import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { inTime } from '@/shell/outbox/inTime'
 import { sameSession } from '@/shell/session/sameSession'
-import { reportFailure } from '@/ui/modal/reportFailure'
+import { reportFailure, reporting } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { hasAnswer, withGridAnswers } from './answers'
@@ -30,14 +30,8 @@ declare module '@/shell/events' {
 export const ALREADY_SENT = 'form_probably_already_sent'
 
 /** Waits for an answer. Failures are logged, and told if `tell` is set, and go on to the caller. */
-async function request<T>(answer: Promise<T>, failure: string, tell = false) {
-  try {
-    return await sameSession(answer)
-  } catch (error) {
-    reportFailure(error, `FormCacheService: ${failure}`, { tell })
-    throw error
-  }
-}
+const request = <T>(answer: Promise<T>, failure: string, tell = false) =>
+  reporting(sameSession(answer), `FormCacheService: ${failure}`, { tell })
 
 /** As `request`, for lists: the server may say that there is nothing. */
 async function requestList<T>(answer: Promise<T[]>, failure: string, tell = false): Promise<T[]> {

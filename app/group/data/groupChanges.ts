@@ -1,5 +1,5 @@
 import { mergeRecords } from '@/tenant/mergeChanges'
-import { reportFailure } from '@/ui/modal/reportFailure'
+import { reportFailure, reporting } from '@/ui/modal/reportFailure'
 import { saveMerged } from '@/ui/modal/saveMerged'
 import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
@@ -46,13 +46,9 @@ async function update(change: Group): Promise<GroupWrapper> {
 /** Gives people other roles. The caller tells of a failure. */
 async function updateRestrictions(groupId: Id, roles: SomeRoles & Dated): Promise<GroupWrapper> {
   const begun = Date.now()
-  try {
-    const group = await sameSession<Group | ''>(GroupDataService.updateRestrictions(groupId, roles))
-    if (group) return mergeGroup(group, { doNotAdd: true, begun })
-  } catch (error) {
-    reportFailure(error, 'GroupCacheService: Error updating restrictions')
-    throw error
-  }
+  const request = sameSession<Group | ''>(GroupDataService.updateRestrictions(groupId, roles))
+  const group = await reporting(request, 'GroupCacheService: Error updating restrictions')
+  if (group) return mergeGroup(group, { doNotAdd: true, begun })
   void activeGroup.getOrLoadGroupWrapper(groupId, true).catch(() => undefined)
   throw new Error('GroupCacheService: Error updating restrictions, updated group from server is empty')
 }

@@ -1,22 +1,15 @@
 import type { TextKey } from '@/shell/languages/texts'
-import { reportFailure } from '@/ui/modal/reportFailure'
+import { reporting } from '@/ui/modal/reportFailure'
 
 const running = new Set<Promise<unknown>>()
 
 /** For a `SavedSwitch`: saves its new position, and tells the user when that fails. */
 export const savingSwitch =
   (save: (isOn: boolean) => Promise<unknown>, logText: string, tell: [body: TextKey, title: TextKey]) =>
-  async (isOn: boolean) => {
+  (isOn: boolean) => {
     const saving = save(isOn)
     running.add(saving)
-    try {
-      await saving
-    } catch (error) {
-      reportFailure(error, logText, { tell })
-      throw error
-    } finally {
-      running.delete(saving)
-    }
+    return reporting(saving, logText, { tell }).finally(() => running.delete(saving))
   }
 
 /** Resolves when all switches are saved: settings that open again at once must not show what is about to change. */

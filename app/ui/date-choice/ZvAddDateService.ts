@@ -3,15 +3,11 @@ import type { ServerDate } from '@/shell/records'
 import type { EventAddDateParameters } from './EventAddDateController'
 import { initPossibleEventDates, type PossibleEventDate } from './possibleEventDates'
 import { createRealDate, dayOf, isSameDay } from './serverDates'
-import { reportFailure } from '../modal/reportFailure'
+import { reporting } from '../modal/reportFailure'
 
-async function choose(parameters: EventAddDateParameters) {
-  try {
-    return await ZvModalService.showEventAddDate({ ...parameters, zvIsNarrowInsetModal: true })
-  } catch (error) {
-    reportFailure(error, 'ZvAddDateService: Error choosing a date', { tell: true })
-    throw error
-  }
+function choose(parameters: EventAddDateParameters) {
+  const dialog = ZvModalService.showEventAddDate({ ...parameters, zvIsNarrowInsetModal: true })
+  return reporting(dialog, 'ZvAddDateService: Error choosing a date', { tell: true })
 }
 
 /** Asks for the days to vote on. Days that stay keep their times and votes; gives nothing when the user changes their mind. */

@@ -1,6 +1,6 @@
 import { toRaw } from 'vue'
 import { ZvModalService } from '../modal/ZvModalService'
-import { reportFailure } from '../modal/reportFailure'
+import { reporting } from '../modal/reportFailure'
 
 interface PossibleLocation {
   location: string
@@ -11,12 +11,8 @@ const sortPossibleLocations = <T extends PossibleLocation>(list: T[]) =>
 
 /** Asks for a place; gives nothing when the user changes their mind. */
 async function addOrEditSelectedLocation(oldLocation = ''): Promise<string | undefined> {
-  try {
-    return (await ZvModalService.showAddLocation({ oldLocation })) ?? undefined
-  } catch (error) {
-    reportFailure(error, 'ZvAddLocationService: Error choosing a place', { tell: true })
-    throw error
-  }
+  const dialog = ZvModalService.showAddLocation({ oldLocation })
+  return (await reporting(dialog, 'ZvAddLocationService: Error choosing a place', { tell: true })) ?? undefined
 }
 
 /** Asks for another place to vote on. A changed one is a new one: the votes for the old one go with it. None is there twice. */

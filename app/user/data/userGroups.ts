@@ -1,19 +1,13 @@
 import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
-import { reportFailure } from '@/ui/modal/reportFailure'
+import { reporting } from '@/ui/modal/reportFailure'
 import { sameSession } from '@/shell/session/sameSession'
 import type { UserGroup } from './User'
 import { UserDataService } from './UserDataService'
 
 let held: UserGroup[] | undefined
 
-async function load<T>(what: string, request: Promise<T>) {
-  try {
-    return await sameSession(request)
-  } catch (error) {
-    reportFailure(error, `UserGroupCacheService: Error loading ${what}`)
-    throw error
-  }
-}
+const load = <T>(what: string, request: Promise<T>) =>
+  reporting(sameSession(request), `UserGroupCacheService: Error loading ${what}`)
 
 /** The user learns of a change that failed. */
 async function change<T>(what: string, request: Promise<T>) {
