@@ -2,7 +2,8 @@ import { ref } from 'vue'
 import { orderedCache } from '@/content/orderedCache'
 import { recordCalls } from '@/content/recordCalls'
 import { appEvents } from '@/shell/events'
-import type { PopupUnder, TextKey } from '@/shell/languages/texts'
+import { noticeKeys } from '@/shell/languages/popupTexts'
+import type { PopupUnder } from '@/shell/languages/texts'
 import { orderOf } from '@/shell/orderOf'
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
@@ -47,12 +48,8 @@ export const ChannelDataService = {
 }
 
 /** What people read when something has failed, as `reportFailure` wants it. */
-export const channelFailure = (
-  name: PopupUnder<'createoreditchannel.notification'>,
-): [body: TextKey, title: TextKey] => [
-  `createoreditchannel.notification.body.${name}`,
-  `createoreditchannel.notification.title.${name}`,
-]
+export const channelFailure = (name: PopupUnder<'createoreditchannel.notification'>) =>
+  noticeKeys('createoreditchannel.notification', name)
 
 /** The channel on screen. */
 export const activeChannelId = ref<Id>()

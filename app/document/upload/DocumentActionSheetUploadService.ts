@@ -1,4 +1,5 @@
 import { Config, zvHelper } from '@/shell/config'
+import { noticeKeys } from '@/shell/languages/popupTexts'
 import { t } from '@/shell/languages/texts'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { showActions, type SheetAction } from '@/ui/modal/showActions'
@@ -42,10 +43,7 @@ const ask = (sources: (Source | false)[], clickEvent?: Event) =>
 function tellFailure(error: unknown) {
   if ((error as { code?: string }).code === 'PERMISSION_DENIED') return void tellNoAccess('camera')
   reportFailure(error, 'ZvCameraService: Error picking images/videos', {
-    tell: [
-      'common.imageupload.notification.body.error.unknown_error',
-      'common.imageupload.notification.title.error.unknown_error',
-    ],
+    tell: noticeKeys('common.imageupload.notification', 'error.unknown_error'),
   })
 }
 

@@ -2,7 +2,8 @@ import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploa
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { mergeRecords } from '@/tenant/mergeChanges'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
-import { reportFailure } from '@/ui/modal/reportFailure'
+import { noticeKeys } from '@/shell/languages/popupTexts'
+import { reporting } from '@/ui/modal/reportFailure'
 import { saveMerged } from '@/ui/modal/saveMerged'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import { keyOf, splitIds, toCustomValues, valuesOf } from '@/user/custom-fields/customFields'
@@ -46,14 +47,8 @@ function merge(before: ProfileForm, form: ProfileForm, now: ProfileForm): Profil
 }
 
 const orTell = <T>(work: Promise<T>) =>
-  work.catch((error: unknown) => {
-    reportFailure(error, 'EditProfileController: Error loading the profile or changing the role', {
-      tell: [
-        'editprofile.notification.body.update_profile_error',
-        'editprofile.notification.title.update_profile_error',
-      ],
-    })
-    throw error
+  reporting(work, 'EditProfileController: Error loading the profile or changing the role', {
+    tell: noticeKeys('editprofile.notification', 'update_profile_error'),
   })
 
 /** Saves everything that differs from `before`, the new picture last. When it fails, the user has been told. */

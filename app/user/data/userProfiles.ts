@@ -1,4 +1,5 @@
 import { appEvents } from '@/shell/events'
+import { noticeKeys } from '@/shell/languages/popupTexts'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
@@ -46,10 +47,7 @@ async function updateUserProfile(userId: Id, profile: UserProfile) {
   } catch (error) {
     if (!(await tellIfImpossible(error, () => isOwn || leadsOthers('editUserProfileSuperiorEnabled'))))
       reportFailure(error, 'UserCacheService: Error updating user profile', {
-        tell: [
-          'editprofile.notification.body.update_profile_error',
-          'editprofile.notification.title.update_profile_error',
-        ],
+        tell: noticeKeys('editprofile.notification', 'update_profile_error'),
       })
     throw error
   }
