@@ -15,22 +15,18 @@ const day = (confirmedCount: number, invitedCount: number): StatisticDay => ({
 
 test('people are counted on the newest day, messages over the period, and missing parts are nothing', () => {
   const figures = figuresOf({ days: [day(30, 30), { date: '2026-02-01' }, day(40, 10)], countActiveUsers: 35 })
-  expect(figures.userStatisticForNewestDay).toMatchObject({ allUsersCount: 50, degreeOfActivation: 80 })
-  expect(figures.collaborationStatisticForPeriod.messagesSentInPeriod).toBe(10)
+  expect(figures).toMatchObject({ allUsersCount: 50, degreeOfActivation: 80, messagesSentInPeriod: 10 })
 })
 
 test('without a report every figure is 0', () => {
-  const numbers = Object.values(figuresOf({})).flatMap((part) =>
-    typeof part === 'number' ? part : Object.values(part),
-  )
-  expect(new Set(numbers)).toEqual(new Set([0]))
+  expect(new Set(Object.values(figuresOf({})))).toEqual(new Set([0]))
 })
 
 test('shares are those of all people, also of the invited ones', () => {
   const newest = day(40, 10)
   Object.assign(newest.userSummary!.summary, { dailyReportOnCount: 25, notSearchableOnCount: 5 })
   const targets = { privateGroupEmailOn: 10, privateGroupPushOn: 20, channelEmailOn: 30, channelPushOn: 33 }
-  expect(figuresOf({ days: [{ ...newest, notificationTargetSummary: targets }] }).userStatisticForNewestDay).toEqual({
+  expect(figuresOf({ days: [{ ...newest, notificationTargetSummary: targets }] })).toMatchObject({
     confirmedUsersCount: 40,
     invitedUsersCount: 10,
     allUsersCount: 50,

@@ -39,28 +39,24 @@ export function figuresOf({ days = [], countActiveUsers = 0 }: Partial<Statistic
   const finalizedEventsPublishedInPeriod = sumOf((day) => day.eventSummary?.fixPublishedCount)
   const pollEventsPublishedInPeriod = sumOf((day) => day.eventSummary?.pollPublishedCount)
   return {
-    userStatisticForNewestDay: userFigures(days.at(-1)),
-    collaborationStatisticForNewestDay: collaborationFigures(days.at(-1)),
+    ...userFigures(days.at(-1)),
+    ...collaborationFigures(days.at(-1)),
     countActiveUsers,
-    userStatisticForPeriod: {
-      newlyConfirmedUsersInPeriod: sumOf((day) => day.userSummary?.confirmedCount),
-      newlyInvitedUsersInPeriod: sumOf((day) => day.userSummary?.invitedCount),
-    },
-    communicationStatisticForPeriod: {
-      articlesPublishedInPeriod: sumOf((day) => day.channelSummary?.articlePublishedCount),
-      articleReadsInPeriod: sumOf((day) => day.channelSummary?.readCount),
-      articleCommentsInPeriod: sumOf((day) => day.channelSummary?.commentCount),
-      articleLikesInPeriod: sumOf((day) => day.channelSummary?.reactionCount),
-    },
-    collaborationStatisticForPeriod: {
-      /** Texts and voice messages count; pictures and documents come with a text. */
-      messagesSentInPeriod:
-        sumOf((day) => day.messageSummary?.textSentCount) + sumOf((day) => day.messageSummary?.voiceSentCount),
-      finalizedEventsPublishedInPeriod,
-      pollEventsPublishedInPeriod,
-      allEventsPublishedInPeriod: finalizedEventsPublishedInPeriod + pollEventsPublishedInPeriod,
-      newGroupsInPeriod: sumOf((day) => day.groupSummary?.privateCreatedCount),
-      newOneToOneChatsInPeriod: sumOf((day) => day.groupSummary?.rapidCreatedCount),
-    },
+    newlyConfirmedUsersInPeriod: sumOf((day) => day.userSummary?.confirmedCount),
+    newlyInvitedUsersInPeriod: sumOf((day) => day.userSummary?.invitedCount),
+    articlesPublishedInPeriod: sumOf((day) => day.channelSummary?.articlePublishedCount),
+    articleReadsInPeriod: sumOf((day) => day.channelSummary?.readCount),
+    articleCommentsInPeriod: sumOf((day) => day.channelSummary?.commentCount),
+    articleLikesInPeriod: sumOf((day) => day.channelSummary?.reactionCount),
+    /** Texts and voice messages count; pictures and documents come with a text. */
+    messagesSentInPeriod:
+      sumOf((day) => day.messageSummary?.textSentCount) + sumOf((day) => day.messageSummary?.voiceSentCount),
+    finalizedEventsPublishedInPeriod,
+    pollEventsPublishedInPeriod,
+    allEventsPublishedInPeriod: finalizedEventsPublishedInPeriod + pollEventsPublishedInPeriod,
+    newGroupsInPeriod: sumOf((day) => day.groupSummary?.privateCreatedCount),
+    newOneToOneChatsInPeriod: sumOf((day) => day.groupSummary?.rapidCreatedCount),
   }
 }
+
+export type FigureName = keyof ReturnType<typeof figuresOf>
