@@ -1,4 +1,4 @@
-import { noticeKeys } from '@/shell/languages/popupTexts'
+import type { TextKey } from '@/shell/languages/texts'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { UploadService } from '@/document/upload/UploadService'
 import { BaseUrl } from '@/shell/config'
@@ -17,7 +17,10 @@ import { GroupDataService, type NewGroup } from './GroupDataService'
 import { initGroupForAppAdminRealm, mergeGroup } from './groupDerivation'
 import { groupLoading } from './groupLoading'
 
-const NOT_CREATED = noticeKeys('group.notification', 'create_group_error')
+const NOT_CREATED: [TextKey, TextKey] = [
+  'group.notification.body.create_group_error',
+  'group.notification.title.create_group_error',
+]
 
 /** Creates the record on the server. Fails when it can't, and has told the user then. */
 async function createRecord(group: NewGroup): Promise<Group> {

@@ -1,22 +1,24 @@
 import { t, type PopupUnder, type TextKey } from './texts'
 
-type About<Beginning extends string> = [
+/** The keys of a notice's texts, as `reportFailure` takes them: they differ in "body" and "title" alone. */
+export function noticeKeys<Beginning extends string>(
   beginning: Beginning,
   name: PopupUnder<Beginning>,
-  values?: Record<string, unknown>,
-]
-
-/** The keys of a notice's texts, as `reportFailure` takes them. */
-export const noticeKeys = <Beginning extends string>(beginning: Beginning, name: PopupUnder<Beginning>) =>
-  [`${beginning}.body.${name}`, `${beginning}.title.${name}`] as [body: TextKey, title: TextKey]
-
-/** The texts of a popup, whose keys differ in "title" and "body" alone. */
-export function popupTexts<Beginning extends string>(...about: About<Beginning>): [title: string, body: string] {
-  const [beginning, name, values] = about
-  const text = (part: 'title' | 'body') => t(`${beginning}.${part}.${name}` as TextKey, values)
-  return [text('title'), text('body')]
+): [body: TextKey, title: TextKey] {
+  const key = (part: 'body' | 'title') => `${beginning}.${part}.${name}` as TextKey
+  return [key('body'), key('title')]
 }
 
-/** The same as `NotificationFactory` takes them. */
-export const noticeTexts = <Beginning extends string>(...about: About<Beginning>) =>
-  popupTexts(...about).toReversed() as [body: string, title: string]
+type About<Beginning extends string> = [...Parameters<typeof noticeKeys<Beginning>>, values?: Record<string, unknown>]
+
+/** The texts themselves, as `NotificationFactory` takes them. */
+export function noticeTexts<Beginning extends string>(...[beginning, name, values]: About<Beginning>) {
+  const [body, title] = noticeKeys(beginning, name)
+  return [t(body, values), t(title, values)] as const
+}
+
+/** Those of a popup, the title first. */
+export function popupTexts<Beginning extends string>(...about: About<Beginning>) {
+  const [body, title] = noticeTexts(...about)
+  return [title, body] as const
+}

@@ -9,6 +9,12 @@ import { closeTop, dismissQuestions, watchBrowserBack, watchEscape } from './lay
 /** Closes a dialog and hands its opener the result. */
 export type CloseModal<Result = void> = (result?: Result) => void
 
+/** What every dialog gets. */
+export interface DialogProps<Parameters, Result = void> {
+  parameters: Parameters
+  closeModal: CloseModal<Result>
+}
+
 export interface ModalParameters {
   /** Shown small on tablets and desktops. */
   zvIsNarrowInsetModal?: boolean
