@@ -1,5 +1,5 @@
 import { day } from '../../frame/moments'
-import { people, text, type DemoPost } from './posts'
+import { inBoth, people, text, type DemoPost } from './posts'
 
 /** The latest posts of the news channel, newest first; `olderNews` goes on from there. */
 export const newsPosts = (): DemoPost[] => [
@@ -126,10 +126,9 @@ export const newsPosts = (): DemoPost[] => [
     id: 'c1a22',
     when: '5 13:15',
     by: 'u2',
-    texts: {
-      de: text('Neue Spinde', 'Die Schlüssel für die Spinde in Halle 2 liegen ab sofort beim Pförtner.'),
-      en: text('New lockers', 'The keys for the lockers in shed 2 are now waiting at the gatehouse.'),
-    },
+    texts: inBoth(
+      'Neue Spinde | Die Schlüssel für die Spinde in Halle 2 liegen ab sofort beim Pförtner. | New lockers | The keys for the lockers in shed 2 are now waiting at the gatehouse.',
+    ),
     likes: people(12),
     comments: [['5 14:00', 'u5', 'Endlich! Danke.']],
   },
@@ -137,13 +136,9 @@ export const newsPosts = (): DemoPost[] => [
     id: 'c1a21',
     when: '6 16:40',
     by: 'u3',
-    texts: {
-      de: text(
-        'Wer hat Lust auf Chor?',
-        'Wir proben donnerstags um 17 Uhr im alten Speicher. Noten lesen muss niemand können.',
-      ),
-      en: text('Fancy singing?', 'Our choir meets on Thursdays at 5 p.m. in the old warehouse. No need to read music.'),
-    },
+    texts: inBoth(
+      'Wer hat Lust auf Chor? | Wir proben donnerstags um 17 Uhr im alten Speicher. Noten lesen muss niemand können. | Fancy singing? | Our choir meets on Thursdays at 5 p.m. in the old warehouse. No need to read music.',
+    ),
     likes: 'u4',
     more: { showAuthorEnabled: false },
   },
@@ -151,16 +146,9 @@ export const newsPosts = (): DemoPost[] => [
     id: 'c1a27',
     when: '1 11:00',
     by: 'u3',
-    texts: {
-      de: text(
-        'Inventur im Lager Süd',
-        'Drei Tage lang nimmt das Lager Süd nur dringende Lieferungen an. Alles andere geht solange an Halle 1.',
-      ),
-      en: text(
-        'Stocktaking in the southern store',
-        'For three days the southern store takes urgent deliveries only. Everything else goes to shed 1 meanwhile.',
-      ),
-    },
+    texts: inBoth(
+      'Inventur im Lager Süd | Drei Tage lang nimmt das Lager Süd nur dringende Lieferungen an. Alles andere geht solange an Halle 1. | Stocktaking in the southern store | For three days the southern store takes urgent deliveries only. Everything else goes to shed 1 meanwhile.',
+    ),
     more: { published: false, scheduledEnabled: true, publishedScheduledStart: day(3, '8:00') },
   },
   {

@@ -1,4 +1,4 @@
-import { people, text, type DemoPost } from './posts'
+import { inBoth, people, text, type DemoPost } from './posts'
 
 /** Number, moment and writer, then heading and text in both languages. */
 const short = [
@@ -12,9 +12,8 @@ const short = [
   '2 | 150 09:00 | u2 | Sprechstunde der Leitung | Jeden ersten Montag im Monat, ohne Anmeldung. | Open hour with the board | Every first Monday of the month, no appointment needed.',
   '1 | 172 09:00 | u1 | Willkommen in diesem Kanal | Hier lest ihr ab heute, was an unseren Standorten geschieht. | Welcome to this channel | From today you will read here what goes on at our sites.',
 ].map((row): DemoPost => {
-  const [number, when = '', by = '', heading = '', content = '', englishHeading = '', english = ''] = row.split(' | ')
-  const texts = { de: text(heading, content), en: text(englishHeading, english) }
-  return { id: `c1a${number}`, when, by, texts, likes: people(Number(number) * 2) }
+  const [number, when = '', by = ''] = row.split(' | ')
+  return { id: `c1a${number}`, when, by, texts: inBoth(row), likes: people(Number(number) * 2) }
 })
 
 export const olderNews = (): DemoPost[] => [
@@ -45,16 +44,9 @@ export const olderNews = (): DemoPost[] => [
     when: '22 10:15',
     by: 'u3',
     picture: 'solar-roof',
-    texts: {
-      de: text(
-        'Unser Dach arbeitet jetzt mit',
-        '1.240 Module auf Halle 1 liefern seit gestern Strom: im Jahr so viel, wie unsere Krane in zwei Monaten verbrauchen. Im Foyer zeigt eine Tafel, was gerade vom Dach kommt.',
-      ),
-      en: text(
-        'Our roof has started to work',
-        '1,240 panels on shed 1 have been producing power since yesterday: as much in a year as our cranes use in two months. A screen in the foyer shows what the roof is giving right now.',
-      ),
-    },
+    texts: inBoth(
+      'Unser Dach arbeitet jetzt mit | 1.240 Module auf Halle 1 liefern seit gestern Strom: im Jahr so viel, wie unsere Krane in zwei Monaten verbrauchen. Im Foyer zeigt eine Tafel, was gerade vom Dach kommt. | Our roof has started to work | 1,240 panels on shed 1 have been producing power since yesterday: as much in a year as our cranes use in two months. A screen in the foyer shows what the roof is giving right now.',
+    ),
     likes: people(27),
     more: { publicEnabled: true },
   },
@@ -62,23 +54,18 @@ export const olderNews = (): DemoPost[] => [
     id: 'c1a18',
     when: '24 12:00',
     by: 'u2',
-    texts: {
-      de: text('Parkausweise', 'Die neuen Ausweise liegen am Empfang. Die alten gelten noch bis Monatsende.'),
-      en: text(
-        'Parking permits',
-        'The new permits are at reception. The old ones are valid until the end of the month.',
-      ),
-    },
+    texts: inBoth(
+      'Parkausweise | Die neuen Ausweise liegen am Empfang. Die alten gelten noch bis Monatsende. | Parking permits | The new permits are at reception. The old ones are valid until the end of the month.',
+    ),
     likes: people(3),
   },
   {
     id: 'c1a17',
     when: '26 08:45',
     by: 'u2',
-    texts: {
-      de: text('Gefunden', 'Ein Schlüsselbund mit Möwe. Wer ihn vermisst, fragt bei Tor 2.'),
-      en: text('Found', 'A bunch of keys with a seagull on it. If it is yours, ask at gate 2.'),
-    },
+    texts: inBoth(
+      'Gefunden | Ein Schlüsselbund mit Möwe. Wer ihn vermisst, fragt bei Tor 2. | Found | A bunch of keys with a seagull on it. If it is yours, ask at gate 2.',
+    ),
     comments: [['26 09:30', 'u5', 'Meiner! Ich komme gleich vorbei.', 'u2']],
   },
   {
@@ -147,48 +134,27 @@ export const olderNews = (): DemoPost[] => [
     id: 'c1a12',
     when: '47 10:00',
     by: 'u2',
-    texts: {
-      de: text(
-        'Diensträder',
-        'Ab sofort könnt ihr Fahrräder über den Betrieb leasen. Fragen beantwortet die Personalabteilung.',
-      ),
-      en: text(
-        'Company bikes',
-        'You can now lease a bicycle through the company. Ask human resources for the details.',
-      ),
-    },
+    texts: inBoth(
+      'Diensträder | Ab sofort könnt ihr Fahrräder über den Betrieb leasen. Fragen beantwortet die Personalabteilung. | Company bikes | You can now lease a bicycle through the company. Ask human resources for the details.',
+    ),
     likes: people(11),
   },
   {
     id: 'c1a11',
     when: '53 09:00',
     by: 'u2',
-    texts: {
-      de: text(
-        'Erste Hilfe',
-        'Im nächsten Kurs sind noch vier Plätze frei. Er dauert einen Tag und zählt als Arbeitszeit.',
-      ),
-      en: text(
-        'First aid',
-        'There are four places left in the next course. It takes a day, which counts as working time.',
-      ),
-    },
+    texts: inBoth(
+      'Erste Hilfe | Im nächsten Kurs sind noch vier Plätze frei. Er dauert einen Tag und zählt als Arbeitszeit. | First aid | There are four places left in the next course. It takes a day, which counts as working time.',
+    ),
   },
   {
     id: 'c1a10',
     when: '61 08:30',
     by: 'u3',
     picture: 'tug-morning',
-    texts: {
-      de: text(
-        'Schlepper »Elfriede« fährt jetzt elektrisch',
-        'Nach 31 Jahren mit Diesel hat unsere Dienstälteste einen neuen Antrieb bekommen. Sie zieht so kräftig wie zuvor, aber man hört nur noch die Möwen.',
-      ),
-      en: text(
-        'Tug “Elfriede” goes electric',
-        'After 31 years on diesel, the oldest member of our fleet has a new engine. She pulls as hard as ever, but all you hear are the gulls.',
-      ),
-    },
+    texts: inBoth(
+      'Schlepper »Elfriede« fährt jetzt elektrisch | Nach 31 Jahren mit Diesel hat unsere Dienstälteste einen neuen Antrieb bekommen. Sie zieht so kräftig wie zuvor, aber man hört nur noch die Möwen. | Tug “Elfriede” goes electric | After 31 years on diesel, the oldest member of our fleet has a new engine. She pulls as hard as ever, but all you hear are the gulls.',
+    ),
     likes: `u1 u2 ${people(29)}`,
     more: { publicEnabled: true },
   },

@@ -1,4 +1,4 @@
-import { people, text, type DemoPost } from './posts'
+import { inBoth, people, text, type DemoPost } from './posts'
 
 /** Posts that were written with the short editor, which has no headings. */
 const pinboard = (): DemoPost[] => [
@@ -40,17 +40,20 @@ const pinboard = (): DemoPost[] => [
   },
 ]
 
-/** Headings and texts in both languages. */
 const handbook = [
-  'Die ersten Tage | Your first days | Ausweis am Empfang abholen, Spind aussuchen, Sicherheitsrunde mit der Schichtleitung gehen. Für alles andere gibt es eure Patin oder euren Paten. | Fetch your badge at reception, choose a locker, take the safety round with your shift leader. Your mentor helps with everything else.',
-  'Arbeitszeit und Urlaub | Working hours and holidays | Urlaub beantragt ihr in der App unter Formulare, am besten vier Wochen vorher. Überstunden gleicht ihr im selben Quartal aus. | Ask for holidays in the app under Forms, ideally four weeks ahead. Overtime is taken as time off within the same quarter.',
-  'Krank? | Ill? | Ruft vor Schichtbeginn die Leitstelle an. Ab dem vierten Tag brauchen wir eine Bescheinigung. Und dann: Gute Besserung! | Call the control room before your shift begins. From the fourth day on we need a certificate. And then: get well soon!',
-  'Sicherheit auf dem Gelände | Safety on site | Helm, Weste und Schuhe trägt jeder, auch für fünf Minuten. Unter schwebender Last steht niemand. Notruf intern: 112, danach die Leitstelle. | Everybody wears helmet, vest and boots, even for five minutes. Nobody stands under a hanging load. In an emergency call 112, then the control room.',
-  'Wer hilft wobei? | Who helps with what? | IT: Jonas Öztürk. Räume und Schlüssel: Empfang. Lohn und Verträge: Personalabteilung. Alles, was sonst nirgends passt: Mara Lindt. | IT: Jonas Öztürk. Rooms and keys: reception. Pay and contracts: human resources. Whatever fits nowhere else: Mara Lindt.',
+  'Die ersten Tage | Ausweis am Empfang abholen, Spind aussuchen, Sicherheitsrunde mit der Schichtleitung gehen. Für alles andere gibt es eure Patin oder euren Paten. | Your first days | Fetch your badge at reception, choose a locker, take the safety round with your shift leader. Your mentor helps with everything else.',
+  'Arbeitszeit und Urlaub | Urlaub beantragt ihr in der App unter Formulare, am besten vier Wochen vorher. Überstunden gleicht ihr im selben Quartal aus. | Working hours and holidays | Ask for holidays in the app under Forms, ideally four weeks ahead. Overtime is taken as time off within the same quarter.',
+  'Krank? | Ruft vor Schichtbeginn die Leitstelle an. Ab dem vierten Tag brauchen wir eine Bescheinigung. Und dann: Gute Besserung! | Ill? | Call the control room before your shift begins. From the fourth day on we need a certificate. And then: get well soon!',
+  'Sicherheit auf dem Gelände | Helm, Weste und Schuhe trägt jeder, auch für fünf Minuten. Unter schwebender Last steht niemand. Notruf intern: 112, danach die Leitstelle. | Safety on site | Everybody wears helmet, vest and boots, even for five minutes. Nobody stands under a hanging load. In an emergency call 112, then the control room.',
+  'Wer hilft wobei? | IT: Jonas Öztürk. Räume und Schlüssel: Empfang. Lohn und Verträge: Personalabteilung. Alles, was sonst nirgends passt: Mara Lindt. | Who helps with what? | IT: Jonas Öztürk. Rooms and keys: reception. Pay and contracts: human resources. Whatever fits nowhere else: Mara Lindt.',
 ].map((row, index): DemoPost => {
-  const [heading = '', englishHeading = '', content = '', english = ''] = row.split(' | ')
-  const texts = { de: text(heading, content), en: text(englishHeading, english) }
-  return { id: `c3a${index + 1}`, when: `${80 - index} 10:00`, by: 'u1', texts, more: { position: index + 1 } }
+  return {
+    id: `c3a${index + 1}`,
+    when: `${80 - index} 10:00`,
+    by: 'u1',
+    texts: inBoth(row),
+    more: { position: index + 1 },
+  }
 })
 
 /** Posts of the channels besides the news, newest first. */
@@ -63,32 +66,18 @@ export const otherPosts = (): Record<string, DemoPost[]> => ({
       when: '11 11:00',
       by: 'u1',
       picture: 'evening-ship',
-      texts: {
-        de: text(
-          'Tellimora Demo erneuert Kai 4',
-          'Hamburg. Die Spundwand des 1974 gebauten Kais wird auf 380 Metern Länge ersetzt. Der Betrieb läuft während der Bauzeit weiter. Die Fertigstellung ist in einem Jahr geplant.',
-        ),
-        en: text(
-          'Tellimora Demo renews quay 4',
-          'Hamburg. The sheet piling of the quay, built in 1974, is being replaced over a length of 380 meters. Work at the terminal goes on meanwhile. The quay is to be finished in a year.',
-        ),
-      },
+      texts: inBoth(
+        'Tellimora Demo erneuert Kai 4 | Hamburg. Die Spundwand des 1974 gebauten Kais wird auf 380 Metern Länge ersetzt. Der Betrieb läuft während der Bauzeit weiter. Die Fertigstellung ist in einem Jahr geplant. | Tellimora Demo renews quay 4 | Hamburg. The sheet piling of the quay, built in 1974, is being replaced over a length of 380 meters. Work at the terminal goes on meanwhile. The quay is to be finished in a year.',
+      ),
       more: { publicEnabled: true },
     },
     {
       id: 'c4a1',
       when: '58 11:00',
       by: 'u1',
-      texts: {
-        de: text(
-          'Landstrom für alle Liegeplätze',
-          'Hamburg. Schiffe können ihre Motoren ab sofort an allen sechs Liegeplätzen abstellen.',
-        ),
-        en: text(
-          'Shore power at every berth',
-          'Hamburg. From now on ships can switch off their engines at all six berths.',
-        ),
-      },
+      texts: inBoth(
+        'Landstrom für alle Liegeplätze | Hamburg. Schiffe können ihre Motoren ab sofort an allen sechs Liegeplätzen abstellen. | Shore power at every berth | Hamburg. From now on ships can switch off their engines at all six berths.',
+      ),
       more: { publicEnabled: true },
     },
   ],

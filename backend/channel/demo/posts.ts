@@ -40,6 +40,12 @@ export const text = (heading: string, ...paragraphs: string[]): ArticleLanguage 
   contentText: paragraphs.map((part) => (/^[<{]/.test(part) ? part : `<p>${part}</p>`)).join(''),
 })
 
+/** Reads the end of a row: a heading and a paragraph, then both in English. */
+export function inBoth(row: string) {
+  const [heading, content, english, englishContent] = row.split(' | ').slice(-4) as [string, string, string, string]
+  return { de: text(heading, content), en: text(english, englishContent) }
+}
+
 /** Some of the many who use the app. */
 export const people = (count: number) =>
   Array.from({ length: 75 }, (_, index) => 16 + index)

@@ -1,10 +1,15 @@
-import type { Multilingual } from '@/shell/records'
+import type { Id, Multilingual } from '@/shell/records'
 import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
+import { both } from '../../frame/people'
 
-type FieldSeed = Partial<UserProfileCustomField> & Pick<UserProfileCustomField, 'customFieldId' | 'names'>
-
-export const profileField = (seed: FieldSeed): UserProfileCustomField => ({
-  position: seed.customFieldId,
+export const profileField = (
+  customFieldId: number,
+  names: Multilingual,
+  more: Partial<UserProfileCustomField>,
+): UserProfileCustomField => ({
+  customFieldId,
+  names,
+  position: customFieldId,
   type: 'text',
   enabled: true,
   mandatory: false,
@@ -13,10 +18,10 @@ export const profileField = (seed: FieldSeed): UserProfileCustomField => ({
   multiFactorAuth: false,
   readProtection: [],
   writeProtection: [],
-  ...seed,
+  ...more,
 })
 
-const option = (id: string, position: number, names: Multilingual, more: Partial<MultiSelectAttribute> = {}) => ({
+const option = (id: Id, position: number, names: Multilingual, more: Partial<MultiSelectAttribute> = {}) => ({
   multiSelectAttributeId: id,
   names,
   position,
@@ -28,64 +33,38 @@ const option = (id: string, position: number, names: Multilingual, more: Partial
 })
 
 export const profileFields = (): UserProfileCustomField[] => [
-  profileField({
-    customFieldId: 1,
-    names: { de: 'Personalnummer', en: 'Personnel number' },
+  profileField(1, both('Personalnummer', 'Personnel number'), {
     unique: true,
     refId: true,
     writeProtection: ['ADMIN'],
   }),
-  profileField({
-    customFieldId: 2,
-    names: { de: 'Standort', en: 'Site' },
+  profileField(2, both('Standort', 'Site'), {
     type: 'multi-select',
     mandatory: true,
     multiSelectAttributes: [
-      option('2', 1, { de: 'Berlin', en: 'Berlin' }),
-      option('12', 2, { de: 'Hamburg', en: 'Hamburg' }),
-      option('21', 3, { de: 'Wien', en: 'Vienna' }),
+      option('2', 1, both('Berlin', 'Berlin')),
+      option('12', 2, both('Hamburg', 'Hamburg')),
+      option('21', 3, both('Wien', 'Vienna')),
     ],
   }),
-  profileField({
-    customFieldId: 3,
-    names: { de: 'Funktion', en: 'Function' },
+  profileField(3, both('Funktion', 'Function'), {
     type: 'multi-select',
     multiSelectAttributes: [
-      option('30', 1, { de: 'Mitarbeit', en: 'Staff' }),
-      option(
-        '31',
-        2,
-        { de: 'Teamleitung', en: 'Team lead' },
-        { executeFunctionSetRoleSuperior: true, writeProtection: ['ADMIN'] },
-      ),
-      option(
-        '32',
-        3,
-        { de: 'Ansprechperson', en: 'Contact person' },
-        {
-          executeFunctionEnableFlagCanBeFoundByAllUsers: true,
-          imageUrls: { en: '/service/image/v1/app/picture/contact?X-TENANT-KEY=tellimora' },
-        },
-      ),
+      option('30', 1, both('Mitarbeit', 'Staff')),
+      option('31', 2, both('Teamleitung', 'Team lead'), {
+        executeFunctionSetRoleSuperior: true,
+        writeProtection: ['ADMIN'],
+      }),
+      option('32', 3, both('Ansprechperson', 'Contact person'), {
+        executeFunctionEnableFlagCanBeFoundByAllUsers: true,
+        imageUrls: { en: '/service/image/v1/app/picture/contact?X-TENANT-KEY=tellimora' },
+      }),
     ],
   }),
-  profileField({ customFieldId: 4, names: { de: 'Telefon im Büro', en: 'Office phone' }, type: 'tel' }),
-  profileField({
-    customFieldId: 5,
-    names: { de: 'Private E-Mail', en: 'Private email' },
-    type: 'email',
-    readProtection: ['SUPERIOR'],
-  }),
-  profileField({ customFieldId: 6, names: { de: 'Webseite', en: 'Web page' }, type: 'url' }),
-  profileField({ customFieldId: 7, names: { de: 'Adresse', en: 'Address' }, type: 'longitude-latitude' }),
-  profileField({
-    customFieldId: 8,
-    names: { de: 'Arbeitsplatz', en: 'Desk' },
-    visibility: { '2': ['12'] },
-  }),
-  profileField({
-    customFieldId: 9,
-    names: { de: 'Kostenstelle', en: 'Cost center' },
-    writeProtection: ['ADMIN'],
-  }),
+  profileField(4, both('Telefon im Büro', 'Office phone'), { type: 'tel' }),
+  profileField(5, both('Private E-Mail', 'Private email'), { type: 'email', readProtection: ['SUPERIOR'] }),
+  profileField(6, both('Webseite', 'Web page'), { type: 'url' }),
+  profileField(7, both('Adresse', 'Address'), { type: 'longitude-latitude' }),
+  profileField(8, both('Arbeitsplatz', 'Desk'), { visibility: { '2': ['12'] } }),
+  profileField(9, both('Kostenstelle', 'Cost center'), { writeProtection: ['ADMIN'] }),
 ]

@@ -38,19 +38,28 @@ const servedHere = (tenantKey: string) => ({
   requiredStoreType: 'PUBLIC_STORE',
 })
 
+/** What the demo and an organisation that begins empty have alike. */
+const tellimora = {
+  ...servedHere('tellimora'),
+  inviteNotRegisteredUsersProtection: ['SUPERIOR'],
+  smsSelfRegistrationEnabled: true,
+  smsInvitationEnabled: true,
+  languageTranslations: ['de', 'en', 'fr'],
+  primaryColor: '#0a6c74',
+  secondaryColor: '#e2793b',
+  backgroundColorScheme: ['#1f7a8c', '#c75b39', '#5b6fb5', '#7a5195', '#3f8f5f', '#a86f24', '#a8456b'],
+} satisfies TenantProperties
+
 export function createTellimora() {
   const tenant = newTenant('tellimora', {
-    ...servedHere('tellimora'),
+    ...tellimora,
     title: 'Tellimora Demo',
     maxMembersInRapidGroup: 8,
     createGroupProtection: [],
     createRapidGroupProtection: [],
     showUserDirectoryProtection: [],
     userChangeNameProtection: [],
-    inviteNotRegisteredUsersProtection: ['SUPERIOR'],
     registrationWithEmailAllowed: true,
-    smsSelfRegistrationEnabled: true,
-    smsInvitationEnabled: true,
     strongerPasswordPolicyEnabled: true,
     emailWhitelistRegex: '@(demo|partner)\\.example$',
     outboundAuthenticationLoginEnabled: true,
@@ -70,12 +79,8 @@ export function createTellimora() {
     dailyReportUserEnabled: true,
     dashboardArticleDesktopCount: 4,
     dashboardArticleMobileCount: 3,
-    languageTranslations: ['de', 'en', 'fr'],
     tenantConfigProfileFieldResponseList: profileFields(),
-    primaryColor: '#0a6c74',
-    secondaryColor: '#e2793b',
     titleColorDashboardArticle: '#192324',
-    backgroundColorScheme: ['#1f7a8c', '#c75b39', '#5b6fb5', '#7a5195', '#3f8f5f', '#a86f24', '#a8456b'],
   })
   Object.assign(legalTextsOf(tenant), {
     notices: legalText({
@@ -117,12 +122,7 @@ export function createHafenwerk() {
     supportEmail: 'hilfe@hafenwerk.example',
     iconURL: '/service/image/v1/app/picture/icon?X-TENANT-KEY=hafenwerk',
     tenantConfigProfileFieldResponseList: [
-      profileField({
-        customFieldId: 1,
-        names: { de: 'Ausweisnummer', en: 'Badge number' },
-        mandatory: true,
-        multiFactorAuth: true,
-      }),
+      profileField(1, { de: 'Ausweisnummer', en: 'Badge number' }, { mandatory: true, multiFactorAuth: true }),
     ],
     themeDesktop: 'DARK',
     themeMobile: 'DARK',
@@ -141,18 +141,11 @@ export function createHafenwerk() {
 /** An organisation for whoever begins with an empty one. People come by invitation, until an administrator changes that. */
 export const createOwn = (): Tenant => ({
   ...newTenant('tellimora', {
-    ...servedHere('tellimora'),
+    ...tellimora,
     title: 'Tellimora',
     quizDisabled: true, // it asks about the demo's port
     registrationWithEmailAllowed: false,
-    smsSelfRegistrationEnabled: true,
-    smsInvitationEnabled: true,
-    inviteNotRegisteredUsersProtection: ['SUPERIOR'],
-    languageTranslations: ['de', 'en', 'fr'],
     tenantConfigProfileFieldResponseList: [],
-    primaryColor: '#0a6c74',
-    secondaryColor: '#e2793b',
-    backgroundColorScheme: ['#1f7a8c', '#c75b39', '#5b6fb5', '#7a5195', '#3f8f5f', '#a86f24', '#a8456b'],
   }),
   isOwn: true,
 })

@@ -57,71 +57,34 @@ function addUser(tenant: Tenant, seed: Partial<User> & { id: string }) {
   return user
 }
 
+const person = (id: string, name: string, more: Partial<User>) => {
+  const [firstname, lastname] = name.split(' ')
+  return { id, firstname, lastname, ...more }
+}
+const invitedByMail = { state: 'INVITED', invitationSent: true, invitedBy: 'u1' } as const
+
 const known: (Partial<User> & { id: string })[] = [
-  {
-    id: 'u1',
-    firstname: 'Mara',
-    lastname: 'Lindt',
-    admin: true,
-    custom2: '12',
-    custom3: '32',
-    custom4: '+494055512010',
-  },
-  {
-    id: 'u2',
-    firstname: 'Jonas',
-    lastname: 'Öztürk',
-    superior: true,
-    custom2: '2',
-    custom3: '31',
-    custom4: '+493055512021',
-  },
-  { id: 'u3', firstname: 'Lea', lastname: 'Brandt', custom2: '12', custom3: '30', custom4: '+494055512033' },
-  {
-    id: 'u4',
-    firstname: 'Tom',
-    lastname: 'Keller',
+  person('u1', 'Mara Lindt', { admin: true, custom2: '12', custom3: '32', custom4: '+494055512010' }),
+  person('u2', 'Jonas Öztürk', { superior: true, custom2: '2', custom3: '31', custom4: '+493055512021' }),
+  person('u3', 'Lea Brandt', { custom2: '12', custom3: '30', custom4: '+494055512033' }),
+  person('u4', 'Tom Keller', {
     language: 'en',
     languageTranslation: 'de',
     custom2: '12',
     custom4: '+494055512040',
     custom8: '3.14',
-  },
-  {
-    id: 'u5',
-    firstname: 'Nina',
-    lastname: 'Weiß',
-    username: undefined,
-    mobilePhoneNumber: '+491713920001',
-    custom2: '12',
-  },
-  { id: 'u6', firstname: 'Paul', lastname: 'Anders', enabled: false, custom2: '2' },
-  { id: 'u7', firstname: 'Carla', lastname: 'Moretti', state: 'DELETED', custom2: '21' },
-  {
-    id: 'u8',
-    firstname: 'Ben',
-    lastname: 'Schulz',
-    username: undefined,
-    state: 'INVITED',
-    invitedBy: 'u1',
-    custom2: '2',
-  },
-  {
-    id: 'u9',
-    firstname: 'Eva',
-    lastname: 'Novak',
-    language: 'en',
-    state: 'INVITED',
-    invitationSent: true,
-    invitedBy: 'u1',
-    custom2: '21',
-  },
-  { id: 'u10', firstname: 'Iris', lastname: 'Fontaine', outboundAuthenticationEnabled: true, custom2: '12' },
-  { id: 'u11', firstname: 'Otto', lastname: 'Maier', tosRequired: true, tosVersion: '2', custom2: '2' },
-  { id: 'u12', firstname: 'Lars', lastname: 'Holm', custom2: '12' },
+  }),
+  person('u5', 'Nina Weiß', { username: undefined, mobilePhoneNumber: '+491713920001', custom2: '12' }),
+  person('u6', 'Paul Anders', { enabled: false, custom2: '2' }),
+  person('u7', 'Carla Moretti', { state: 'DELETED', custom2: '21' }),
+  person('u8', 'Ben Schulz', { username: undefined, state: 'INVITED', invitedBy: 'u1', custom2: '2' }),
+  person('u9', 'Eva Novak', { ...invitedByMail, language: 'en', custom2: '21' }),
+  person('u10', 'Iris Fontaine', { outboundAuthenticationEnabled: true, custom2: '12' }),
+  person('u11', 'Otto Maier', { tosRequired: true, tosVersion: '2', custom2: '2' }),
+  person('u12', 'Lars Holm', { custom2: '12' }),
   { id: 'u13', lastname: 'Rossi', custom2: '21' },
   { id: 'u14', alias: 'nightshift', custom2: '2' },
-  { id: 'u15', firstname: 'Robin', lastname: 'Echo', custom2: '2' },
+  person('u15', 'Robin Echo', { custom2: '2' }),
 ]
 
 const firstNames =
@@ -202,17 +165,9 @@ const codes: Record<string, string> = { u8: 'DEF456', u9: 'ABC123' }
 
 /** Two people who are in both organisations, and one who is invited and must know the badge number. */
 export function addHafenwerkUsers(tenant: Tenant) {
-  addUser(tenant, { id: 'u1', firstname: 'Mara', lastname: 'Lindt', admin: true })
-  addUser(tenant, { id: 'u4', firstname: 'Tom', lastname: 'Keller', language: 'en' })
-  const guest = addUser(tenant, {
-    id: 'u9',
-    firstname: 'Eva',
-    lastname: 'Novak',
-    state: 'INVITED',
-    invitationSent: true,
-    invitedBy: 'u1',
-    custom1: '4711',
-  })
+  addUser(tenant, person('u1', 'Mara Lindt', { admin: true }))
+  addUser(tenant, person('u4', 'Tom Keller', { language: 'en' }))
+  const guest = addUser(tenant, person('u9', 'Eva Novak', { ...invitedByMail, custom1: '4711' }))
   addRegistration(tenant, guest, 'TWOFA1')
   addPortraits(tenant)
 }
