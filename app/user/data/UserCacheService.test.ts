@@ -8,6 +8,8 @@ import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
+import { USER_LANGUAGE } from '@/shell/storage/keys'
+import { localStore } from '@/shell/storage/localStore'
 import { ZvNonvolatileStorage } from '@/shell/storage/ZvNonvolatileStorage'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -70,6 +72,25 @@ it('loads the signed-in user once, with language and time zone', async () => {
   )
   await ZvLanguageService.setLanguage('en')
   userOnServer('u4').language = 'en'
+})
+
+it('begins the next start in the language of what is stored, not in one that was chosen elsewhere', async () => {
+  const choose = (language: string) =>
+    backend.cause('act', {
+      userId: 'u4',
+      action: 'call',
+      method: 'PUT',
+      path: 'user/v1/u4/language',
+      body: { language },
+    })
+  await signIn('tom')
+  await choose('de')
+  expect((await UserCacheService.reloadUser('u4')).user.language).toBe('de')
+  expect(localStore.read(USER_LANGUAGE)).toBe('"en"')
+  await UserCacheService.getCurrentUser(true)
+  expect(localStore.read(USER_LANGUAGE)).toBe('"de"')
+  await choose('en')
+  await UserCacheService.getCurrentUser(true)
 })
 
 it('hears in time what others have changed in the own record', async () => {

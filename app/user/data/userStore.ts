@@ -72,12 +72,8 @@ function clear() {
   noteLanguage()
 }
 
+/** The next start begins in it: only a language that is in use is noted, since what is stored has its texts. */
 const noteLanguage = () => zvStorage.set(USER_LANGUAGE, kept.current?.user.language)
-
-function currentChanged() {
-  stored.changed('current')
-  noteLanguage()
-}
 
 /** Takes the next answers for news, also when the users haven't changed since. */
 const distrust = () => wrappers.forEach((wrapper) => outdated.add(wrapper))
@@ -144,7 +140,7 @@ function changed(wrapper: UserWrapper) {
   follow(wrapper)
   namesakes.changed()
   const { id } = wrapper.user
-  if (id === kept.current?.user.id) currentChanged()
+  if (id === kept.current?.user.id) stored.changed('current')
   else if (kept.users[id]) stored.changed('users')
 }
 
@@ -181,7 +177,8 @@ function setCurrent(user: User, asked?: number) {
 function translate(language: string) {
   if (kept.current) {
     kept.current.user.language = language
-    currentChanged()
+    stored.changed('current')
+    noteLanguage()
   }
   for (const wrapper of wrappers.values()) if (wrapper.smallProfile.deleted) changed(wrapper)
 }
