@@ -1,2 +1,7 @@
-/** How many posts a start page shows where nobody has chosen a number. */
-export const getDefaultDashboardArticleCount = () => ({ desktop: 4, mobile: 2 })
+import type { TenantProperties } from './TenantProperties'
+
+/** How many posts a start page shows on wide and on small screens, where nobody has chosen a number for the own device. */
+export const shownPostCounts = (tenant: TenantProperties) => ({
+  desktop: tenant.dashboardArticleDesktopCount || 4,
+  mobile: tenant.dashboardArticleMobileCount || 2,
+})

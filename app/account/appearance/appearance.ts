@@ -1,6 +1,7 @@
 import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { ZvLocalSettings as Settings, type AppTheme } from '@/shell/storage/ZvLocalSettings'
+import { shownPostCounts } from '@/tenant/shownPostCounts'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { tenantTheme } from './themes'
 
@@ -27,10 +28,10 @@ const isSmall = () => Boolean(Config.ScreenDimensions?.isPhone || Config.ScreenD
 
 /** So many posts the start page can show, and how many it shows when nothing is chosen. */
 export function articleCounts() {
-  const { dashboardArticleMobileCount, dashboardArticleDesktopCount } = TenantConfigurationService.getTenantProperties()
+  const { desktop, mobile } = shownPostCounts(TenantConfigurationService.getTenantProperties())
   return isSmall()
-    ? { possible: ['1', '2', '3', '4', '5', '6'], byDefault: dashboardArticleMobileCount || 2 }
-    : { possible: ['2', '4', '6'], byDefault: dashboardArticleDesktopCount || 4 }
+    ? { possible: ['1', '2', '3', '4', '5', '6'], byDefault: mobile }
+    : { possible: ['2', '4', '6'], byDefault: desktop }
 }
 
 export async function readAppearance(): Promise<Appearance> {

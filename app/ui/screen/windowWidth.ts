@@ -1,12 +1,14 @@
 import { onScopeDispose, ref } from 'vue'
 import { PHONE_WIDTH } from './widths'
 
-/** Whether the window is as narrow as a phone, for what CSS can't do: another place in the page, not only another look. */
-export function useIsPhone() {
-  const media = matchMedia(`(max-width: ${PHONE_WIDTH}px)`)
+/** Whether the window is that narrow, for what CSS can't do: another place in the page, not only another look. */
+export function useWindowUpTo(width: number) {
+  const media = matchMedia(`(max-width: ${width}px)`)
   const matches = ref(media.matches)
   const follow = () => (matches.value = media.matches)
   media.addEventListener('change', follow)
   onScopeDispose(() => media.removeEventListener('change', follow))
   return matches
 }
+
+export const useIsPhone = () => useWindowUpTo(PHONE_WIDTH)

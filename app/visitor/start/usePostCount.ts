@@ -1,19 +1,13 @@
-import { computed, onScopeDispose, ref } from 'vue'
-import { getDefaultDashboardArticleCount } from '@/channel/defaultArticleCount'
+import { computed } from 'vue'
+import { shownPostCounts } from '@/tenant/shownPostCounts'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
-import { ZvScreenDimensionsService } from '@/ui/screen/ZvScreenDimensionsService'
+import { TABLET_WIDTH } from '@/ui/screen/widths'
+import { useWindowUpTo } from '@/ui/screen/windowWidth'
 
 /** How many posts the visitors' start page shows on a screen of this width. */
 export function usePostCount() {
-  const isSmall = ref(false)
-  const measure = (_width: number, _height: number, _isPhone: boolean, _isTablet: boolean, isDesktop: boolean) =>
-    void (isSmall.value = !isDesktop)
-  ZvScreenDimensionsService.onInitAndResize(measure)
-  onScopeDispose(() => ZvScreenDimensionsService.removeCallback(measure))
-
-  return computed(() => {
-    const tenant = TenantConfigurationService.getTenantProperties()
-    const { desktop, mobile } = getDefaultDashboardArticleCount()
-    return isSmall.value ? tenant.dashboardArticleMobileCount || mobile : tenant.dashboardArticleDesktopCount || desktop
-  })
+  const isSmall = useWindowUpTo(TABLET_WIDTH)
+  return computed(
+    () => shownPostCounts(TenantConfigurationService.getTenantProperties())[isSmall.value ? 'mobile' : 'desktop'],
+  )
 }
