@@ -47,9 +47,9 @@ test('the form row shows the choice and takes over a new one only when the dialo
   })
   const openWith = async (answer: Promise<unknown>) => {
     showMultiSelect.mockReturnValueOnce(answer)
-    await wrapper.get('.q-item').trigger('click')
+    await wrapper.get('button').trigger('click')
     await flushPromises()
-    return wrapper.get('.q-item__label--caption').text()
+    return wrapper.get('.ellipsis').text()
   }
 
   expect(await openWith(Promise.resolve(null))).toBe('Draft, Sent')
