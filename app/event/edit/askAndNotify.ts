@@ -2,6 +2,7 @@ import { h, reactive } from 'vue'
 import { t } from '@/shell/languages/texts'
 import { ShownText, type PopupText } from '@/ui/modal/markupText'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { tickBox } from '@/ui/modal/tickBox'
 
 /** What the members of the group hear of a change. */
 export interface MemberNotice {
@@ -35,14 +36,7 @@ export async function askAndNotify(
 }
 
 const noticeFields = (notice: MemberNotice) => [
-  h('label', { class: 'zv-popup__tick' }, [
-    h('input', {
-      type: 'checkbox',
-      checked: notice.notify,
-      onChange: ({ target }: Event) => void (notice.notify = (target as HTMLInputElement).checked),
-    }),
-    t('events.popup.body.notify_members_option'),
-  ]),
+  tickBox(t('events.popup.body.notify_members_option'), notice.notify, (isOn) => (notice.notify = isOn)),
   notice.notify &&
     h('textarea', {
       class: 'zv-popup__input is-long',

@@ -5,6 +5,7 @@ import { isComposing } from '../keyboard/isComposing'
 import { ShownText, type PopupText } from './markupText'
 import { NotificationFactory } from './NotificationFactory'
 import { openPopup, type PopupContent, type PopupPromise } from './popups'
+import { tickBox } from './tickBox'
 
 interface PopupOptions {
   cancelText?: string
@@ -117,23 +118,15 @@ async function openUnlessSuppressed(
 
   options.onShow?.()
   const ticked = ref(false)
-  const answer = await open((body) => () => [h(ShownText, { text: body }), tickBox(ticked)])
+  const box = () =>
+    tickBox(t('common.label.do_not_show_this_dialog_again'), ticked.value, (isOn) => (ticked.value = isOn))
+  const answer = await open((body) => () => [h(ShownText, { text: body }), box()])
   if (ticked.value || (options.storeAlsoWhenConfirmed && answer)) {
     const setting: DoNotShowAgainSetting = { doNotShowThisDialogAnymore: true, callCallback: answer }
     ZvLocalSettings.setProperty(settingKey, setting)
   }
   callback?.(answer)
 }
-
-const tickBox = (ticked: { value: boolean }) =>
-  h('label', { class: 'zv-popup__tick zv-line' }, [
-    h('input', {
-      type: 'checkbox',
-      checked: ticked.value,
-      onChange: (event: Event) => (ticked.value = (event.target as HTMLInputElement).checked),
-    }),
-    t('common.label.do_not_show_this_dialog_again'),
-  ])
 
 /** Asks for one text; `promise` resolves with it, or with nothing after a cancel. */
 function showWithInputField(inputType: string, okText: string, title: PopupText, body: PopupText) {
