@@ -47,6 +47,26 @@ test('on a phone the newest chat is in sight, above the buttons, and the tasks o
   await page.locator('.zv-event').first().waitFor()
 })
 
+test('nothing moves under the pointer of whoever signs in next', async () => {
+  const page = await app.openHome(WIDE)
+  await app.signOut(page)
+  await page.locator('.dashboard').waitFor({ state: 'detached' })
+  await app.cause('delay', { match: 'GET /service/', ms: 200 })
+  const tops = page.evaluate(async () => {
+    const seen = new Set<number>()
+    for (let hasTasks = false; !hasTasks || !seen.size;) {
+      await new Promise(requestAnimationFrame)
+      hasTasks = Boolean(document.querySelector('.dashboard__todos button'))
+      const chat = document.querySelector('.dashboard__recent li')
+      if (chat?.checkVisibility({ opacityProperty: true, visibilityProperty: true }))
+        seen.add(chat.getBoundingClientRect().top)
+    }
+    return seen.size
+  })
+  await app.signIn(page, 'lea')
+  expect(await tops).toBe(1)
+})
+
 test('what is done elsewhere leaves, and a server that fails takes nothing away', async () => {
   const [page, other] = await Promise.all([app.openHome(WIDE), app.openHome(WIDE)])
   const documents = (each: Page) => todo(each, 'Important documents to open')

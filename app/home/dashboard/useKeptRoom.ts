@@ -1,4 +1,6 @@
 import { onScopeDispose, useTemplateRef } from 'vue'
+import type { Id } from '@/shell/records'
+import { UserService } from '@/shell/session/UserService'
 import { zvStorage } from '@/shell/storage/zvStorage'
 
 const KEY = 'dashboardRoom'
@@ -9,14 +11,15 @@ const KEY = 'dashboardRoom'
  */
 export function useKeptRoom<Name extends string>(expected: Record<Name, number>) {
   const boxes = (Object.keys(expected) as Name[]).map((name) => [name, useTemplateRef<HTMLElement>(name)] as const)
-  const stored = zvStorage.p[KEY] as { width: number; heights: Record<Name, number> } | undefined
-  const isKnown = stored?.width === innerWidth
+  const stored = zvStorage.p[KEY] as { userId: Id | null; width: number; heights: Record<Name, number> } | undefined
+  // After a sign-in nothing has loaded yet, and others have more to do, or less.
+  const isKnown = stored?.width === innerWidth && stored.userId === UserService.getUserId()
 
   /** A hidden screen has no heights. */
   const observer = new ResizeObserver(() => {
     if (!boxes[0]?.[1].value?.isConnected) return
     const heights = boxes.map(([name, box]) => [name, box.value?.firstElementChild ? box.value.offsetHeight : 0])
-    zvStorage.set(KEY, { width: innerWidth, heights: Object.fromEntries(heights) })
+    zvStorage.set(KEY, { userId: UserService.getUserId(), width: innerWidth, heights: Object.fromEntries(heights) })
   })
   onScopeDispose(() => observer.disconnect())
 
