@@ -66,10 +66,6 @@ async function pickOne(front: boolean, clickEvent?: Event, place?: PhotoPlace) {
 export const DocumentActionSheetUploadService = {
   /** Lets the user choose several files, or pictures. */
   showDocumentActionSheetWithCameraDirectionBack: pickSeveral,
-  /** Lets the user choose a portrait. */
-  showImageActionSheetWithCameraDirectionFront: (clickEvent?: Event, place?: PhotoPlace) =>
-    pickOne(true, clickEvent, place),
-  /** Lets the user choose one picture of something else. */
-  showImageActionSheetWithCameraDirectionBack: (clickEvent?: Event, place?: PhotoPlace) =>
-    pickOne(false, clickEvent, place),
+  /** Lets the user choose one picture; that of a person is taken with the camera in `front`. */
+  pickOne,
 }

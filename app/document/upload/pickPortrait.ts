@@ -8,35 +8,29 @@ import type { PhotoPlace } from './latePhoto'
 import { pickFiles } from './pickFiles'
 import { withoutMetadata } from './metadata/withoutMetadata'
 
-type Picked = Promise<DocumentForUploadResult | undefined>
-
 /** Lets the user choose a picture. Phones have a chooser of their own; elsewhere the picture can be cropped. */
 async function pick(
-  onPhones: (clickEvent?: Event, place?: PhotoPlace) => Picked,
+  cropAreaType: PickOptions['cropAreaType'],
   clickEvent?: Event,
-  cropAreaType: PickOptions['cropAreaType'] = 'square',
   place?: PhotoPlace,
-): Picked {
-  if (Config.isMobileOrTablet) return onPhones(clickEvent, place)
+  isPerson = false,
+): Promise<DocumentForUploadResult | undefined> {
+  if (Config.isMobileOrTablet) return DocumentActionSheetUploadService.pickOne(isPerson, clickEvent, place)
   const wanted = { onlyImages: true, cropImages: true, cropAreaType }
   return (await pickFiles(wanted, 'pickPortrait: Error opening the upload'))?.[0]
 }
 
 /** Lets the user take or choose a person's picture; nothing when that is cancelled. Its address is `pictureOf` the result. */
-export const pickPortrait = (clickEvent?: Event, place?: PhotoPlace) =>
-  pick(DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionFront, clickEvent, 'square', place)
+export const pickPortrait = (clickEvent?: Event, place?: PhotoPlace) => pick('square', clickEvent, place, true)
 
 /** The same for the picture of a group. */
-export const pickGroupPicture = (clickEvent?: Event) =>
-  pick(DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionBack, clickEvent)
+export const pickGroupPicture = (clickEvent?: Event) => pick('square', clickEvent)
 
 /** The same for the picture of a thing, which has any shape. */
-export const pickPicture = (clickEvent?: Event, place?: PhotoPlace) =>
-  pick(DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionBack, clickEvent, 'rectangle', place)
+export const pickPicture = (clickEvent?: Event, place?: PhotoPlace) => pick('rectangle', clickEvent, place)
 
 /** The same for the picture over a post, which has one shape wherever it shows. */
-export const pickWidePicture = (clickEvent?: Event, place?: PhotoPlace) =>
-  pick(DocumentActionSheetUploadService.showImageActionSheetWithCameraDirectionBack, clickEvent, 'wide', place)
+export const pickWidePicture = (clickEvent?: Event, place?: PhotoPlace) => pick('wide', clickEvent, place)
 
 /** The same for a picture that goes along with a message: its data address. */
 export async function pickAttachedPicture(clickEvent?: Event) {

@@ -54,6 +54,7 @@ async function startEvents() {
 }
 
 const group = { id: 'g1' }
+const joins = { participationState: 'JOIN' as const, personalNote: '', additionalParticipants: 0 }
 
 it('has the events of all groups in their order, and again after a restart without the server', async () => {
   const { events, find, names, stored, subjects } = await openBrowser('tom')
@@ -153,7 +154,7 @@ it('follows a poll that two people see, from the draft to its end', async () => 
   await tom.events.load(group, created.id)
   for (const wrapper of [seen, made]) expect(wrapper.event).toMatchObject({ state: 'FINALIZED', selectedDate: date })
   expect(seen).toMatchObject({ needsUsersVote: false, needsUsersParticipationDecision: true })
-  await tom.events.saveUserParticipation(group, created.id, 'JOIN', '', 2)
+  await tom.events.saveUserParticipation(group, created.id, { ...joins, additionalParticipants: 2 })
   expect(seen.needsUsersParticipationDecision).toBe(false)
 
   await mara.events.removeEvent(group, made.event)
@@ -176,7 +177,11 @@ it('no late answer brings back what is over', async () => {
   const late = await backend.hold('GET /service/event/v1/group/g1/future')
   const loading = events.getEvents({ group })
   await late.asked()
-  await events.saveUserParticipation(group, 'e3', 'DECLINE', 'Sorry', 0)
+  await events.saveUserParticipation(group, 'e3', {
+    ...joins,
+    participationState: 'DECLINE' as const,
+    personalNote: 'Sorry',
+  })
   await events.removeEvent(group, find('e8').event)
   const { id } = await events.createEvent({ ...find('e3').event, name: 'New' }, group)
   await late.release()
@@ -189,7 +194,7 @@ it('no late answer brings back what is over', async () => {
 it('the late answer to an own change undoes nothing that others have done since', async () => {
   const { events, find } = await openBrowser('tom')
   const late = await backend.hold('PUT /service/event/v1/e3')
-  const answering = events.saveUserParticipation(group, 'e3', 'JOIN', '', 0)
+  const answering = events.saveUserParticipation(group, 'e3', joins)
   await late.asked()
   const changes = { selectedLocation: 'Quay 9' }
   await backend.cause('act', { action: 'saveEvent', userId: 'u1', groupId: 'g1', eventId: 'e3', changes })
@@ -348,7 +353,7 @@ it('the entry in the calendar of the device follows its event', async () => {
   const stored = vi.spyOn(zvStorage, 'changed')
   expect(await events.createUpdateOrDeleteCalendarEntry(wrapper)).toBe(true)
   expect(stored).toHaveBeenCalledWith('cachedEventsMap') // with the entry, which the next run has to know
-  await events.saveUserParticipation(group, 'e11', 'JOIN', '', 0)
+  await events.saveUserParticipation(group, 'e11', joins)
   expect(service.createOrModifyEntry).toHaveBeenCalledOnce() // else notes of the user would be gone with each answer
   const selectedDate = { ...wrapper.event.selectedDate!, hour: 8 }
   await events.updateEvent({ ...wrapper.event, selectedDate }, group)

@@ -46,9 +46,7 @@ async function deliver({ cmId: eventId, groupId, seen, participation }: UnsentAn
   const now = (await eventLoading.load(groupId, eventId))?.event
   if (participation) {
     if (now && termsOf(now) !== seen) throw new EventChanged(now)
-    const { participationState, personalNote = '', additionalParticipants } = participation
-    const save = eventOperations.saveUserParticipation
-    return save(group, eventId, participationState, personalNote, additionalParticipants)
+    return eventOperations.saveUserParticipation(group, eventId, participation)
   }
   if (now?.state === 'VOTE' && choicesIn(now) !== seen) throw new EventChanged(now)
   // The votes are in the record already, beside those that the user has given on another device.

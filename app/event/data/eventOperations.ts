@@ -8,7 +8,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { sameSession } from '@/shell/session/sameSession'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { createRealDate } from '@/ui/date-choice/serverDates'
-import type { EditedEvent, Event, GroupRecord, ParticipationState, StoredEvent } from './Event'
+import type { EditedEvent, Event, GroupRecord, StoredEvent, UserParticipation } from './Event'
 import { eventChanges } from './eventChanges'
 import { eventLoading } from './eventLoading'
 import { EventDataService, type Notice, type Vote } from './EventDataService'
@@ -115,18 +115,6 @@ export const eventOperations = {
     const request = EventDataService.finalize(group.id, eventId, dateId, locationId, notice)
     return takeTold(group, eventId, request, isClosedWith(dateId))
   },
-  saveUserParticipation: (
-    group: GroupRecord,
-    eventId: Id,
-    participationState: ParticipationState | undefined,
-    personalNote: string,
-    additionalParticipants: number,
-  ) =>
-    take(
-      EventDataService.saveUserParticipation(group.id, eventId, {
-        participationState,
-        personalNote,
-        additionalParticipants,
-      }),
-    ),
+  saveUserParticipation: (group: GroupRecord, eventId: Id, answer: Omit<UserParticipation, 'userId'>) =>
+    take(EventDataService.saveUserParticipation(group.id, eventId, answer)),
 }
