@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { Quasar } from 'quasar'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import PullUpFooter from './PullUpFooter.vue'
 import { PullUpFooterState, stateAfterTap, type PullUpFooterSettings } from './pullUpFooterStates'
 
@@ -38,4 +38,15 @@ test('a panel that was put away opens for the user only, not for a newly chosen 
   expect([height(), wrapper.props('state')]).toEqual(['120px', 'EXPANDED_MEDIUM'])
   await wrapper.setProps({ state: 'EXPANDED' })
   expect(height()).toBe('300px')
+})
+
+test('in the low window of a small laptop it leaves the room to the month until a day is chosen', async () => {
+  const orientation = Object.assign(new EventTarget(), { type: 'landscape-primary' })
+  vi.stubGlobal('screen', { width: 1093, height: 614, orientation })
+  vi.stubGlobal('innerHeight', 500)
+  const wrapper = mount(PullUpFooter, { slots: { default: 'text', bar: 'Title' }, global: { plugins: [Quasar] } })
+  const height = () => wrapper.get<HTMLElement>('.zv-pull-up__content').element.style.height
+  expect(height()).toBe('0px')
+  await wrapper.setProps({ state: 'EXPANDED_MEDIUM' })
+  expect(height()).toBe('120px')
 })
