@@ -53,6 +53,7 @@ function endVotes() {
 export const pastEvents = {
   start() {
     deriveAll()
+    ZvUpdateService.onStartup('past-events', look) // some events of the last run are over by now
     ZvUpdateService.onInterval('events', look, MINUTE, true)
     appEvents.on('events:refreshed', endVotes)
     // After a night or a flight the clocks show something else at once.
