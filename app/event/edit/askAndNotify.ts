@@ -39,7 +39,7 @@ const noticeFields = (notice: MemberNotice) => [
   tickBox(t('events.popup.body.notify_members_option'), notice.notify, (isOn) => (notice.notify = isOn)),
   notice.notify &&
     h('textarea', {
-      class: 'zv-popup__input is-long',
+      class: 'zv-popup__input zv-text-box is-long',
       rows: ROWS,
       value: notice.message,
       placeholder: t('common.placeholder.message'),

@@ -1,5 +1,5 @@
-import { getCurrentInstance, onMounted, onScopeDispose, shallowReactive } from 'vue'
-import { useViewEvents } from '@/shell/useViewEvents'
+import { shallowReactive } from 'vue'
+import { useOnShow } from '../blocks/useOnShow'
 import { createPanelHeights } from '../screen/panelHeights'
 
 const hiddenBy = shallowReactive(new Set<string>())
@@ -20,13 +20,10 @@ export const homeButton = {
 /** For a screen's main action that floats beside the home button. */
 export function useQuietHomeButton() {
   const action = {}
-  const join = () => void companions.add(action)
-  const leave = () => void companions.delete(action)
-  useViewEvents({ entered: join, left: leave })
-  // The action can come when the view is there already, or while that is hidden.
-  const instance = getCurrentInstance()
-  onMounted(() => instance?.proxy?.$el.isConnected && join())
-  onScopeDispose(leave)
+  useOnShow(
+    () => void companions.add(action),
+    () => void companions.delete(action),
+  )
 }
 
 /** For a panel at the lower end of a screen: the home button stays above it. */

@@ -134,7 +134,7 @@ function showWithInputField(inputType: string, okText: string, title: PopupText,
   const input = () =>
     h('input', {
       id: 'popup-input-field',
-      class: 'zv-popup__input',
+      class: 'zv-popup__input zv-text-box',
       type: inputType,
       tabindex: 0,
       'data-autofocus': true,
