@@ -364,7 +364,7 @@ async function showArticle(channelId: Id, articleId: Id, opening: Opening = {}) 
   const found = opened.loaded
   if (typeof found === 'object') {
     const dialog = ZvModalService.showChannelArticle({ ...found, ...opening })
-    return void (await openDialog(dialog, 'ArticleService: Error opening a post'))
+    return void (await openDialog(dialog))
   }
   const isGivenBack = found !== 'failed' && commentSending.giveBackAt(articleId)
   if (found === 'no channel') return refusePostOf(channelId)

@@ -15,7 +15,7 @@ export async function createPostIn(channelWrapper: ChannelWrapper) {
   const dialog = isWriter(channelWrapper)
     ? ZvModalService.showEditChannelArticle({ channelWrapper })
     : ZvModalService.showEditSimplePost({ channelWrapper })
-  await openDialog(dialog, 'createPost: Error opening the editor')
+  await openDialog(dialog)
 }
 
 /** The channels in which the user may write. */
@@ -26,7 +26,7 @@ export const findWritable = () =>
 async function chooseChannel() {
   const [first, ...others] = findWritable()
   if (first && !others.length) return first
-  return openDialog(ZvModalService.showChooseChannel(), 'createPost: Error opening the choice of a channel')
+  return openDialog(ZvModalService.showChooseChannel())
 }
 
 /** Asks for a channel before a new post, in places that belong to none. */
@@ -57,7 +57,7 @@ export async function editUnsentPost(post: UnsentPost) {
   if (!channelWrapper) return
   const articleWrapper = ChannelCacheService.findArticle(article.id) ?? { article, languagesArticleDocuments: {} }
   const show = article.simplePost ? ZvModalService.showEditSimplePost : ZvModalService.showEditChannelArticle
-  await openDialog(show({ channelWrapper, articleWrapper }), 'createPost: Error opening the editor')
+  await openDialog(show({ channelWrapper, articleWrapper }))
 }
 
 export const mayCreatePosts = () => findWritable().length > 0

@@ -127,10 +127,7 @@ async function gotoStateForgotpassword(code?: string) {
   const confirmationId = await checkResetCode(code, 'ExternalLinkService')
   if (!confirmationId || !(await askToSignOut())) return
   const parameters = { confirmationId, isAwaited: true }
-  await openDialog(
-    ZvModalService.showForgotpasswordFinish(parameters),
-    'ExternalLinkService: Error opening the new password',
-  )
+  await openDialog(ZvModalService.showForgotpasswordFinish(parameters))
 }
 
 /** Refuses links to what this version doesn't have. */

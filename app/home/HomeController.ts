@@ -15,10 +15,10 @@ const BELL_RINGS = 3000
 
 function showMySpace() {
   SideMenuService.closeSideMenus()
-  void openDialog(ZvModalService.showMySpace(), 'HomeController: Error opening my space')
+  void openDialog(ZvModalService.showMySpace())
 }
 
-const fullTextSearch = () => openDialog(ZvModalService.showFullTextSearch(), 'HomeController: Error opening the search')
+const fullTextSearch = () => openDialog(ZvModalService.showFullTextSearch())
 
 /** What the frame of the signed-in app knows; its header shows it. */
 export function useHomeController() {

@@ -44,7 +44,7 @@ const toPublicState = (name: string, params: Record<string, string> = {}) =>
 
 function showEventDetailsModal(groupId: Id, eventId: Id) {
   const dialog = subjects.event?.showDetails(groupId, eventId)
-  if (dialog) return void openDialog(dialog, 'NavigationService: Error opening an event')
+  if (dialog) return void openDialog(dialog)
   void toGroup({}, 'toEvent', groupId, eventId)
   appEvents.send('close-all-modals')
 }

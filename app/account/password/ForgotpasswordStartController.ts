@@ -66,17 +66,13 @@ export function useForgotpasswordStartController(
       const confirmationId = await checkResetCode(confirmationCode.value, 'ForgotpasswordStartController')
       if (!confirmationId || isGone()) return
       const parameters = { confirmationId, username: sentTo.value }
-      await openDialog(
-        ZvModalService.showForgotpasswordFinish(parameters),
-        'ForgotpasswordStartController: Error opening the new password',
-      )
+      await openDialog(ZvModalService.showForgotpasswordFinish(parameters))
       closeModal()
     })
 
   function openSignInModal() {
     closeModal('cancel')
-    const dialog = ZvModalService.showSignin()
-    void openDialog(dialog, 'ForgotpasswordStartController: Error opening the sign-in')
+    void openDialog(ZvModalService.showSignin())
   }
 
   if (sendImmediately) void busy(() => request(true))

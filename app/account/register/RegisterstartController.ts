@@ -108,8 +108,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
     if (isGone()) return
     if (confirmationId) {
       const parameters = { confirmationId }
-      const dialog = ZvModalService.showForgotpasswordFinish(parameters)
-      void openDialog(dialog, 'RegisterstartController: Error opening the new password')
+      void openDialog(ZvModalService.showForgotpasswordFinish(parameters))
     } else if (panel.value === 'code') serverErrors.value.code = t('register.error.code.code_not_valid')
     else showError('registration_code_wrong')
   }

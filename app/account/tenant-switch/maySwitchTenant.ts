@@ -12,5 +12,4 @@ export function maySwitchTenant() {
   )
 }
 
-export const showTenantSwitch = () =>
-  void openDialog(ZvModalService.showSwitchTenantDialog(), 'HomeController: Error opening the switch of organisations')
+export const showTenantSwitch = () => void openDialog(ZvModalService.showSwitchTenantDialog())

@@ -23,10 +23,7 @@ export const entryChanges = whenUsed(
 )
 
 const edit = (parameters: EditCalendarEntryParameters) =>
-  openDialog(
-    ZvModalService.showAddOrEditCalendarEvent(parameters),
-    'CalendarCacheService: Error opening the editor of an entry',
-  )
+  openDialog(ZvModalService.showAddOrEditCalendarEvent(parameters))
 
 async function remove({ calendar }: CalendarWrapper, { entry }: CalendarEntryWrapper) {
   const isWanted = await ZvPopupService.confirmDeletion(...popupTexts('events.popup', 'delete_event_scheduled'))

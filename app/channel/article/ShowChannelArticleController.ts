@@ -86,7 +86,7 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
     const renewed = newest.then((post) => ({ articleWrapper: post }))
     const show = simplePost ? ZvModalService.showEditSimplePost : ZvModalService.showEditChannelArticle
     const dialog = show({ channelWrapper, articleWrapper, renewed })
-    const result = await openDialog(dialog, 'ShowChannelArticleController: Error opening the editor')
+    const result = await openDialog(dialog)
     if (result?.type === 'article_deleted') closeModal()
   }
 

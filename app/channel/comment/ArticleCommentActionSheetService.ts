@@ -23,8 +23,7 @@ export interface CommentPlace {
 
 const LONGEST_TITLE = 100
 
-const editComment = (place: CommentPlace) =>
-  openDialog(ZvModalService.showEditComment(place), 'ArticleCommentActionSheetService: Error opening the editor')
+const editComment = (place: CommentPlace) => openDialog(ZvModalService.showEditComment(place))
 
 export const askToDelete = () => ZvPopupService.confirmDeletion(...popupTexts('channel.popup', 'delete_post_comment'))
 

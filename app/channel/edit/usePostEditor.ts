@@ -193,7 +193,7 @@ export function usePostEditor(
       articleWrapper: reactive({ ...shown, imageUrl: imageUrl.value, smallProfile }),
       isPreview: true,
     })
-    await openDialog(dialog, 'EditChannelArticleController: Error opening the preview')
+    await openDialog(dialog)
   }
 
   const isDated = computed(() => isScheduled(post) || articleDates.isAhead(post))

@@ -8,7 +8,7 @@ export type PostOpening = Pick<ShowArticleParameters, 'scrolltoLastComment' | 's
 /** Opens a post that is on screen. */
 export function openPost(parameters: ShowArticleParameters) {
   if (parameters.showForPublicArea) loadPublicDocuments(parameters.articleWrapper)
-  return openDialog(ZvModalService.showChannelArticle(parameters), 'ArticleOverviewController: Error opening a post')
+  return openDialog(ZvModalService.showChannelArticle(parameters))
 }
 
 /**

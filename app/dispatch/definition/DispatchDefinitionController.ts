@@ -45,7 +45,6 @@ export function useDispatchDefinitionController(definitionId: Id) {
   async function createBatch() {
     const created = await openDialog(
       ZvModalService.showAddOrEditDocumentDispatchMapping({ dispatchDefinitionWrapper: wrapper.value! }),
-      'DocumentDispatchDefinitionController: Close modal with error',
     )
     if (created && typeof created === 'object') openBatch(created)
   }
@@ -55,7 +54,6 @@ export function useDispatchDefinitionController(definitionId: Id) {
       ZvModalService.showAddOrEditDocumentDispatchDefinition({
         documentDispatchDefinition: wrapper.value!.documentDispatchDefinition,
       }),
-      'DocumentDispatchDefinitionController: Close settings with error',
     )
     if (result) await enter()
   }

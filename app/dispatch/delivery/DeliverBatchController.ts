@@ -112,7 +112,6 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
         dispatchDefinitionWrapper: wrapper.value!,
         documentDispatchMapping: batch.value,
       }),
-      'DeliverDispatchMappingController: Close modal with error',
     )
     if (result === 'document_dispatch_definition_deleted') showOtherBatches()
     else if (result) {

@@ -67,7 +67,7 @@ async function editDetails(document: DocumentMetadata, { isOwner }: DocumentRigh
     optionalGroupName: isOfGroup(document) && groupId ? subjects.group?.find(groupId)?.displayName : undefined,
     showImportantFlag: isOwner && isOfChat(document),
   })
-  await openDialog(dialog, 'DocumentActionSheetDownloadAndMoreService: Error opening the details')
+  await openDialog(dialog)
 }
 
 function showStatistic(document: DocumentMetadata, rights: DocumentRights) {

@@ -9,10 +9,7 @@ import type { EventWrapper } from './Event'
 import { eventStore } from './eventStore'
 
 export const showDetails = (groupWrapper: GroupWrapper, eventWrapper: EventWrapper) =>
-  openDialog(
-    ZvModalService.showEventDetails({ groupWrapper, eventWrapper }),
-    'EventCacheService: Error opening an event',
-  )
+  openDialog(ZvModalService.showEventDetails({ groupWrapper, eventWrapper }))
 
 /** Opens an event that is held; gives nothing when it isn't. */
 export function showHeldEvent(groupId: Id, eventId: Id) {

@@ -115,7 +115,7 @@ export function useEventShowController(
   const isOpen = computed(() => event.value.published && !event.value.canceled && !event.value.archived)
 
   async function follow(dialog: Promise<EventWrapper | null>) {
-    const changed = await openDialog(dialog, 'EventShowController: Error opening a dialog')
+    const changed = await openDialog(dialog)
     if (changed) wrapper.value = changed
   }
   const shown = () => ({ group: groupWrapper.group, eventWrapper: wrapper.value })
@@ -161,11 +161,11 @@ export function useEventShowController(
       const dialog = isPoll.value
         ? ZvModalService.showEditEventPoll(parameters)
         : ZvModalService.showEditEventFinalized(parameters)
-      return openDialog(dialog, 'EventShowController: Error opening the editor')
+      return openDialog(dialog)
     },
     showEventParticipantsModal() {
       const parameters = { ...shown(), members: members.value ?? [] }
-      return openDialog(ZvModalService.showEventParticipants(parameters), 'EventShowController: Error opening a dialog')
+      return openDialog(ZvModalService.showEventParticipants(parameters))
     },
     hasJustAnswered,
     /** Guests and a comment can follow. */

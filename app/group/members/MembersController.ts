@@ -152,14 +152,7 @@ export function useMembersController() {
     showAllMembers,
     openProfile: (userId: Id) => openProfile(userId, { caller: 'MembersController' }),
     sendCode: (userId: Id) =>
-      openDialog(
-        ZvModalService.showInviteeSignUpInstructions({ userId, groupWrapper: groupWrapper.value }),
-        'MembersController: Close show invitee sign up instructions with error',
-      ),
-    convertChat: () =>
-      openDialog(
-        ZvModalService.showConvertChatIntoGroup({ groupWrapper: groupWrapper.value! }),
-        'MembersController: Error converting a chat',
-      ),
+      openDialog(ZvModalService.showInviteeSignUpInstructions({ userId, groupWrapper: groupWrapper.value })),
+    convertChat: () => openDialog(ZvModalService.showConvertChatIntoGroup({ groupWrapper: groupWrapper.value! })),
   })
 }

@@ -70,7 +70,7 @@ export function useGroupSettingsController(parameters: GroupSettingsParameters, 
 
   async function convertChat() {
     const dialog = ZvModalService.showConvertChatIntoGroup({ groupWrapper: wrapper.value })
-    if (await openDialog(dialog, 'SettingsController: Error converting a chat')) closeModal()
+    if (await openDialog(dialog)) closeModal()
   }
 
   return reactive({
@@ -87,10 +87,7 @@ export function useGroupSettingsController(parameters: GroupSettingsParameters, 
 
     toggleFavorite: () => GroupCacheService.markGroupAsFavorite(wrapper.value).catch(() => undefined), // told there
     showNotificationSettings: () =>
-      openDialog(
-        ZvModalService.showGroupNotificationSettings({ group: wrapper.value.group }),
-        'SettingsController: Error opening the notification settings',
-      ),
+      openDialog(ZvModalService.showGroupNotificationSettings({ group: wrapper.value.group })),
     clearCache: () => CacheService.clearCacheForGroup(wrapper.value),
     leave: () => closeAfter(groupExits.leave(wrapper.value)),
     trash: () => closeAfter(groupExits.trash(wrapper.value)),

@@ -187,5 +187,4 @@ export const isUsed = async (userGroupId: Id) =>
   (await Promise.all(usageKinds.map(({ find }) => find(userGroupId)))).some((usages) => usages.length)
 
 /** Opens the editor of a usage: what is saved there can take the user group out. */
-export const editUsage = ({ edit }: Usage) =>
-  openDialog(edit(), 'UsagesOfUserGroupController: Close the modal of an editor with error')
+export const editUsage = ({ edit }: Usage) => openDialog(edit())

@@ -14,7 +14,7 @@ export async function giveOn(userIds: Id[]) {
   try {
     const kinds = await withSpinner(async () => (await import('./onlyTheirs')).findOnlyTheirs(userIds))
     if (kinds.every(({ found }) => !found?.length)) return true
-    return Boolean(await openDialog(ZvModalService.showOnlyTheirs({ userIds, kinds }), 'giveOn: Error in the dialog'))
+    return Boolean(await openDialog(ZvModalService.showOnlyTheirs({ userIds, kinds })))
   } catch (error) {
     reportFailure(error, 'giveOn: Error finding what only they look after')
     return true

@@ -37,10 +37,7 @@ export function usePickerController(
   }
 
   async function createUserGroup() {
-    const group = await openDialog(
-      ZvModalService.showAddOrEditUserGroup(),
-      'AddUsersAndUserGroupsController: Error opening the user group editor',
-    )
+    const group = await openDialog(ZvModalService.showAddOrEditUserGroup())
     if (!group || typeof group === 'string') return
     userGroups.add(group)
     picks.pickGroup(group)

@@ -26,8 +26,7 @@ async function editLocation({ mapId, entryId }: { mapId: Id; entryId: Id }) {
   const map = find(mapId)?.map
   const location = map?.entries.find((entry) => entry.entryId === entryId)
   if (!map || !mayEditEntries(map) || (location && !isEditable(location))) return
-  const dialog = ZvModalService.showAddOrEditLocation({ map, location })
-  void openDialog(dialog, 'MapCacheService: Error opening the editor of a location')
+  void openDialog(ZvModalService.showAddOrEditLocation({ map, location }))
 }
 
 /**

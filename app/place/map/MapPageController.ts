@@ -69,12 +69,7 @@ export function useMapPageController(mapId: Id) {
     refresh,
     mayEdit: computed(() => map.value && MapCacheService.mayEdit(map.value)),
     mayAdd: computed(() => map.value && MapCacheService.mayEditEntries(map.value)),
-    editMap: () =>
-      openDialog(ZvModalService.showAddOrEditMap({ map: map.value }), 'MapController: Error opening the map editor'),
-    addLocation: () =>
-      openDialog(
-        ZvModalService.showAddOrEditLocation({ map: map.value! }),
-        'MapController: Error opening the location editor',
-      ),
+    editMap: () => openDialog(ZvModalService.showAddOrEditMap({ map: map.value })),
+    addLocation: () => openDialog(ZvModalService.showAddOrEditLocation({ map: map.value! })),
   })
 }

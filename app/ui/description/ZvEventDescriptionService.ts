@@ -8,9 +8,6 @@ type Text = string | undefined
  * belongs keeps it as its own words; whoever drops the changes gets the old text back.
  */
 const addOrEditDescription = (oldDescription: Text, write: (description: Text) => void) =>
-  openDialog(
-    ZvModalService.showEventDescription({ oldDescription, write }),
-    'ZvEventDescriptionService: Error editing a description',
-  )
+  openDialog(ZvModalService.showEventDescription({ oldDescription, write }))
 
 export const ZvEventDescriptionService = { addOrEditDescription }

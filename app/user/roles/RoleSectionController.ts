@@ -99,10 +99,7 @@ export function useRoleSectionController(props: RoleSectionProps, tellChange: ()
     userGroup: await findNewest(UserCacheService.loadUserGroups(), (group) => group.id === id),
   })
   async function edit(userGroup: UserGroup) {
-    const result = await openDialog(
-      ZvModalService.showAddOrEditUserGroup({ userGroup, renewed: renew(userGroup) }),
-      'RoleSection: Error opening the user group editor',
-    )
+    const result = await openDialog(ZvModalService.showAddOrEditUserGroup({ userGroup, renewed: renew(userGroup) }))
     if (!result) return
     await loadUserGroups()
     void changed()
@@ -141,7 +138,6 @@ export function useRoleSectionController(props: RoleSectionProps, tellChange: ()
         pickedUserGroups: picked?.userGroups,
         signal: gone.signal,
       }),
-      'RoleSection: Error adding users',
     )
     if (!result) return
     // The list can be another one by now.

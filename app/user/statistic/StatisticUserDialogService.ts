@@ -3,8 +3,7 @@ import type { StatisticUserDialogParameters } from './StatisticUserDialogControl
 import { openDialog } from '@/ui/modal/openDialog'
 
 function showUsers(parameters: StatisticUserDialogParameters) {
-  const dialog = ZvModalService.showUsers(parameters)
-  void openDialog(dialog, 'StatisticUserDialogService: Error opening the list')
+  void openDialog(ZvModalService.showUsers(parameters))
 }
 
 /** Shows who has read, liked or can see something. */

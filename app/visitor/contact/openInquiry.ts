@@ -2,8 +2,7 @@ import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 
 /** Lets a visitor write to the organisation. */
-export const openInquiry = () =>
-  openDialog(ZvModalService.showSendInquiry(), 'PublicStartController, error: Close inquiry modal with error')
+export const openInquiry = () => openDialog(ZvModalService.showSendInquiry())
 
 /** Lets a visitor send a photo to the organisation. */
 export const openPhotoMail = () =>

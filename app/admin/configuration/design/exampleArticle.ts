@@ -36,5 +36,5 @@ export async function showExampleArticle(index: number, tenant: TenantProperties
     showChannelNameInHeader: true,
     isPreview: true,
   })
-  await openDialog(dialog, 'AppConfigurationController: Error opening the example post')
+  await openDialog(dialog)
 }

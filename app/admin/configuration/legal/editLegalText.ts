@@ -74,6 +74,5 @@ export async function editLegalText({ name, load, save }: LegalText) {
     name,
     save: saveChanges,
   })
-  if (await openDialog(dialog, 'AppConfigurationLegalController: Error opening the editor'))
-    NotificationFactory.success()
+  if (await openDialog(dialog)) NotificationFactory.success()
 }
