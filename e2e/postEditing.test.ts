@@ -233,9 +233,19 @@ test('in an open channel everybody posts with a few words, and an administrator 
   const [page, admin] = await Promise.all([openChannel('tom', 'c2'), openChannel('mara', 'c2')])
   await newPost(page)
   await page.keyboard.type('Who has a bicycle < 50 €?')
+  // Only pictures can stand in the text itself.
+  const dataTransfer = await page.evaluateHandle(() => {
+    const data = new DataTransfer()
+    data.items.add(new File(['%PDF-1.4'], 'helmets.pdf', { type: 'application/pdf' }))
+    return data
+  })
+  const { x: clientX, y: clientY } = (await text(page).locator('p').boundingBox())!
+  await text(page).dispatchEvent('drop', { dataTransfer, clientX, clientY })
+  await press(page, 'Upload')
   await press(page, 'Post')
   await isClosed(page)
   await page.getByText('Who has a bicycle < 50 €?').waitFor()
+  await page.getByText('helmets').waitFor()
 
   await admin.getByRole('main').getByRole('button', { name: 'Pinboard' }).click()
   await press(admin, 'English')

@@ -3,6 +3,7 @@ import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { DocumentActionSheetDownloadAndMoreService } from '@/document/list/DocumentActionSheetDownloadAndMoreService'
 import type { DetailsQuestion } from '@/document/upload/askDetails'
 import { attachedFiles } from '@/document/upload/attachedFiles'
+import { asChosen } from '@/document/upload/BrowserUploadService'
 import { DocumentActionSheetUploadService } from '@/document/upload/DocumentActionSheetUploadService'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import type { PhotoPlace } from '@/document/upload/latePhoto'
@@ -115,6 +116,8 @@ export function usePostFiles({ channelWrapper, post, language, photoPlace, artic
     for (const file of picked ?? []) void take(file, into)
   }
 
+  const addDropped = (files: File[]) => asChosen(files).forEach((file) => void take(file, language()))
+
   watch(
     () => post.added,
     (photo) => {
@@ -152,6 +155,7 @@ export function usePostFiles({ channelWrapper, post, language, photoPlace, artic
     /** For the pictures of the texts. */
     countUpload,
     add,
+    addDropped,
     showActions,
     reload: () => loadDocuments(files),
   })

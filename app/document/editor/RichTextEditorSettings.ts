@@ -28,6 +28,8 @@ export interface RichTextEditorSettings {
   hideHeading1?: boolean
   /** Files that are dropped or pasted go to `fileDropAndClipboardInput`. */
   delegateFileDropAndClipboardInput?: boolean
+  /** Takes the dropped and pasted files that a text can't show. Without it their user is told. */
+  takeOtherFiles?: (files: File[]) => void
   /** Browser: Enter sends; with the toolbar shown, together with Ctrl or Cmd. */
   disableEnter?: boolean
   embeddedType?: EmbeddedType

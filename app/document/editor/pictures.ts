@@ -13,7 +13,7 @@ import { pictureUploads } from './pictureUploads'
 import type { RichTextEditorSettings } from './RichTextEditorSettings'
 
 /** Whose pictures they will be. */
-type PictureOwner = Pick<RichTextEditorSettings, 'embeddedType' | 'channelId' | 'formRefIdAsJson'>
+type PictureOwner = Pick<RichTextEditorSettings, 'embeddedType' | 'channelId' | 'formRefIdAsJson' | 'takeOtherFiles'>
 
 /** Stores a picture that was put into a text, and gives its address. */
 async function store(
@@ -139,7 +139,9 @@ export function usePictures(editor: Editor, owner: PictureOwner, tell: Listener)
     canAdd: () => Boolean(owner.embeddedType),
     /** Several pictures, each on its own, below the line with the cursor or where they were dropped. */
     insert(files: File[], position?: number) {
-      files.filter((file) => !canBeShown(file)).forEach(tellNoPicture)
+      const others = files.filter((file) => !canBeShown(file))
+      if (owner.takeOtherFiles) owner.takeOtherFiles(others)
+      else others.forEach(tellNoPicture)
       const pictures = files.filter(canBeShown)
       if (!pictures.length) return
       const { figure } = editor.schema.nodes
