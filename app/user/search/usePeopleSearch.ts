@@ -162,6 +162,14 @@ export function usePeopleSearch({ enabledOnly = false, instead, showResults }: O
     /** Whether an empty list is an answer: the form shows nobody before it has been sent. */
     hasAnswer: computed(() => (isAdvanced.value ? found.value !== nobody : Boolean(text.value))),
     searchNumber,
+    /** The people as a `ListPage` shows them. */
+    list: computed(() => ({
+      items: found.value.allUsersFromServer,
+      idOf: ({ user }: UserWrapper) => user.id,
+      loading: isSearching.value,
+      error: error.value,
+      onRetry: retry,
+    })),
     searched,
     isSearching,
     error,
