@@ -1,4 +1,5 @@
 import { computed, nextTick, reactive, ref, shallowRef } from 'vue'
+import { removeLanguage } from '@/document/editor/languages/removeLanguage'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { succeeds } from '@/shell/succeeds'
@@ -17,7 +18,7 @@ import { FormCacheService } from '../data/FormCacheService'
 import type { EditTemplateParameters, EditTemplateResult } from '../dialogs'
 import { duplicateTemplate, keptName, newTemplate, type EditedTemplate } from './editedTemplate'
 import { offerSending } from './offerSending'
-import { keyOf, removeLanguage } from './questions'
+import { keyOf, partsOf } from './questions'
 
 /** Hands over the last words of the description, which its editor tells a moment later. */
 type Flush = () => Promise<unknown>
@@ -148,9 +149,7 @@ export function useEditTemplateController(
     unpublish: () => save(false),
     remove,
     removeLanguage(removed: string) {
-      const { title, description, languagesDocumentEmbeddedGalleryIds: pictures, items } = template
-      for (const texts of [title, description, pictures]) delete texts[removed]
-      removeLanguage(items, removed)
+      for (const part of [template, ...template.items.flatMap(partsOf)]) removeLanguage(part, removed)
     },
     async cancel() {
       await flush()

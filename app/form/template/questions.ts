@@ -56,14 +56,10 @@ export function duplicateQuestion(item: FormItem): FormItem {
   return copy
 }
 
-/** All texts of a question that exist in several languages. */
-const textsOf = ({ title, leftLabel, rightLabel, rows, columns, choices }: FormItem) => [
-  title,
-  leftLabel,
-  rightLabel,
-  ...[rows, columns, choices].flatMap((list) => list?.map((option) => option.title)),
+/** A question with its options: each has texts in several languages. */
+export const partsOf = (item: FormItem) => [
+  item,
+  ...(item.choices ?? []),
+  ...(item.rows ?? []),
+  ...(item.columns ?? []),
 ]
-
-export function removeLanguage(items: FormItem[], language: string) {
-  for (const texts of items.flatMap(textsOf)) if (texts) delete texts[language]
-}
