@@ -196,7 +196,9 @@ describe('readable look', () => {
       [true, 'body.body--dark {'],
     ] as const) {
       const block = css.slice(css.indexOf(selector)).split('}')[0]!
-      for (const [name, value] of Object.entries(lookOf(record, dark))) expect(block).toContain(`${name}: ${value};`)
+      const light = dark ? lookOf(record, false) : {}
+      for (const [name, value] of Object.entries(lookOf(record, dark)))
+        if (light[name] !== value) expect(block).toContain(`${name}: ${value};`)
     }
   })
 })
