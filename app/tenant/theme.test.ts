@@ -197,8 +197,8 @@ describe('readable look', () => {
     ] as const) {
       const block = css.slice(css.indexOf(selector)).split('}')[0]!
       const light = dark ? lookOf(record, false) : {}
-      for (const [name, value] of Object.entries(lookOf(record, dark)))
-        if (light[name] !== value) expect(block).toContain(`${name}: ${value};`)
+      const own = Object.entries(lookOf(record, dark)).filter(([name, value]) => light[name] !== value)
+      for (const [name, value] of own) expect(block).toContain(`${name}: ${value};`)
     }
   })
 })
