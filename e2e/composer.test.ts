@@ -153,6 +153,11 @@ test('whoever has picked an emoji writes on, and can pick another', async () => 
   await page.keyboard.press('Enter')
   await page.locator('emoji-picker').waitFor({ state: 'detached' })
   await page.locator('.zv-message, [id^=message_id_]').getByText(`I come${text} too${text}`).waitFor()
+
+  const stores = () => page.evaluate(async () => (await indexedDB.databases()).map(({ name }) => name).join())
+  expect(await stores()).toContain('emoji') // with the latest ones, and their skin colour
+  await app.signOut(page)
+  await expect.poll(stores).not.toContain('emoji')
 })
 
 test('on a phone neither news nor emojis cover what is being written', async () => {
