@@ -14,7 +14,7 @@ export interface BadgeList {
   lastModified?: Iso
 }
 
-export const PARTICIPATION_KEYS = [
+const PARTICIPATION_KEYS = [
   'eventUpdatedFinalizedParticipationStateYes',
   'eventUpdatedFinalizedParticipationStateYesAdditionalPeople',
   'eventUpdatedFinalizedParticipationStateYesAdditionalSinglePerson',
@@ -25,7 +25,7 @@ export const PARTICIPATION_KEYS = [
 ] as const
 
 /** An event asks somebody to vote or to answer in time, or is about to begin. */
-export const EVENT_REMINDER_KEYS = ['eventVoteReminder', 'eventParticipationReminder', 'eventDateReminder'] as const
+const EVENT_REMINDER_KEYS = ['eventVoteReminder', 'eventParticipationReminder', 'eventDateReminder'] as const
 
 /**
  * Every kind of news about groups, channels and form templates, under the sum that counts it. A sum is the number of one
