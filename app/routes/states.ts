@@ -37,7 +37,7 @@ const publicArea = (): RouteRecordRaw => ({
     ...of(
       ['channels'],
       state('public.main.overview', 'overview/:channelId?'),
-      state('public.main.all-articles', 'all-articles'),
+      state('public.main.all-articles', 'all-articles', { atAGlance: true }),
     ),
     ...of(
       formParts,

@@ -2,6 +2,7 @@ import { Config } from '@/shell/config'
 import type { Subject } from '@/shell/Subject'
 import { dialogs } from './dialogs'
 
+const posts = () => import('./posts/PublicOverview.vue')
 const quiz = () => import('./quiz/Quiz.vue')
 const quizQuestion = () => import('./quiz/QuizQuestion.vue')
 const quizResult = () => import('./quiz/QuizResult.vue')
@@ -12,8 +13,8 @@ export const visitor: Subject = {
     public: () => import('./frame/PublicHome.vue'),
     'public.main.start': () =>
       Config.isMobileOrTablet ? import('./start/PulledStart.vue') : import('./start/PublicStart.vue'),
-    'public.main.overview': () => import('./posts/PublicOverview.vue'),
-    'public.main.all-articles': () => import('./posts/AllArticles.vue'),
+    'public.main.overview': posts,
+    'public.main.all-articles': posts,
     'public.main.info_and_help': () => import('./info/PublicInfoAndHelp.vue'),
     'public.main.quiz': quiz,
     'public.main.quiz_question': quizQuestion,
