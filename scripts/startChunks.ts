@@ -9,7 +9,6 @@ const STEPS = {
   visitor: [
     'visitor/frame/PublicHome.vue',
     'visitor/start/PublicStart.vue',
-    'visitor/start/PulledStart.vue',
     'account/switch/Switch.vue',
     'account/switch/SwitchDialog.vue',
     'account/signin/SignIn.vue',

@@ -1,4 +1,3 @@
-import { Config } from '@/shell/config'
 import type { Subject } from '@/shell/Subject'
 import { dialogs } from './dialogs'
 
@@ -11,8 +10,7 @@ const quizResult = () => import('./quiz/QuizResult.vue')
 export const visitor: Subject = {
   screens: {
     public: () => import('./frame/PublicHome.vue'),
-    'public.main.start': () =>
-      Config.isMobileOrTablet ? import('./start/PulledStart.vue') : import('./start/PublicStart.vue'),
+    'public.main.start': () => import('./start/PublicStart.vue'),
     'public.main.overview': posts,
     'public.main.all-articles': posts,
     'public.main.info_and_help': () => import('./info/PublicInfoAndHelp.vue'),
