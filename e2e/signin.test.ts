@@ -227,7 +227,7 @@ describe('a forgotten password', () => {
     const outbox = (await app.ask('/test/outbox')).data as { code: string }[]
     await page.goto(`${app.origin}/#/external/forgotpassword?code=${outbox.at(-1)!.code}`)
     await page.getByRole('alertdialog').getByRole('button', { name: 'Abmelden' }).click()
-    const newPassword = page.getByRole('dialog').locator('input[autocomplete=new-password]') // Lea's app is in German
+    const newPassword = page.getByLabel('Choose your new password') // in the language of the browser, not of Lea
     await newPassword.fill('Brand-new-1')
     await newPassword.press('Enter')
     await page.waitForURL(/dashboard/)
