@@ -1,6 +1,6 @@
 import { computed, nextTick, onMounted, shallowRef, toRaw, watch, type ShallowRef } from 'vue'
 import type { Id } from '@/shell/records'
-import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
+import { useRefreshWhileShown, useResumeWhileShown } from '@/shell/update/refreshWhileShown'
 import { isPrinting } from '@/ui/utilities/printing'
 import { loadForPaper } from '@/ui/utilities/printPage'
 import { LOOK_FOR_DELETED } from '@/group/data/findDeleted'
@@ -49,7 +49,8 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   const drawn = computed(() => (isPrinting.value ? list.value : list.value.slice(range.value.from, range.value.to)))
   const rows = computed(() => rowsOf(drawn.value.map(live)))
   const isLoadingOlder = shallowRef(false)
-  const openedAt = Date.now()
+  let openedAt = Date.now()
+  useResumeWhileShown(`opened/${groupId}`, () => (openedAt = Date.now())) // what has waited meanwhile comes in pieces
 
   const isLoadingNewer = shallowRef(false)
   const scroll = useChatScroll(box, content, fill, () => !hasNewer())
