@@ -1,4 +1,4 @@
-import { computed, ref, watch } from 'vue'
+import { computed, onMounted, ref, watch } from 'vue'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { useShownGroup } from '@/group/useShownGroup'
 import { isListCovered } from '@/navigation/coveredList'
@@ -6,7 +6,8 @@ import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
-import { useResumeWhileShown } from '@/shell/update/refreshWhileShown'
+import { userServices } from '@/shell/subjects'
+import { useRefreshWhileShown, useResumeWhileShown } from '@/shell/update/refreshWhileShown'
 import { isPageCovered } from '@/ui/modal/layers'
 import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
@@ -61,6 +62,11 @@ export function useEventsController() {
   )
   watch(isCovered, seen)
   useResumeWhileShown('events-tab', seen)
+
+  /** No badge tells of what the user has done on another device, such as a draft. */
+  const follow = () => userServices.started.then(EventCacheService.refreshEvents)
+  onMounted(follow)
+  useRefreshWhileShown('events-tab', follow)
 
   // The list changes by itself under the eyes of whoever reads it. Nobody else needs to know, least of all while writing.
   appEvents.use('events:followed', ({ groupId: changedId }) => {
