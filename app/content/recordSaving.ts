@@ -1,8 +1,7 @@
 import { t, type TextKey } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { markupText } from '@/ui/modal/markupText'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { withSpinner } from '@/ui/modal/withSpinner'
+import { withProgress } from '@/ui/modal/withSpinner'
 import type { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 
@@ -31,12 +30,8 @@ interface Options<T extends object> extends RecordWrites<T> {
 /** Saves and deletes what an editor holds, after the questions that belong to it, and closes the editor then. */
 export function recordSaving<T extends Unsaved>({ work, ...options }: Options<T>) {
   /** Closes the editor when something has come of it. Of a failure the user has been told. */
-  async function perform(action: 'save' | 'delete', request: () => Promise<unknown>) {
-    const done = await withSpinner(request, t(`common.notification.${action}_progress`)).catch(() => undefined)
-    if (!done) return undefined
-    NotificationFactory.success(t(`common.notification.${action}_success`))
-    return true as const
-  }
+  const perform = async (...change: Parameters<typeof withProgress>) =>
+    (await withProgress(...change).catch(() => undefined)) ? (true as const) : undefined
   return {
     save: () =>
       work.finish(async (form, before) => {

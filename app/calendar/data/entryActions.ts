@@ -2,11 +2,10 @@ import { popupTexts } from '@/shell/languages/popupTexts'
 import { t } from '@/shell/languages/texts'
 import { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
 import { saveToDeviceCalendar } from '@/ui/date-choice/saveToDeviceCalendar'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { showActions } from '@/ui/modal/showActions'
 import { whenUsed } from '@/ui/modal/whenUsed'
-import { withSpinner } from '@/ui/modal/withSpinner'
+import { withProgress } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { ZvOpenUrlService } from '@/ui/open-url/ZvOpenUrlService'
@@ -28,13 +27,8 @@ const edit = (parameters: EditCalendarEntryParameters) =>
 async function remove({ calendar }: CalendarWrapper, { entry }: CalendarEntryWrapper) {
   const isWanted = await ZvPopupService.confirmDeletion(...popupTexts('events.popup', 'delete_event_scheduled'))
   if (!isWanted) return
-  const progress = t('common.notification.delete_progress')
-  try {
-    await withSpinner(() => entryChanges.deleteCalendarEntry(calendar.id, entry.entryId), progress)
-    NotificationFactory.success(t('common.notification.delete_success'))
-  } catch {
-    // The user has been told that the entry couldn't be deleted.
-  }
+  const deletion = withProgress('delete', () => entryChanges.deleteCalendarEntry(calendar.id, entry.entryId))
+  await deletion.catch(() => undefined) // the user has been told
 }
 
 /** Offers what can be done with an entry, to those who may write in the calendar. */

@@ -4,7 +4,7 @@ import { t, type TextKey, type PopupUnder } from '@/shell/languages/texts'
 import { isSameDay } from '@/ui/date-choice/serverDates'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { saveMerged, type Merging } from '@/ui/modal/saveMerged'
-import { withSpinner } from '@/ui/modal/withSpinner'
+import { withProgress, withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import {
   isPoll,
@@ -47,8 +47,7 @@ async function askPublish(event: EditedEvent, notice: MemberNotice) {
   return undefined
 }
 
-const succeeded = (what: 'save' | 'publish' | 'delete') =>
-  NotificationFactory.success(t(`common.notification.${what}_success`))
+const succeeded = (what: 'save' | 'publish') => NotificationFactory.success(t(`common.notification.${what}_success`))
 
 async function save(...change: Parameters<typeof sendEvent>): Promise<SaveOutcome> {
   const outcome = await withSpinner(() => sendEvent(...change), t('common.notification.save_progress'))
@@ -103,10 +102,7 @@ const saveEvent: Save = (group, event, image, written, merging) =>
 async function publish(group: GroupRecord, event: Event, written: MemberNotice): Promise<EventWrapper | undefined> {
   const notice = await askPublish(event, written)
   if (!notice) return undefined
-  const progress = t('common.notification.publish_progress')
-  const published = await withSpinner(() => sendPublication(group, event, notice), progress)
-  if (published) succeeded('publish')
-  return published
+  return withProgress('publish', () => sendPublication(group, event, notice))
 }
 
 const saveAndPublish: Save = (group, event, image, written, merging) =>
@@ -172,12 +168,7 @@ async function deleteEvent(
   )
   if (!notice) return undefined
   const remove = () => EventCacheService.removeEvent(group, event, notice).then(() => 'deleted' as const)
-  const deleted = await withSpinner(
-    () => attempt('delete', group, remove, event.id),
-    t('common.notification.delete_progress'),
-  )
-  if (deleted) succeeded('delete')
-  return deleted
+  return withProgress('delete', () => attempt('delete', group, remove, event.id))
 }
 
 /** The lasting steps of editing an event. Each asks where others will notice, and tells the user how it went. */

@@ -5,7 +5,7 @@ import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { markupText } from '@/ui/modal/markupText'
 import { tellIncomplete } from '@/ui/modal/missingName'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { withSpinner } from '@/ui/modal/withSpinner'
+import { withProgress, withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { PermissionService } from '@/user/roles/PermissionService'
@@ -49,13 +49,6 @@ export function useEditLocationController({ map, location }: EditLocationParamet
     )
   }
 
-  /** Saves a change. Gives nothing after a failure, of which the service has told the user. */
-  async function write(request: () => Promise<MapView | undefined>, spinnerText?: string, doneText?: string) {
-    const changed = await withSpinner(request, spinnerText).catch(() => undefined)
-    if (changed) NotificationFactory.success(doneText)
-    return changed
-  }
-
   async function save() {
     await search.finish()
     return work.finish(async (form, before) => {
@@ -66,14 +59,17 @@ export function useEditLocationController({ map, location }: EditLocationParamet
         form.entryId
           ? MapCacheService.saveMapEntry(map.id, form as MapEntry, before as MapEntry)
           : MapCacheService.addMapEntry(map.id, form as NewMapEntry)
-      return write(send, t('common.notification.save_progress'), t('common.notification.save_success'))
+      return withProgress('save', send).catch(() => undefined) // the service has told the user
     })
   }
 
   const remove = () =>
-    work.finish(async ({ entryId }) =>
-      (await confirmRemoval()) ? write(() => MapCacheService.deleteMapEntry(map.id, entryId!)) : undefined,
-    )
+    work.finish(async ({ entryId }) => {
+      if (!(await confirmRemoval())) return undefined
+      const changed = await withSpinner(() => MapCacheService.deleteMapEntry(map.id, entryId!)).catch(() => undefined)
+      if (changed) NotificationFactory.success()
+      return changed
+    })
 
   return reactive({
     isNew: !location,

@@ -1,3 +1,4 @@
+import { t } from '@/shell/languages/texts'
 import type { PopupText } from './markupText'
 import { notice } from './notice'
 import { NotificationFactory } from './NotificationFactory'
@@ -15,4 +16,11 @@ export async function withSpinner<T>(work: () => Promise<T>, text?: PopupText, l
   } finally {
     if (notice.value === spinner) NotificationFactory.hide()
   }
+}
+
+/** The same for what people save, publish or delete: says so meanwhile, and when something has come of it. */
+export async function withProgress<T>(step: 'save' | 'publish' | 'delete', work: () => Promise<T>): Promise<T> {
+  const done = await withSpinner(work, t(`common.notification.${step}_progress`))
+  if (done) NotificationFactory.success(t(`common.notification.${step}_success`))
+  return done
 }
