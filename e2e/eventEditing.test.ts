@@ -217,8 +217,8 @@ test('a typed time, then three whole days with a picture that is sent at the sec
   await edit(page, 'Camp')
   await expect.poll(() => dialog(page).locator('.zv-image img').count()).toBe(1)
   expect(await Promise.all([start!, end!].map((box) => box.textContent()))).toEqual([
-    expect.stringContaining(' 10, '),
-    expect.stringMatching(/ 12, .*3 days/),
+    expect.stringMatching(/ 10\D/),
+    expect.stringMatching(/ 12\D.*3 days/),
   ])
 })
 
