@@ -1,6 +1,7 @@
 import type { Id } from '@/shell/records'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { appEvents, rootEvents, type EventNotice } from '@/shell/events'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { subjects } from '@/shell/subjects'
@@ -20,12 +21,13 @@ async function reloadEvent(groupId: Id, eventId: Id, refreshBadges: boolean) {
     appEvents.send('events:followed', { groupId })
     if (refreshBadges) appEvents.send('refresh-badges')
   } catch (error) {
+    void ZvUpdateService.callWithDelayAndLowPrio('events_retry', RETRY, async () => subjects.event?.refreshEvents())
+    if (ServerErrorService.handleError(error, true)) return
     zvRemoteLogger.error(`GroupCacheService: Error refreshing event ${eventId}`, error)
     void NotificationFactory.error(
       t('group.notification.body.event_list_refresh_error'),
       t('group.notification.title.event_list_refresh_error'),
     )
-    void ZvUpdateService.callWithDelayAndLowPrio('events_retry', RETRY, async () => subjects.event?.refreshEvents())
   }
 }
 
