@@ -179,6 +179,8 @@ describe('a forgotten password', () => {
     await press(page, 'Get me a new password')
     await page.getByText('no active account with this email address').waitFor()
     expect(await page.getByText('Check your email').count()).toBe(0)
+    await dialog.getByRole('button', { name: 'Sign in' }).click()
+    await expect.poll(() => address(page).inputValue()).toBe('nobody@demo.example')
   })
 
   test('the code of the message leads to a new password and into the app', async () => {

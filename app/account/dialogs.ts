@@ -14,7 +14,7 @@ const narrow = { narrow: 'always' } as const
 
 export const dialogs = {
   showSwitchDialog: asSheet(() => import('./switch/SwitchDialog.vue'), narrow),
-  showSignin: asSheet<object, 'cancel'>(() => import('./signin/SignIn.vue'), {
+  showSignin: asSheet<ForgotpasswordParameters, 'cancel'>(() => import('./signin/SignIn.vue'), {
     ...narrow,
     dontCloseOnAutomaticSignOut: true,
   }),

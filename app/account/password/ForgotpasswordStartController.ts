@@ -72,7 +72,7 @@ export function useForgotpasswordStartController(
 
   function openSignInModal() {
     closeModal('cancel')
-    void openDialog(ZvModalService.showSignin())
+    void openDialog(ZvModalService.showSignin({ currentEnteredUseremail: useremailOrPhoneNumber.value }))
   }
 
   if (sendImmediately) void busy(() => request(true))
