@@ -43,7 +43,7 @@ test('a colour shows at once, goes when it is dropped, and reaches others once i
   expect(await title.evaluate((heading) => getComputedStyle(heading).color)).toBe('rgb(0, 0, 128)')
 })
 
-test('on a phone each colour of groups and channels can be tapped and typed', async () => {
+test('on a phone each colour of groups and channels can be tapped and typed, and the way to save them stays in sight', async () => {
   const page = await app.openLink('/app-admin/configuration-design', { ...PHONE, as: 'mara' })
   for (const [name, code] of Object.entries({
     backgroundColorScheme0: '#7b2d5e',
@@ -53,8 +53,10 @@ test('on a phone each colour of groups and channels can be tapped and typed', as
     await page.keyboard.press('ControlOrMeta+a')
     await page.keyboard.insertText(code)
   }
-  await page.getByRole('button', { name: 'Save' }).tap()
-  await page.getByRole('button', { name: 'Save' }).waitFor({ state: 'detached' })
+  const button = page.getByRole('button', { name: 'Save' })
+  expect((await button.boundingBox())!.y).toBeGreaterThan(PHONE.viewport.height / 2)
+  await button.tap()
+  await button.waitFor({ state: 'detached' })
   await page.reload()
   await expect.poll(() => field(page, 'backgroundColorScheme0').inputValue()).toBe('#7b2d5e')
   expect(await field(page, 'backgroundColorSchemeLight1').inputValue()).toBe('#f0e0ea')
