@@ -107,6 +107,19 @@ describe.each(engines)('%s', (name) => {
     await expect.poll(() => browser.read("String(document.querySelectorAll('main, [role=dialog]').length)")).toBe('1')
   })
 
+  test('a post that comes in above leaves the one that is being read where it is', async () => {
+    await open('/content/c1')
+    await expect.poll(() => browser.read("document.querySelector('main').textContent")).toContain('Storm warning')
+    await browser.read(`(${String(readOn)})('Storm warning')`)
+    await expect.poll(() => browser.read('document.title')).toBe('Reads')
+    const read = () => browser.see('main h2', 'Storm warning')
+    const before = await read()
+    await app.cause('act', { action: 'post', userId: 'u3', channelId: 'c1', heading: 'Fire drill', content: 'At ten.' })
+    await browser.read("String(dispatchEvent(new Event('online')))")
+    await expect.poll(() => browser.read("document.querySelector('main').textContent")).toContain('Fire drill')
+    expect(await read()).toEqual(before)
+  })
+
   test('what Tab reaches can be seen as a whole', async () => {
     await open('/dashboard')
     await browser.see('[data-ready=home] li')
@@ -238,6 +251,14 @@ function beginningShows(selector: string, word: string) {
   const isInside = first.left >= line.left && first.right <= line.right + 1
   const cut = getComputedStyle(box).direction === 'rtl' ? 'end' : 'beginning'
   return `${isInside ? 'the beginning' : 'something else'}, and the ${cut} is cut`
+}
+
+/** Scrolls a post to the middle of the window, and says so once its reader has come to rest there. */
+function readOn(heading: string) {
+  const post = [...document.querySelectorAll('main h2')].find(({ textContent }) => textContent.includes(heading))
+  post!.scrollIntoView({ block: 'center' })
+  setTimeout(() => (document.title = 'Reads'), 300)
+  return heading
 }
 
 /** What has the keyboard, when a part of it lies beyond the window. */

@@ -8,6 +8,8 @@ interface Mark {
   /** An entry that has moved within its list, as a chat with a new message does, has another one behind it. */
   next: Element | null
   below: number
+  /** How far the box was scrolled. */
+  scrolled: number
 }
 
 /** The entries around are drawn when a box has kept its height for so many frames. */
@@ -24,8 +26,10 @@ function markIn(box: Element): Mark | undefined {
   const top = topOf(box)
   const entries = [...box.querySelectorAll('li:not(li li), tbody')]
   const entry = entries.find((each) => each.getBoundingClientRect().bottom > top)
-  return entry && { entry, next: entry.nextElementSibling, below: topOf(entry) - top }
+  return entry && { entry, next: entry.nextElementSibling, below: topOf(entry) - top, scrolled: box.scrollTop }
 }
+const isInPlace = ({ entry, next }: Mark) => entry.isConnected && entry.nextElementSibling === next
+const putBack = (box: Element, { entry, below }: Mark) => void (box.scrollTop += topOf(entry) - topOf(box) - below)
 
 /**
  * Screens are taken off the page while others are shown, and browsers then forget how far they were scrolled. This gives
@@ -50,7 +54,20 @@ export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
     for (const box of boxes()) {
       if (!positions.get(box)) marks.delete(box)
       else if (width === innerWidth) marks.set(box, markIn(box)) // else the phone was turned, and it isn't where it was
+      for (const part of box.children) growth?.observe(part)
     }
+  }
+
+  /** All browsers but Safari keep what is being read in its place by themselves when something comes or goes above it. */
+  const growth = CSS.supports('overflow-anchor', 'auto')
+    ? undefined
+    : new ResizeObserver((parts) => new Set(parts.map(({ target }) => target.parentElement!)).forEach(hold))
+  function hold(box: Element) {
+    const mark = marks.get(box)
+    // What its reader opens in sight, above the entry, may move it.
+    if (!mark || mark.below > 0 || mark.scrolled !== box.scrollTop || !isInPlace(mark)) return
+    putBack(box, mark)
+    mark.scrolled = box.scrollTop
   }
 
   /** Browsers also forget how high entries out of sight are, and guess until they draw them, a few with each frame. */
@@ -59,8 +76,8 @@ export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
     box.scrollTop = positions.get(box)!
     const mark = marks.get(box)
     for (let frames = 0, calm = 0; mark && calm < DRAWN && frames < MOST_FRAMES; frames++) {
-      if (!mark.entry.isConnected || mark.entry.nextElementSibling !== mark.next) return
-      box.scrollTop += topOf(mark.entry) - topOf(box) - mark.below
+      if (!isInPlace(mark)) return
+      putBack(box, mark)
       const height = box.scrollHeight
       await new Promise(requestAnimationFrame)
       calm = box.scrollHeight === height ? calm + 1 : 0
