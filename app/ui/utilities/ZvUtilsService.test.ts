@@ -15,6 +15,7 @@ const host = BASE_CONFIG.settings.webappHostname
 afterEach(() => {
   vi.restoreAllMocks()
   Config.IsBuildTargetBrowser = true
+  Config.UA = {}
   ENV.name = 'production'
 })
 
@@ -141,6 +142,9 @@ test('who prints by key gets the pictures that are still to come, once, and with
   await vi.waitUntil(() => print.mock.calls.length)
   dispatchEvent(new Event('afterprint'))
   expect([press(), print.mock.calls.length]).toEqual([false, 1])
+  Config.UA = { browser: { name: 'Firefox' } } // it wouldn't wait for Vue
+  expect(press()).toBe(true)
+  await vi.waitUntil(() => print.mock.calls.length > 1)
   vi.unstubAllGlobals()
 })
 

@@ -1,4 +1,5 @@
 import { nextTick } from 'vue'
+import { Config } from '@/shell/config'
 import { seeAll } from '@/ui/image/whenSeen'
 import { unlessLeft } from '../modal/unlessLeft'
 import { withSpinner } from '../modal/withSpinner'
@@ -39,7 +40,7 @@ function letFlow(page: Element) {
 
 /**
  * Who prints by the browser's own command gets the open dialog as well, or the screen without what is around it, and not the seen
- * piece of it. The browser waits for what follows at once, as Vue's drawing does.
+ * piece of it. Most browsers wait for what follows at once, as Vue's drawing does.
  */
 async function prepare() {
   if (document.getElementById('print-section')) return
@@ -63,14 +64,14 @@ async function printWhole(section: Element, waiting: Load[]) {
   else dispatchEvent(new Event('afterprint')) // the page is as before
 }
 
-/** Browsers don't wait for what must be loaded. */
+/** Browsers don't wait for what must be loaded, and Firefox not even for what Vue draws. */
 function pressed(event: KeyboardEvent) {
   const { ctrlKey, metaKey, altKey, shiftKey, key } = event
   if (!(ctrlKey || metaKey) || altKey || shiftKey || key.toLowerCase() !== 'p') return
   const section = printedPart()
   if (!section) return
   const waiting = Array.from(section.querySelectorAll('*'), (element) => loads.get(element)).filter(Boolean)
-  if (!waiting.length && !lacksPictures(section)) return
+  if (!waiting.length && !lacksPictures(section) && Config.UA.browser?.name !== 'Firefox') return
   event.preventDefault()
   if (!section.matches('#print-section')) void printWhole(section, waiting as Load[])
 }
