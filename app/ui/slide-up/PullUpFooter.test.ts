@@ -40,13 +40,17 @@ test('a panel that was put away opens for the user only, not for a newly chosen 
   expect(height()).toBe('300px')
 })
 
-test('in the low window of a small laptop it leaves the room to the month until a day is chosen', async () => {
+test.each([
+  ['a small laptop', 500, '120px'],
+  ['a phone on its side', 390, '0px'],
+])('in the low window of %s it leaves the room to the month, and of %i px a chosen day opens %s', async (...row) => {
+  const [, windowHeight, afterChoice] = row
   const orientation = Object.assign(new EventTarget(), { type: 'landscape-primary' })
   vi.stubGlobal('screen', { width: 1093, height: 614, orientation })
-  vi.stubGlobal('innerHeight', 500)
+  vi.stubGlobal('innerHeight', windowHeight)
   const wrapper = mount(PullUpFooter, { slots: { default: 'text', bar: 'Title' }, global: { plugins: [Quasar] } })
   const height = () => wrapper.get<HTMLElement>('.zv-pull-up__content').element.style.height
   expect(height()).toBe('0px')
   await wrapper.setProps({ state: 'EXPANDED_MEDIUM' })
-  expect(height()).toBe('120px')
+  expect(height()).toBe(afterChoice)
 })
