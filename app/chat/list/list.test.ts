@@ -270,8 +270,10 @@ test('the mark of a deleted message goes over to the next one, and leaves whoeve
 })
 
 test('what a line has lost that still looks connected gets the mark', async (t) => {
+  const onResume = vi.spyOn(ZvUpdateService, 'onResumeOrOnline')
   const { sizes, marked, grow } = await openMarked(t, 10)
   await grow(11)
+  for (const [, comeBack] of onResume.mock.calls) comeBack('Online')
   messageGaps.open('g1')
   t.onTestFinished(() => messageGaps.close('g1', messageGaps.of('g1')))
   await nextTick()
