@@ -89,13 +89,12 @@ it('takes a favourite back when the server refuses', async () => {
   const told = vi.spyOn(NotificationFactory, 'unexpectedError').mockImplementation(() => undefined)
   await backend.signInHere('lea')
   const wrapper = (await dispatch.findOrLoad('dd2'))!
-  await dispatch.markAsFavorite(wrapper)
-  expect(wrapper.documentDispatchDefinition.favorite).toBe(true)
+  const isFavourite = () => wrapper.documentDispatchDefinition.favorite
   await backend.cause('fail', { status: 500, match: '/favorite' })
   const marked = dispatch.markAsFavorite(wrapper)
-  expect(wrapper.documentDispatchDefinition.favorite).toBe(false)
+  expect(isFavourite()).toBe(true)
   await marked
-  await vi.waitFor(() =>
-    expect([wrapper.documentDispatchDefinition.favorite, told.mock.calls.length]).toEqual([true, 1]),
-  )
+  await vi.waitFor(() => expect([isFavourite(), told.mock.calls.length]).toEqual([false, 1]))
+  await dispatch.markAsFavorite(wrapper)
+  expect(isFavourite()).toBe(true)
 })
