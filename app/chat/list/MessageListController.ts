@@ -1,6 +1,6 @@
 import { computed, nextTick, onMounted, shallowRef, toRaw, watch, type ShallowRef } from 'vue'
 import type { Id } from '@/shell/records'
-import { useRefreshWhileShown, useResumeWhileShown } from '@/shell/update/refreshWhileShown'
+import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { isPrinting } from '@/ui/utilities/printing'
 import { loadForPaper } from '@/ui/utilities/printPage'
 import { LOOK_FOR_DELETED } from '@/group/data/findDeleted'
@@ -50,8 +50,6 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   const rows = computed(() => rowsOf(drawn.value.map(live)))
   const isLoadingOlder = shallowRef(false)
   const openedAt = Date.now()
-  let backAt = -Infinity
-  useResumeWhileShown(`back/${groupId}`, () => (backAt = Date.now()))
 
   const isLoadingNewer = shallowRef(false)
   const scroll = useChatScroll(box, content, fill, () => !hasNewer())
@@ -82,8 +80,6 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   }
 
   const isOpening = () => Date.now() - openedAt < OPENS || messageLoading.isLoading(groupId) // on a slow line that takes longer
-  /** Nobody has looked at the new messages yet: what was missed comes in pieces. */
-  const isArriving = () => isOpening() || Date.now() - backAt < OPENS
 
   const isCutOff = useCutOff(groupId, isOpening)
   /** The first new message, when it has come with the last change of the list. */
@@ -120,7 +116,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     if (isCutOff() || (isUnwatched() && !isOpening()))
       messageMarker.moveToMissed(groupId, now, before, { isReadPast: hold.value === 'bottom' })
     // Who looks at the new messages follows the chat from now on.
-    else if (hold.value === 'new' && !isArriving()) scroll.release()
+    else if (hold.value === 'new' && !isOpening()) scroll.release()
     list.value = now
     cameNew = before.some(({ id }) => id === newId()) ? undefined : newId()
     isShortened = isPartOf(now, before)
@@ -141,7 +137,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     // The mark goes, or moves on, when the user comes back to the app. What is still to be read below it isn't skipped
     // then.
     const isPassed = placeOf(before) >= 0 && (!id || placeOf(id) > placeOf(before))
-    if (hold.value === 'new' && isPassed && !isArriving()) scroll.release()
+    if (hold.value === 'new' && isPassed && !isOpening()) scroll.release()
     // Who wasn't looking, or had no line, finds the first new message. One that has just come is seen at the bottom, with
     // all that came together with it.
     const hasJustCome = id === cameNew && !messageLoading.isLoading(groupId)

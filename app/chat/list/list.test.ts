@@ -270,34 +270,13 @@ test('the mark of a deleted message goes over to the next one, and leaves whoeve
 })
 
 test('what a line has lost that still looks connected gets the mark', async (t) => {
-  const onResume = vi.spyOn(ZvUpdateService, 'onResumeOrOnline')
   const { sizes, marked, grow } = await openMarked(t, 10)
   await grow(11)
-  for (const [, comeBack] of onResume.mock.calls) comeBack('Online')
   messageGaps.open('g1')
   t.onTestFinished(() => messageGaps.close('g1', messageGaps.of('g1')))
   await nextTick()
   await grow(60)
   expect([marked()?.id, sizes.scrollTop]).toEqual(['m11', 1092])
-})
-
-test('who comes back while missed messages still come finds the first of them', async (t) => {
-  const onResume = vi.spyOn(ZvUpdateService, 'onResumeOrOnline')
-  const { sizes, messages, marked, grow } = await openMarked(t, 10)
-  messageMarker.set('g1')
-  await nextTick()
-  const isPaused = vi.spyOn(ZvUpdateService, 'isPaused').mockReturnValue(true)
-  const grown = grow(11)
-  messageMarker.set('g1', messages[10])
-  await grown
-  isPaused.mockReturnValue(false)
-  for (const [, comeBack] of onResume.mock.calls) comeBack('Resume_Browser')
-  await grow(12)
-  messageGaps.open('g1')
-  t.onTestFinished(() => messageGaps.close('g1', messageGaps.of('g1')))
-  await nextTick()
-  await grow(60)
-  expect([marked()?.id, sizes.scrollTop]).toEqual(['m10', 992])
 })
 
 test('who reads older messages while the list begins anew finds the first missed one', async (t) => {
