@@ -113,6 +113,22 @@ test('a post opens by a tap and by a link on the screen; "back" closes it, and i
   }
 })
 
+test('whoever comes back to the list of all news after a new post still reaches its end', async () => {
+  const page = await app.openLink('/my-articles')
+  await posts(page).first().waitFor()
+  await seeStored(page, 'newestArticleWrappers', 'c1a17')
+  await app.cause('act', { action: 'post', userId: 'u3', channelId: 'c1', heading: 'Fire drill', content: 'At ten.' })
+  await page.reload()
+  await post(page, 'Fire drill').waitFor()
+  const welcome = post(page, 'Welcome to this channel')
+  await expect
+    .poll(async () => {
+      await posts(page).last().scrollIntoViewIfNeeded()
+      return welcome.count()
+    })
+    .toBe(1)
+})
+
 test('on the start page of a phone, the newest post comes into sight', async () => {
   await app.cause('clock', { minutes: 10 * 24 * 60 }) // no post is highlighted any more, which would stay first
   const page = await app.openHome(PHONE)

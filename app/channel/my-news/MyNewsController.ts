@@ -31,10 +31,13 @@ export function useMyNewsController() {
   const isLoadingMore = ref(false)
   const hasMoreFailed = ref(false)
 
-  watch(first.page, (page) => {
-    const later = withLaterPages(page.articleWrappers, articleWrappers.value)
+  watch(first.page, (page, before) => {
+    const held = articleWrappers.value
+    const later = withLaterPages(page.articleWrappers, held)
     articleWrappers.value = [...page.articleWrappers, ...later]
-    if (!later.length) hasMore.value = page.moreDashboardArticlesAvailable
+    // Only a further page tells what follows it: a first one can be that of an earlier visit, which doesn't know.
+    if (!later.length || held.length === before.articleWrappers.length)
+      hasMore.value = page.moreDashboardArticlesAvailable
     hasMoreFailed.value = false
   })
 
