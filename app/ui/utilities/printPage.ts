@@ -13,7 +13,8 @@ const loads = new WeakMap<Element, Load>()
 export const loadForPaper = (element: Element, load: Load) => void loads.set(element, load)
 
 const openDialog = () => [...document.querySelectorAll('.zv-modal__box')].at(-1)
-const printedPart = () => openDialog() ?? document.querySelector('main')
+const shownPhoto = () => document.querySelector('.pswp [aria-hidden=false] .pswp__img:not(.pswp__img--placeholder)')
+const printedPart = () => shownPhoto() ?? openDialog() ?? document.querySelector('main')
 
 /** Where people go on reading: a box that doesn't scroll on paper forgets it. */
 function keepPlaces(page: Element) {
