@@ -21,11 +21,13 @@ const RESTS = 150
 
 const topOf = (element: Element) => element.getBoundingClientRect().top
 
-/** The mark of the place that a box shows. Entries inside others are left out: asking for them would draw them. */
+/** Entries inside others are left out: asking for them would draw them. */
+const entriesOf = (box: Element) => [...box.querySelectorAll<HTMLElement>('li:not(li li), tbody')]
+
+/** The mark of the place that a box shows. */
 function markIn(box: Element): Mark | undefined {
   const top = topOf(box)
-  const entries = [...box.querySelectorAll('li:not(li li), tbody')]
-  const entry = entries.find((each) => each.getBoundingClientRect().bottom > top)
+  const entry = entriesOf(box).find((each) => each.getBoundingClientRect().bottom > top)
   return entry && { entry, next: entry.nextElementSibling, below: topOf(entry) - top, scrolled: box.scrollTop }
 }
 const isInPlace = ({ entry, next }: Mark) => entry.isConnected && entry.nextElementSibling === next
@@ -70,6 +72,13 @@ export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
     mark.scrolled = box.scrollTop
   }
 
+  /** Whoever scrolls back up in Safari would be moved by each entry that is higher than guessed. */
+  function keepHeights() {
+    const entries = growth ? boxes().flatMap(entriesOf) : []
+    const heights = entries.map(({ offsetHeight }) => `auto ${offsetHeight}px`)
+    entries.forEach(({ style }, place) => (style.containIntrinsicHeight = heights[place]!))
+  }
+
   /** Browsers also forget how high entries out of sight are, and guess until they draw them, a few with each frame. */
   async function restore(box: Element) {
     if (!positions.has(box)) return
@@ -102,6 +111,7 @@ export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
       if (isOver()) boxes().forEach((box) => positions.set(box, 0)) // whoever comes next begins at the top
       isOver = watchSession()
       markAll()
+      keepHeights()
       await nextTick()
       for (const box of boxes()) void restore(box)
     }),
