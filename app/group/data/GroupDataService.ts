@@ -1,6 +1,7 @@
 import type { Dated, Id, Restriction, Whole } from '@/shell/records'
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
+import { mayComeTwice } from '@/shell/http/sendNew'
 import { UserService } from '@/shell/session/UserService'
 import type { Group, GroupDetails } from '../Group'
 import type { Roles } from './groupRules'
@@ -43,12 +44,20 @@ async function convertChatIntoGroup(groupId: Id, name: string, color: string) {
   }
 }
 
+/** With one other person it is always the same chat, however often it is asked for. */
+const isOneAnyway = ({ rapid, ownerRestriction }: NewGroup) => rapid && ownerRestriction?.userIds?.length === 1
+
+async function create(group: NewGroup) {
+  const repetition = isOneAnyway(group) ? { zvMayRepeat: true } : mayComeTwice(group)
+  return (await http.post<Group>(listUrl(), group, repetition)).data
+}
+
 /** The group service's calls. */
 export const GroupDataService = {
   load: (groupId: Id) => get<Group>(url(groupId)),
   /** Every group and chat of the signed-in user. */
   loadGroups: () => get<Group[]>(listUrl()),
-  create: async (group: NewGroup) => (await http.post<Group>(listUrl(), group)).data,
+  create,
   update: (groupId: Id, group: GroupDetails & Dated) => put<Group>(url(groupId), detailsOf(group)),
   trashGroup: (groupId: Id) => http.put(url(groupId, 'trash'), { trash: true }),
   hideGroup: (groupId: Id) => http.put(url(groupId, 'hide'), { hide: true }),

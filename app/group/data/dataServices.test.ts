@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
 import { beforeAll, expect, it } from 'vitest'
+import { transport } from '@/shell/http/transport'
 import { UserService } from '@/shell/session/UserService'
 import { GroupDataService } from './GroupDataService'
 import { MessagesDataService } from './MessagesDataService'
@@ -43,6 +44,18 @@ it('groups: the life of a group', async () => {
   expect(await GroupDataService.removeMember(group.id, 'u4')).toEqual({ currentUserInGroup: true })
   await GroupDataService.trashGroup(group.id)
   await expect(GroupDataService.load(group.id)).rejects.toMatchObject({ status: 404 })
+})
+
+it('a chat with one person opens though its first answer is lost', async () => {
+  const { send } = transport
+  transport.send = async (request) => {
+    await send(request)
+    transport.send = send
+    return { status: 0, headers: {} }
+  }
+  const ownerRestriction = { userIds: ['u9'] }
+  const chat = await GroupDataService.create({ rapid: true, name: '', ownerRestriction })
+  expect(chat).toEqual(await GroupDataService.create({ rapid: true, name: '', ownerRestriction }))
 })
 
 it('groups: chats can be hidden and become groups; only administrators see managed groups', async () => {
