@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '@/group/Group'
 import { additions } from '@/shell/http/additions'
+import { lifecycle } from '@/shell/update/lifecycle'
 import { parseFrame, writeFrame } from '../../../backend/frame/stompFrame'
 import { MessagesWebsocketService } from './MessagesWebsocketService'
 
@@ -110,12 +111,15 @@ test("what a line still brings while it closes is in nobody's chat, and not in t
   expect(heard.splice(0)).toEqual(['g2: 0'])
 })
 
+const userReturns = () => window.dispatchEvent(new Event('focus'))
+const lineReturns = () => [false, true].forEach(lifecycle.noteAnswer)
+
 test.each([
-  ['is away', { OPEN: 'close' }],
-  ['refuses the user', { CONNECT: refused }],
-  ['refuses the chat', { CONNECT: connected, SUBSCRIBE: refused }],
-  ['refuses the chat without a word', { CONNECT: connected, SUBSCRIBE: 'close' }],
-])('a broker that %s is asked ever more rarely, and at once when the user comes back', async (_, broker) => {
+  ['is away', { OPEN: 'close' }, lineReturns],
+  ['refuses the user', { CONNECT: refused }, userReturns],
+  ['refuses the chat', { CONNECT: connected, SUBSCRIBE: refused }, userReturns],
+  ['refuses the chat without a word', { CONNECT: connected, SUBSCRIBE: 'close' }, userReturns],
+])('a broker that %s is asked ever more rarely, at once when user or line return', async (_, broker, returns) => {
   Line.broker = broker
   MessagesWebsocketService.connectToGroup('g1', () => {})
   await vi.waitFor(() => expect(Line.all).toHaveLength(1))
@@ -125,7 +129,7 @@ test.each([
   expect(MessagesWebsocketService.getConnectionStatus()).toBe('connecting')
 
   Line.broker = { CONNECT: connected }
-  window.dispatchEvent(new Event('focus'))
+  returns()
   await vi.advanceTimersByTimeAsync(1000)
   expect(MessagesWebsocketService.getConnectionStatus()).toBe('connected')
 })
