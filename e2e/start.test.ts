@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { PHONE, seeStored, useApp } from './support'
+import { PHONE, rendered, seeStored, useApp } from './support'
 
 const app = useApp()
 const WIDE = { viewport: { width: 1440, height: 900 } }
@@ -27,6 +27,14 @@ test('the start page tells what is new and what to do; a group opens from it, an
   await page.setViewportSize(WIDE.viewport)
   await expect.poll(() => news(page).count()).toBe(5)
   expect(asked).toEqual([])
+
+  // Paper is narrower, and has the same posts: nobody could swipe to the others.
+  await page.emulateMedia({ media: 'print' })
+  await page.setViewportSize({ width: 700, height: 990 })
+  await rendered(page)
+  expect(await news(page).count()).toBe(5)
+  await page.emulateMedia({ media: 'screen' })
+  await page.setViewportSize(WIDE.viewport)
 
   await page.getByLabel('Search chats, groups and channels').fill('KITCH')
   await page.locator('[data-ready=home] li').getByText('Kitchen').click()
