@@ -102,7 +102,7 @@ function paint() {
   keepFirstPaint(lookOf(painted, dark)['--zv-surface']!, dark)
   const text =
     rule(':root', { ...colorVariables(painted, dark), ...lookOf(painted, false) }) +
-    rule('body.body--dark', lookOf(painted, true))
+    `@media screen{${rule('body.body--dark', lookOf(painted, true))}}` // paper is white
   if (text === sheetText) return
   if (!sheet) {
     sheet = new CSSStyleSheet()

@@ -1,4 +1,3 @@
-import { Dark } from 'quasar'
 import { nextTick } from 'vue'
 import { seeAll } from '@/ui/image/whenSeen'
 import { isPrinting } from './printing'
@@ -56,13 +55,11 @@ export function mark(section: Element) {
   section.id = 'print-section'
   isPrinting.value = true
   document.body.classList.add('printing-via-js')
-  document.body.classList.remove('body--dark') // paper is white, whatever the screen looks like
   // Without this every later print of the page would only show a dialog that has long been closed.
   addEventListener(
     'afterprint',
     () => {
       document.body.classList.remove('printing-via-js')
-      document.body.classList.toggle('body--dark', Dark.isActive)
       if (id) section.id = id
       else section.removeAttribute('id')
       isPrinting.value = false
