@@ -6,6 +6,7 @@ import { appEvents } from '@/shell/events'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { ModalPresenterService } from '../modal/ModalPresenterService'
 import { isEnlarged } from '../screen/enlarged'
+import { LOW_HEIGHT } from '../screen/widths'
 import { softKeyboard } from './softKeyboard'
 
 const OPEN = 'zv-messages-keyboard-open'
@@ -59,6 +60,7 @@ function makeRoom(covered: number) {
   coveredBefore = covered
   const lost = seenHeight - (innerHeight - covered)
   seenHeight = innerHeight - covered
+  document.documentElement.classList.toggle('zv-low', seenHeight <= LOW_HEIGHT)
   const field = document.activeElement
   // Browsers show the line that is being written, but not the button below it that sends it.
   const sender = field?.closest('.composer') ?? field?.closest('form')?.querySelector('.zv-submit')
@@ -121,6 +123,7 @@ function openAgain() {
 }
 
 function start() {
+  place()
   watch(softKeyboard, place, { flush: 'sync' })
   window.addEventListener('resize', place)
   visualViewport?.addEventListener('resize', place)

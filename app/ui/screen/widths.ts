@@ -3,7 +3,7 @@ export const PHONE_WIDTH = 530
 export const TABLET_WIDTH = 768
 
 /** Windows are as low at high zoom, and on phones with the keyboard open. */
-const LOW_HEIGHT = 300
+export const LOW_HEIGHT = 300
 
 /** The names of these sizes in style sheets, as in `@media (--phone)`. */
 export const mediaWidths: Record<string, string> = {
