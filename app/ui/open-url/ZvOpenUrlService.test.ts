@@ -6,7 +6,7 @@ import { ZvKeyboardMessagesService } from '../keyboard/ZvKeyboardMessagesService
 import { NotificationFactory } from '../modal/NotificationFactory'
 import { ZvPopupService } from '../modal/ZvPopupService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
-import { mailtoLink, normaliseUrl } from './addresses'
+import { mailtoLink, normaliseUrl, phoneLink } from './addresses'
 import { ZvOpenUrlService } from './ZvOpenUrlService'
 import { later } from '@/testing/later'
 
@@ -58,6 +58,12 @@ test.each([
   [['a\ud83d@c.example', 'half \ud83d'], 'mailto:a%EF%BF%BD@c.example?subject=half%20%EF%BF%BD'],
   [['a@c.example?bcc=x@y.example', 'S', 'B'], 'mailto:a@c.example%3Fbcc=x@y.example?subject=S&body=B'],
 ] as const)('a mail to %s', (values, link) => expect(mailtoLink(...values)).toBe(link))
+
+test.each([
+  ['+49 (0)40 555-0', 'tel:+49%2040%20555-0'],
+  ['(0)40 5550', 'tel:(0)40%205550'],
+  ['*21#', 'tel:*21%23'],
+])('a call to %s', (number, link) => expect(phoneLink(number)).toBe(link))
 
 test('places on the map', () => {
   ZvOpenUrlService.openGoogleMaps('Müller & Sohn, Bonn')

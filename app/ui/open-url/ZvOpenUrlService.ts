@@ -16,6 +16,7 @@ import {
   isOpenable,
   mailtoLink,
   normaliseUrl,
+  phoneLink,
 } from './addresses'
 
 const NAME = 'ZvOpenUrlService'
@@ -96,7 +97,7 @@ export const ZvOpenUrlService = {
   openUrl,
   openUrlInAppBrowser,
   sendEmailTo,
-  callPhoneNumber: phone.call,
+  callPhoneNumber: (number: string) => phone.call(phoneLink(number)),
   generateGoogleMapsUrlWithLatLng,
   openGoogleMaps: (query: string) => openUrl(generateGoogleMapsUrl(query)),
   openGoogleMapsWithLatLng: (lat: number | string, lng: number | string) =>
