@@ -56,15 +56,17 @@ function stateOf({ type, flowState }: FormInstance): PdfElement[] {
   return [{ text: [{ text: `${t('common.label.status')}: `, bold: true }, state], fontSize: 12 }]
 }
 
-function questionOf(item: FormItem, images: string[] = []): PdfElement[] {
+/** On one page, unless it is longer. */
+function questionOf(item: FormItem, images: string[] = []): PdfElement {
   const files = (item.values?.length ?? 0) - images.length
   const counts = [files && filesText(files, 'files'), images.length && filesText(images.length, 'images')]
   const text = images.length ? counts.filter(Boolean).join(', ') : answerText(item)
-  return [
+  const stack: PdfElement[] = [
     { text: nameOf(item.title), bold: true, fontSize: 12, margin: [0, 0, 0, 5] },
     { text, fontSize: images.length ? 9 : 10, margin: [0, 0, 0, 15] },
     ...images.map((image): PdfElement => ({ image, fit: [440, 420], alignment: 'center', margin: [0, 10, 0, 10] })),
   ]
+  return { stack, unbreakable: true }
 }
 
 const line: PdfElement = {
@@ -88,7 +90,7 @@ async function describe(wrapper: FormWrapper) {
     ...people.flat(),
     ...stateOf(form),
     line,
-    ...form.items.flatMap((item) => questionOf(item, images.get(item.id))),
+    ...form.items.map((item) => questionOf(item, images.get(item.id))),
   ]
   const pictures: PdfImages = logo ? { logo } : {}
   return { content, pictures }
