@@ -44,6 +44,13 @@ test.each([
   expect(nameFinderOf(typed)(searchableNames('anni', 'Anna', 'Müller-Berg'))).toBe(isFound),
 )
 
+test.each([
+  ['hanspeter dangelo', 'Hans-Peter', "D'Angelo"],
+  ['Karl-Heinz', 'Karlheinz', 'Berg'],
+  ['anne marie vanderb', 'Annemarie', 'van der Berg'],
+  ['extern', 'Anna', 'Berg (extern)'],
+])('"%s" finds %s %s', (typed, ...names) => expect(nameFinderOf(typed)(searchableNames(...names))).toBe(true))
+
 test('what is called as it was typed stands first', () => {
   const teams = ['Team 312', 'Team 120', 'Team 3', 'Team 12', 'Küche 12']
   expect(findByName(teams, '12 team', String)).toEqual(['Team 312', 'Team 120', 'Team 12'])

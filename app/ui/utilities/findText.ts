@@ -52,19 +52,26 @@ export function findByName<T>(records: readonly T[], typed: string, nameOf: (rec
   return found.flat()
 }
 
-/** Each word of "van der Berg" counts, and each half of "Müller-Lüdenscheidt". */
+/** Each word of "van der Berg" counts, and each half of "Müller-Lüdenscheidt". Few type the sign in "O'Brien". */
 export const wordsOfName = (name = '') =>
   searchForm(name)
-    .split(/[\s,.-]+/)
+    .replaceAll("'", '')
+    .split(/[\s,.()/-]+/)
     .filter(Boolean)
 
-/** Somebody's names in the form that `nameFinderOf` looks through. */
+/**
+ * Somebody's names in the form that `nameFinderOf` looks through. Words go on with the next ones: who hears of Hans-Peter may
+ * type "Hanspeter".
+ */
 export const searchableNames = (...names: (string | undefined)[]) =>
-  names.flatMap((name) => wordsOfName(name)).flatMap(spellingsOf)
+  names
+    .map(wordsOfName)
+    .flatMap((words) => words.flatMap((_, index) => spellingsOf(words.slice(index, index + 3).join(''))))
 
-/** Tells whether each word that was typed begins one of the `searchableNames`. */
+/** Tells whether each word that was typed begins one of the `searchableNames`, or goes on there: "Karl-Heinz" finds Karlheinz. */
 export function nameFinderOf(typed: string) {
-  const terms = wordsOfName(typed).map(spellingsOf)
+  const words = wordsOfName(typed)
+  const terms = words.map((word, index) => [word, `${words[index - 1] ?? ''}${word}`].flatMap(spellingsOf))
   return (names: string[]) =>
     terms.every((spellings) => spellings.some((word) => names.some((name) => name.startsWith(word))))
 }
