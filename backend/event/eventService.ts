@@ -26,7 +26,7 @@ import {
   touchEvent,
   type StoredEvent,
 } from './events'
-import { remindOfEvents } from './reminders'
+import { remindOfEvents, withdrawReminders } from './reminders'
 import { replyCalls } from './replyCalls'
 import { presumeReplies } from './replies'
 
@@ -176,6 +176,7 @@ function archivePast(tenant: Tenant) {
     if (event.markedAsTrash || event.archived === isOver) return
     event.archived = isOver
     touchEvent(tenant, event)
+    withdrawReminders(tenant, event)
   })
 }
 
