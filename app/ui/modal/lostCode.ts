@@ -5,10 +5,12 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { reloadPage, wouldReloadLose } from '../utilities/leaveWarning'
 import { openPopup, type PopupButton, type PopupPromise } from './popups'
 
-let isLost = false
+/** In milliseconds: so soon a failure follows from it. Code that was only to be there ahead is asked for again when it is needed. */
+const FOLLOWS = 1000
+let lostAt = -Infinity
 let popup: PopupPromise<void> | undefined
 
-const start = () => window.addEventListener('vite:preloadError', () => (isLost = true))
+const start = () => window.addEventListener('vite:preloadError', () => (lostAt = performance.now()))
 
 /**
  * Screens and dialogs load their code when they first open. A browser never asks again for code that it didn't get: after
@@ -16,8 +18,8 @@ const start = () => window.addEventListener('vite:preloadError', () => (isLost =
  */
 function offerReload(address = location.href) {
   if (popup) return true
-  if (!isLost) return false
-  isLost = false
+  if (performance.now() - lostAt > FOLLOWS) return false
+  lostAt = -Infinity
   ask(address, !ZvUpdateService.isOnline())
   return true
 }
