@@ -31,7 +31,11 @@ function markIn(box: Element): Mark | undefined {
   return entry && { entry, next: entry.nextElementSibling, below: topOf(entry) - top, scrolled: box.scrollTop }
 }
 const isInPlace = ({ entry, next }: Mark) => entry.isConnected && entry.nextElementSibling === next
-const putBack = (box: Element, { entry, below }: Mark) => void (box.scrollTop += topOf(entry) - topOf(box) - below)
+/** A page that is where it was isn't touched: iPhones would take it from the finger that rests on it. */
+function putBack(box: Element, { entry, below }: Mark) {
+  const moved = topOf(entry) - topOf(box) - below
+  if (Math.abs(moved) >= 1) box.scrollTop += moved
+}
 
 /**
  * Screens are taken off the page while others are shown, and browsers then forget how far they were scrolled. This gives
