@@ -5,12 +5,12 @@ import { normalForm } from '@/ui/utilities/normalForm'
 import type { User } from './User'
 
 it.each([
-  [{ firstname: 'Anna', lastname: 'Berg', alias: 'ab' }, 'Berg, Anna', 'A Berg', 'berganna'],
+  [{ firstname: 'Anna', lastname: 'Berg', alias: 'ab' }, 'Berg, Anna', 'A Berg', 'berg anna'],
   [{ lastname: 'Öz' }, 'Öz', 'Öz', 'oz'],
   [{ firstname: 'Anna', alias: 'ab' }, 'Anna', 'Anna', 'ab'],
   [{ alias: 'Nightshift' }, 'Nightshift', 'Nightshift', 'nightshift'],
   [{ firstname: '', lastname: null, alias: undefined }, '', '', ''],
-  [{ firstname: '😀ri', lastname: 'Weiß' }, 'Weiß, 😀ri', '😀 Weiß', 'weiss😀ri'],
+  [{ firstname: '😀ri', lastname: 'Weiß' }, 'Weiß, 😀ri', '😀 Weiß', 'weiss 😀ri'],
 ])('%o is shown as "%s", in short "%s", and sorts as "%s"', (names, long, short, sortName) => {
   const { firstname, lastname, alias } = names as Partial<User>
   expect(generateUserDisplayName(firstname, lastname, alias)).toBe(long)

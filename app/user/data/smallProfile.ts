@@ -12,8 +12,9 @@ export function generateUserDisplayName(firstname?: string, lastname?: string, a
   return short ? `${[...firstname][0]} ${lastname}` : `${lastname}, ${firstname}`
 }
 
+/** With the blank "Schmid, Urs" stands before "Schmidt, Anna". */
 const sortNameOf = ({ firstname, lastname, alias }: User) =>
-  normalForm(shortName(lastname ? lastname + (firstname ?? '') : alias))
+  normalForm(shortName(lastname && firstname ? `${lastname} ${firstname}` : lastname || alias))
 
 /** For lists by name; who is still to come, or can't be loaded, stands at their end. */
 export const bySortName = (a?: SmallProfile, b?: SmallProfile) =>
