@@ -40,6 +40,9 @@ function numberReader(example: string) {
   }
 }
 
+/** Excel shows the lines of a text one behind the other, and glues their words together. */
+const withGaps = (value: Value) => (typeof value === 'string' ? value.replaceAll(/(?<=\S)\n/g, ' \n') : value)
+
 /**
  * The cells of a column with which people reckon, where all of its texts are numbers or all are moments. They look as the texts do.
  * A single other one leaves the column as it is: a sum would lack it without a word.
@@ -51,5 +54,5 @@ export function reckonedCells(values: Value[]): (Value | CellObject)[] {
   // "12,5" is a number wherever it is read, "12.5" can also be a day.
   const regions = [(1_234_567.5).toLocaleString(undefined, { numberingSystem: 'latn' }), '1.234.567,5']
   const read = [momentIn, ...regions.map(numberReader)].find((reader) => texts.every((text) => reader(text)))
-  return read ? values.map((value) => (typeof value === 'string' ? read(value.trim()) : value)) : values
+  return read ? values.map((value) => (typeof value === 'string' ? read(value.trim()) : value)) : values.map(withGaps)
 }
