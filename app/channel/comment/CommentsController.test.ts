@@ -51,17 +51,21 @@ test('comments that came in the background are seen when their reader is back', 
   expect(seen).toHaveBeenCalledTimes(1)
 })
 
-test('whoever does not follow an open post sees its new comments as soon as their number has changed', async () => {
+test('whoever does not follow an open post sees its new comments, and no longer those that were taken out', async () => {
   const load = vi.spyOn(ChannelCacheService, 'loadArticleComments').mockResolvedValueOnce([comment('a')])
-  const articleWrapper = reactive({ article: { id: 'p', countComments: 1 } })
+  const articleWrapper = reactive({ article: { id: 'p', countComments: 1, lastModified: '0' } })
   const scope = effectScope()
   const { comments } = scope.run(() =>
     useCommentsController({ channel: { id: 'c' } } as never, articleWrapper as never, () => undefined),
   )!
   await flushPromises()
   load.mockResolvedValueOnce([comment('a'), comment('b')])
-  articleWrapper.article = { id: 'p', countComments: 2 }
+  articleWrapper.article = { id: 'p', countComments: 2, lastModified: '1' }
+  await flushPromises()
+  expect(comments.value.map((wrapper) => wrapper.comment.commentId)).toEqual(['a', 'b'])
+  load.mockResolvedValueOnce([comment('b'), comment('c')])
+  articleWrapper.article = { id: 'p', countComments: 2, lastModified: '2' }
   await flushPromises()
   scope.stop()
-  expect(comments.value.map((wrapper) => wrapper.comment.commentId)).toEqual(['a', 'b'])
+  expect(comments.value.map((wrapper) => wrapper.comment.commentId)).toEqual(['b', 'c'])
 })

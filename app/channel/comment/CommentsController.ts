@@ -53,11 +53,9 @@ export function useCommentsController(
     void load()
     read()
   })
-  // Badges tell only those who follow the post: the others hear of a comment when the post itself has been loaded anew.
-  watch(
-    () => articleWrapper.article.countComments,
-    () => void load(),
-  )
+  // Badges tell only those who follow the post: the others hear of a comment when the post itself has been loaded anew. One
+  // that was taken out while another came leaves their number as it was.
+  watch([() => articleWrapper.article.countComments, () => articleWrapper.article.lastModified], () => void load())
   useResumeWhileShown(`comments/${articleWrapper.article.id}`, () => {
     if (state.value === 'failed') void load()
     if (counted().length) read()
