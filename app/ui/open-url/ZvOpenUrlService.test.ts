@@ -61,6 +61,7 @@ test.each([
 
 test.each([
   ['+49 (0)40 555-0', 'tel:+49%2040%20555-0'],
+  ['0049-(0)40-5550', 'tel:0049-40-5550'],
   ['(0)40 5550', 'tel:(0)40%205550'],
   ['*21#', 'tel:*21%23'],
 ])('a call to %s', (number, link) => expect(phoneLink(number)).toBe(link))

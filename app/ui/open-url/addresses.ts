@@ -34,7 +34,7 @@ export function mailtoLink(recipient = '', subject = '', body = '') {
 }
 
 /** Of "+49 (0)40 …" phones would dial the nought, too, which only counts without the country's code. */
-const dialled = (number: string) => wellFormed(number).replace(/^(\s*(?:\+|00)[\d\s]+)\(0\)/, '$1')
+const dialled = (number: string) => wellFormed(number).replace(/^(\s*(?:\+|00)[^(]+)\(0\)/, '$1')
 export const phoneLink = (number: string) => `tel:${encodeURI(dialled(number)).replaceAll('#', '%23')}`
 
 const MAPS_HOST = 'www.google.com'
