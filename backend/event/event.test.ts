@@ -358,14 +358,14 @@ it.each<[key: ReminderKey, replied: string[], concerned: string[]]>([
   expect(remindedOf(key, id)).toEqual([])
 })
 
-it('a reminder that nobody has looked at ends with its event', async () => {
+it.each(['eventVoteReminder', 'eventDateReminder'] as const)('an %s goes when it is too late', async (key) => {
   server.tenant().users.get('u1')!.timezone = 'Asia/Tokyo'
-  const { id } = await publish(reminding.eventDateReminder(180))
-  await put('u4', `${id}/group/g1/userparticipation`, joining)
-  await server.cause('clock', { minutes: 230 })
-  expect(remindedOf('eventDateReminder', id)).toContain('u4')
-  await server.cause('clock', { minutes: 20 })
-  expect(remindedOf('eventDateReminder', id)).toEqual([])
+  const { id, state } = await publish(reminding[key](180))
+  if (state === 'FINALIZED') await put('u4', `${id}/group/g1/userparticipation`, joining)
+  await server.cause('clock', { minutes: 170 })
+  expect(remindedOf(key, id)).toContain('u4')
+  await server.cause('clock', { minutes: 80 })
+  expect(remindedOf(key, id)).toEqual([])
 })
 
 it('nobody is reminded of a vote that has ended before the reminder could be sent', async () => {

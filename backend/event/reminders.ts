@@ -51,6 +51,7 @@ export const remindOfEvents = remindOf('eventReminders', (tenant, isDue) => {
   eachAlone(allEvents(tenant).filter(isOpen), (event) => {
     for (const kind of kinds)
       if (isDue(kind.dateOf(tenant, event), event.reminder[kind.list])) remindMembers(tenant, reminderOf(event, kind))
+    if (isDue(Date.parse(event.reminder.voteTimeLimit ?? ''), [{ hours: 0 }])) withdrawReminders(tenant, event)
   })
 })
 
