@@ -85,6 +85,8 @@ it('tells who comes, with how many others', () => {
   const ids = [JOIN, DECLINE, MAYBE, NONE].map((list) => list.map(({ userId }) => userId))
   expect(ids).toEqual([['a', 'me'], [], ['b'], ['c']])
   expect(JOIN[0]).toMatchObject({ hasChangedHisParticipation: true })
+  const past = EventService.getParticipants({ ...wrapper, event: { ...event, archived: true } }, members)
+  expect(past.JOIN[0]).toMatchObject({ hasChangedHisParticipation: false })
   expect([JOIN, MAYBE].map(countGuests)).toEqual([3, 3])
   const unanswered = { event: { ...event, userParticipation: answer('me', undefined) } }
   const own = EventService.getParticipants(unanswered, members)

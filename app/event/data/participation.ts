@@ -15,7 +15,7 @@ export function getParticipants(
     ...(userId === myId ? event.userParticipation : answers.get(userId)),
     userId,
     smallProfile,
-    hasChangedHisParticipation: userId !== myId && usersWhoChangedParticipationList.includes(userId),
+    hasChangedHisParticipation: !event.archived && userId !== myId && usersWhoChangedParticipationList.includes(userId),
   })
   const me = members.find(({ userId }) => userId === myId) ?? { userId: myId }
   const all = [...members.filter(({ userId }) => userId !== myId), me].map(participantOf)
