@@ -32,6 +32,12 @@ test('what is new is marked for one look, and what others change follows at once
   await card(page, 'Kick-off with the suppliers').getByText('You were there').waitFor()
   await press(page, 'Show upcoming events')
   await card(page, 'Site visit at quay 5').waitFor()
+
+  await press(page, 'Show past events')
+  await press(page, 'To the start page')
+  await page.getByRole('button', { name: /^Project Harbour/ }).click()
+  await tab(page, 'Events').click()
+  await card(page, 'Site visit at quay 5').waitFor()
 })
 
 test('a change by others is mentioned over the list that it is in, not over a dialog', async () => {

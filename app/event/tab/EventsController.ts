@@ -1,6 +1,6 @@
 import { computed, onMounted, ref, watch } from 'vue'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
-import { useShownGroup } from '@/group/useShownGroup'
+import { isGroupOnScreen, useShownGroup } from '@/group/useShownGroup'
 import { isListCovered } from '@/navigation/coveredList'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
@@ -28,7 +28,7 @@ export function useEventsController() {
     isPast.value = !isPast.value
     return load()
   }
-  watch(groupId, () => (isPast.value = false))
+  watch([groupId, isGroupOnScreen], () => (isPast.value = false))
 
   const marks = createEventMarks()
   /** The group whose events the user is looking at. While another group opens, the address still names the one before. */
