@@ -138,6 +138,17 @@ it.each([
   expect(tries.map(({ sending }) => sending.url)).toEqual(urls)
 })
 
+it('what was asked for at the end of a tunnel goes anew with the change that has found the line', async () => {
+  await passes(60) // what other tests have heard
+  hasLine = false
+  void sendUnlessStuck(change, true)
+  await passes(10)
+  void sendUnlessStuck({ ...record, url: '/asked' }, true)
+  hasLine = true
+  await passes(9)
+  expect(tries.map(({ sending }) => sending.url)).toEqual(['/user', '/asked', '/user', '/asked'])
+})
+
 it('ends with its caller, and stays ended', async () => {
   const caller = new AbortController()
   const sent = sendUnlessStuck({ ...upload, signal: caller.signal }, true)

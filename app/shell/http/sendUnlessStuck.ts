@@ -54,13 +54,13 @@ export async function sendUnlessStuck(request: Sending, mayRepeat: boolean, goes
   const limit = request.timeout ?? 0
   let begun = Date.now()
   const isNewest = noteChange(request)
-  for (const giveWay of hanging) giveWay()
   let keepsPlace = request.method !== 'GET' || isFile(request)
   function gaveWay() {
     keepsPlace = true
     begun = Date.now()
   }
   for (let patience = patienceWith(request); ; patience *= MORE) {
+    for (const giveWay of hanging) giveWay()
     const timeout = limit && Math.max(limit - (Date.now() - begun), 1)
     const reply = await attempt({ ...request, timeout }, () => mayRepeat && isNewest(), patience, {
       cameBack: () => (begun = Date.now()),
