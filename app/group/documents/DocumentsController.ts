@@ -10,6 +10,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/useViewEvents'
 import { GroupCacheService } from '../data/GroupCacheService'
 import type { GroupWrapper } from '../GroupWrapper'
+import { isGroupOnScreen } from '../useShownGroup'
 import { createDocumentMarks } from './documentMarks'
 
 const activeGroupWrapper = () => GroupCacheService.getGroupsMetaData().activeGroupWrapper
@@ -17,10 +18,7 @@ const activeGroupWrapper = () => GroupCacheService.getGroupsMetaData().activeGro
 export function useDocumentsController() {
   const groupWrapper = shallowRef<GroupWrapper>()
   const searchInput = ref('')
-  watch(
-    () => groupWrapper.value?.group.id,
-    () => (searchInput.value = ''),
-  )
+  watch([() => groupWrapper.value?.group.id, isGroupOnScreen], () => (searchInput.value = ''))
   const documents = computed(() => ZvDocumentCacheService.getDocumentsForActiveGroup() ?? [])
   const state = computed(() =>
     listState(
