@@ -2,7 +2,8 @@ import type { Call } from '../frame/call'
 import { answerOf } from './content'
 import type { StoredFile } from './files'
 
-const PREVIEW = 410
+/** Twice what is asked for: no screen of today has one pixel for each. */
+const PREVIEW = 820
 const WEEK = 'private, max-age=604800'
 
 /**
