@@ -70,6 +70,7 @@ export function lookOf(record: TenantProperties, dark: boolean): Record<string, 
       4.5,
       topBarIsDark,
     ),
+    '--zv-logo-ground': record.iconURL ? topBar : 'transparent',
     '--zv-menu-icon': menu('primaryColorMenu'),
     '--zv-menu-icon-active': menu('secondaryColorMenu'),
     // What can be read on the soft colour can be read on this one too.

@@ -7,6 +7,7 @@ import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
+import { lookOf } from '@/tenant/look'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { openWindowForPdf, passingAddress, saveInBrowser, toDataUrl } from '@/ui/utilities/blobs'
 import { withDrawnText } from './drawnText'
@@ -143,8 +144,10 @@ function addUser(content: PdfElement[], displayName: string, image: string | und
 }
 
 /** The organisation's icon, or the app's, in a form that fits into a PDF file. */
-const loadTenantLogo = async () =>
-  printableImage(await ZvFileSystemService.toBase64(ImageUrlService.tenantAppIconBig()))
+async function loadTenantLogo() {
+  const logo = await ZvFileSystemService.toBase64(ImageUrlService.tenantAppIconBig())
+  return printableImage(logo, lookOf(TenantConfigurationService.getTenantProperties(), false)['--zv-logo-ground'])
+}
 
 /** Writes PDF files from a description of their content. */
 export const PdfMakeService = {
