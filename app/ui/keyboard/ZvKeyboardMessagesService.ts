@@ -17,6 +17,8 @@ const HAS_KEYS = /^BB[FEB]100/
 const BAR_OF_KEYS = 40
 /** No keyboard is lower; the address bar of a browser is. */
 const LEAST_KEYBOARD = 150
+/** Above the keyboard of a small phone, title and buttons of a dialog would leave two lines to what is written. */
+const LOW_WITH_KEYBOARD = 340
 /** No address bar is higher; of a page beside another app the keyboard may cover little more. */
 const ADDRESS_BAR = 80
 
@@ -60,7 +62,8 @@ function makeRoom(covered: number) {
   coveredBefore = covered
   const lost = seenHeight - (innerHeight - covered)
   seenHeight = innerHeight - covered
-  document.documentElement.classList.toggle('zv-low', seenHeight <= LOW_HEIGHT)
+  const low = fullSize.height - seenHeight < LEAST_KEYBOARD ? LOW_HEIGHT : LOW_WITH_KEYBOARD
+  document.documentElement.classList.toggle('zv-low', seenHeight <= low)
   const field = document.activeElement
   // Browsers show the line that is being written, but not the button below it that sends it.
   const sender = field?.closest('.composer') ?? field?.closest('form')?.querySelector('.zv-submit')
