@@ -155,8 +155,13 @@ export function toEditorForm(content: ParentNode, hasTitle = false) {
   for (const list of content.querySelectorAll('ul.todo-list')) list.setAttribute('data-type', 'taskList')
   for (const item of content.querySelectorAll('li')) readAlignment(item)
   const title = hasTitle && content.firstElementChild?.localName === 'h1' ? content.firstElementChild : undefined
-  for (const heading of content.querySelectorAll('h1')) if (heading !== title) rename(heading, 'h2')
-  for (const heading of content.querySelectorAll('h5, h6')) rename(heading, 'h4')
+  const headings = [...content.querySelectorAll('h1, h2, h3, h4, h5, h6')].filter((heading) => heading !== title)
+  // The largest is that of the page: where a text has it, sections stay below their chapter.
+  const step = headings.some(({ localName }) => localName === 'h1') ? 1 : 0
+  for (const heading of headings) {
+    const name = `h${Math.min(Number(heading.localName[1]) + step, 4)}`
+    if (name !== heading.localName) rename(heading, name)
+  }
 }
 
 export function readStored(html: string, schema: Schema): Node {
