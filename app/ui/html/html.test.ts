@@ -406,6 +406,14 @@ test.each([
   await more.waitFor({ state: 'detached' })
 })
 
+test('on paper a handbook has its end', async () => {
+  await page.evaluate((html) => window.show({ html }), `${'<p>Wash your hands.</p>'.repeat(5000)}<p>The end</p>`)
+  await page.locator('.articleEnd').waitFor()
+  await page.evaluate(() => (window.isPrinting.value = true))
+  await page.getByText('The end').waitFor()
+  expect(await page.locator('.articleEnd').count()).toBe(0)
+})
+
 test.each([
   ['a plan for a month', `<table>${`<tr>${'<td><p>06:00</p></td>'.repeat(4)}</tr>`.repeat(31)}</table>`],
   ['an agenda', '<p>10:30 The next point</p>'.repeat(100)],

@@ -42,8 +42,9 @@ export async function printModal(event: Event, button = event.currentTarget as E
   event.stopPropagation()
   const dialog = button.closest('.zv-modal__box')
   if (!dialog) return
+  isPrinting.value = true // what shows only on paper has pictures, too
   await picturesLoaded(dialog)
-  if (!dialog.isConnected) return
+  if (!dialog.isConnected) return void (isPrinting.value = false)
   mark(dialog)
   await nextTick()
   print()

@@ -5,6 +5,7 @@ import '../../../../styles/theme.css'
 import UserText from '../UserText.vue'
 import { embeddedImages } from '../embeddedImages'
 import { sheets } from '../../modal/ZvActionSheetService'
+import { isPrinting } from '../../utilities/printing'
 import { ZvHtmlTruncateService } from '../ZvHtmlTruncateService'
 import { ZvLinkifyService } from '../ZvLinkifyService'
 import { BASE_CONFIG } from '@/shell/config'
@@ -36,6 +37,7 @@ const tools = {
   told,
   embeddedImages,
   sheets,
+  isPrinting,
   BASE_CONFIG,
   ...ZvLinkifyService,
   ...ZvHtmlTruncateService,
