@@ -38,6 +38,13 @@ test('what is new is marked for one look, and what others change follows at once
   await page.getByRole('button', { name: /^Project Harbour/ }).click()
   await tab(page, 'Events').click()
   await card(page, 'Site visit at quay 5').waitFor()
+
+  await press(page, 'Show past events')
+  await act('saveEvent', { eventId: 'e3', changes: { name: 'Site visit at quay 6' } })
+  await tab(page, 'Events').getByText('1').waitFor() // nobody has seen it yet
+  await tab(page, 'Chat').click()
+  await tab(page, 'Events').click()
+  await card(page, 'Site visit at quay 6').getByText('Updated').waitFor()
 })
 
 test('a change by others is mentioned over the list that it is in, not over a dialog', async () => {

@@ -40,11 +40,14 @@ export function useEventsController() {
   const badges = () => groupWrapper.value?.badges
 
   /**
-   * Whether the list isn't being looked at: who follows a link to one event hasn't seen what is new about the others
-   * below it.
+   * Whether the list of those to come isn't being looked at: who follows a link to one event hasn't seen what is new about
+   * the others below it.
    */
   const isCovered = () =>
-    Boolean(router.currentRoute.value.query.eventId) || isListCovered() || ModalPresenterService.isModalDialogOpen()
+    isPast.value ||
+    Boolean(router.currentRoute.value.query.eventId) ||
+    isListCovered() ||
+    ModalPresenterService.isModalDialogOpen()
 
   function seen() {
     if (seenGroupId.value && !isCovered() && badges()?.eventSum) BadgeCacheService.resetBadgeEvent(groupWrapper.value)
@@ -54,6 +57,7 @@ export function useEventsController() {
     ([id, news, wrappers], [idBefore, newsBefore]) => {
       if (!id) return
       if (id !== idBefore) marks.clear()
+      if (id !== idBefore && news?.eventSum) isPast.value = false
       if (id !== idBefore || news !== newsBefore) marks.add(news)
       marks.markAll(wrappers)
       seen()
