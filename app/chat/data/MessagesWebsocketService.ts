@@ -257,11 +257,10 @@ function start() {
     if (online) return
     online = true
     state.status = state.connected ? 'connected' : 'connecting'
-  })
-  // On a train's own network the device is never offline: other answers tell that the tunnel is over.
-  lifecycle.onReturn(() => {
     if (!lifecycle.isAway()) connectSoon()
   })
+  // On a train's own network the device is never offline: other answers tell that the tunnel is over.
+  lifecycle.onReturn(() => endPause())
   followApp()
   window.addEventListener('focus', connectSoon)
 }
