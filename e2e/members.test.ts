@@ -70,6 +70,10 @@ test('the smallest phones show all of the button under many chosen people, and n
   expect(box!.x + box!.width).toBeLessThanOrEqual(320)
   const list = page.locator('.zv-dialog__content')
   expect(await list.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0)
+  // The keyboard leaves half of the page: that is for those who are found.
+  await dialog(page).getByLabel('Name').fill('')
+  await page.setViewportSize({ width: 320, height: 320 })
+  await expect.poll(() => list.evaluate(({ clientHeight }) => clientHeight)).toBeGreaterThan(200)
 })
 
 test('who is made an admin gets the buttons, and who is removed leaves the group, both without a reload', async () => {
