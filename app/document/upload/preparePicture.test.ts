@@ -65,7 +65,10 @@ test('of several pictures those that can be shown are taken, small, and long one
     const picked = await pictures.BrowserUploadService.browserUpload([new File(['x'], 'IMG_1.heic'), ...files], {
       onlyImages: true,
     })
-    const sizes = picked.map(async ({ fileInfo, file: address }) => {
+    const logo = await pictures.BrowserUploadService.browserUpload([await file('logo.png', 800, 200)], {
+      resizeImageOptions: { width: 160, height: 160, isSquare: true },
+    })
+    const sizes = [...picked, ...logo].map(async ({ fileInfo, file: address }) => {
       const image = Object.assign(new Image(), { src: address })
       await image.decode()
       return [fileInfo.filename, image.width, image.height]
@@ -76,6 +79,7 @@ test('of several pictures those that can be shown are taken, small, and long one
     ['photo.png', 1152, 1536],
     ['chat.png', 532, 4434],
     ['street.png', 4434, 532],
+    ['logo.png', 160, 160],
   ])
   expect(told).toEqual([
     'common.imageupload.notification.title.error.invalid_image_format',

@@ -5,6 +5,8 @@ import { isMoving, withoutMetadata } from './metadata/withoutMetadata'
 export interface PictureSize {
   width: number
   height: number
+  /** For logos, which are mostly wide: room around them makes them a square, or only a piece would fit into one. */
+  isSquare?: boolean
 }
 
 const LARGEST: PictureSize = { width: 1536, height: 1536 }
@@ -22,7 +24,7 @@ type Scale = (picture: PictureSize) => number
 const within =
   (size: PictureSize): Scale =>
   ({ width, height }) =>
-    Math.max(width, height) > 2 * Math.min(width, height)
+    !size.isSquare && Math.max(width, height) > 2 * Math.min(width, height)
       ? Math.sqrt((size.width * size.height) / (width * height))
       : Math.min(size.width / width, size.height / height)
 
@@ -33,10 +35,10 @@ const inText: Scale = ({ width }) => LARGEST.width / width
  * The picture scaled down, upright and without what the camera has noted, such as the place. One that moves keeps its size.
  * Fails when it can't be read.
  */
-export const preparePicture = (file: File, size = LARGEST) => prepare(file, within(size))
+export const preparePicture = (file: File, size = LARGEST) => prepare(file, within(size), size.isSquare)
 
-async function prepare(file: File, scaleOf: Scale): Promise<File> {
-  if (!(await isMoving(file))) return draw(file, scaleOf)
+async function prepare(file: File, scaleOf: Scale, isSquare?: boolean): Promise<File> {
+  if (!(await isMoving(file))) return draw(file, scaleOf, isSquare)
   return new File([await withoutMetadata(file)], file.name, { type: file.type })
 }
 
@@ -52,14 +54,16 @@ export async function prepareForText(file: File): Promise<File> {
   return scaled.type === file.type && scaled.size < file.size ? scaled : file
 }
 
-async function draw(file: File, scaleOf: Scale) {
+async function draw(file: File, scaleOf: Scale, isSquare?: boolean) {
   const bitmap = await createImageBitmap(file)
   try {
     if (bitmap.height > HIGHEST) throw new UnfitPicture('The picture is too high', TOO_LARGE)
     const scale = Math.min(1, scaleOf(bitmap))
+    const width = Math.max(1, Math.round(bitmap.width * scale))
+    const height = Math.max(1, Math.round(bitmap.height * scale))
     const canvas = document.createElement('canvas')
-    canvas.width = Math.max(1, Math.round(bitmap.width * scale))
-    canvas.height = Math.max(1, Math.round(bitmap.height * scale))
+    canvas.width = isSquare ? Math.max(width, height) : width
+    canvas.height = isSquare ? canvas.width : height
     const context = canvas.getContext('2d')!
     if (file.type === 'image/jpeg') {
       // Pictures from the web are often of another format than their names say; transparent parts would turn black.
@@ -67,7 +71,7 @@ async function draw(file: File, scaleOf: Scale) {
       context.fillRect(0, 0, canvas.width, canvas.height)
     }
     context.imageSmoothingQuality = 'high'
-    context.drawImage(bitmap, 0, 0, canvas.width, canvas.height)
+    context.drawImage(bitmap, (canvas.width - width) / 2, (canvas.height - height) / 2, width, height)
     const blob = await drawnPicture(canvas, file.type, 0.9)
     return new File([blob], file.name, { type: blob.type })
   } finally {
