@@ -259,7 +259,7 @@ function start() {
     state.status = state.connected ? 'connected' : 'connecting'
     if (!lifecycle.isAway()) connectSoon()
   })
-  // On a train's own network the device is never offline: other answers tell that the tunnel is over.
+  // On a train's own network the device is never offline: other answers tell that the line is back.
   lifecycle.onReturn(() => endPause())
   followApp()
   window.addEventListener('focus', connectSoon)
