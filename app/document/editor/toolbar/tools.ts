@@ -170,7 +170,11 @@ export function toolbarOf({ reducedToolbar, reducedToolbarAddHeader }: RichTextE
 export function headingChoices(editor: Editor, settings: RichTextEditorSettings): Choice[] {
   const paragraph = (note: string | null) => () =>
     editor.chain().focus().setParagraph().updateAttributes('paragraph', { note }).run()
-  const levels = headingLevels(settings)
+  const offered = headingLevels(settings)
+  // A heading that was pasted can be larger than those that are offered.
+  const levels = ([2, 3, 4] as const).filter(
+    (level) => offered.includes(level) || editor.isActive('heading', { level }),
+  )
   return [
     {
       label: editorText('Paragraph'),
