@@ -431,6 +431,10 @@ test('what is pasted arrives clean', async () => {
       { 'text/html': '<h1>Chapter</h1><h2>Section</h2><h3>Detail</h3>', 'text/plain': 'Chapter' },
       '<h2>Chapter</h2><h3>Section</h3><h4>Detail</h4>',
     ],
+    [
+      { 'text/html': '<meta name="zv-copy"><p>Our</p><p style="text-align: right;">price</p>', 'text/plain': 'Our' },
+      '<p>Our</p><p style="text-align: right;">price</p>',
+    ],
     [{ 'text/html': WORD_COMMENT, 'text/plain': 'The plan' }, '<p>The plan holds now.</p>'],
     [
       { 'text/html': CELL_COMMENTS, 'text/plain': 'Name' },

@@ -1,4 +1,5 @@
 import { Fragment, Slice, type Node, type ResolvedPos } from '@tiptap/pm/model'
+import { OWN_COPY } from '@/ui/html/copiedMarkup'
 import { isSourceLayout } from '@/ui/html/links'
 import { textNodes } from '@/ui/html/textNodes'
 import { readOfficeMarkup, readSingleCell } from './officeMarkup'
@@ -137,11 +138,12 @@ export function cleanPastedHtml(html: string, keepImage: (image: HTMLImageElemen
   const { body } = page
   // Copied here: what was moved within the app stays as it is.
   if (body.querySelector('[data-pm-slice]')) return html
+  const isOwnCopy = page.querySelector(`meta[name="${OWN_COPY}"]`)
   readOfficeMarkup(page)
   for (const element of body.querySelectorAll(UNREADABLE)) element.remove()
   buildWordLists(body)
   keepLines(body)
-  for (const element of body.querySelectorAll<HTMLElement>('[style]')) {
+  for (const element of isOwnCopy ? [] : body.querySelectorAll<HTMLElement>('[style]')) {
     if (HIDDEN.test(element.getAttribute('style')!)) element.remove()
     else keepMeaning(element)
     element.removeAttribute('style')

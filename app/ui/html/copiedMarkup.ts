@@ -4,6 +4,8 @@ import { isForeign } from '../keyboard/foreignFocus'
 const AROUND = 'a, b, code, em, i, ol, pre, s, strong, sub, sup, table, tbody, thead, tr, u, ul'
 /** What is more than a box or a line outside the texts of people, too. */
 const MEANINGFUL = 'b, br, em, h1, h2, h3, h4, strong, table, tbody, td, th, thead, tr'
+/** By it the app's own editor knows that whatever looks the text has were chosen by its writer. */
+export const OWN_COPY = 'zv-copy'
 const NO_WORDS = 'audio, iframe, input:not(.todo-list input), select, svg, textarea, video, .zv-avatar'
 
 function markedPart(text: Text, { startContainer, startOffset, endContainer, endOffset }: Range) {
@@ -60,7 +62,7 @@ function copied(event: ClipboardEvent) {
   if (event.defaultPrevented || isOther || !selection?.rangeCount || selection.isCollapsed) return
   // Three quick clicks mark the empty lines below as well.
   event.clipboardData!.setData('text/plain', selection.toString().replace(/^\n+|\s+$/g, ''))
-  event.clipboardData!.setData('text/html', markupOf(selection.getRangeAt(0)))
+  event.clipboardData!.setData('text/html', `<meta name="${OWN_COPY}">${markupOf(selection.getRangeAt(0))}`)
   event.preventDefault()
 }
 
