@@ -428,8 +428,11 @@ test('what is pasted arrives clean', async () => {
       '<h2>2 Booking</h2><p>2.1 Steps</p><ol><li>ask<ol style="list-style-type: lower-latin;"><li>by mail</li></ol></li></ol><p>between</p><ol start="2"><li>book<ol start="4" style="list-style-type: upper-roman;"><li>early</li></ol></li></ol>',
     ],
     [
-      { 'text/html': '<h1>Chapter</h1><h2>Section</h2><h3>Detail</h3>', 'text/plain': 'Chapter' },
-      '<h2>Chapter</h2><h3>Section</h3><h4>Detail</h4>',
+      {
+        'text/html': '<p><a href="#_Toc1">1 Chapter</a></p><h1>Chapter</h1><h2>Section</h2><h3>Detail</h3>',
+        'text/plain': 'Chapter',
+      },
+      '<p>1 Chapter</p><h2>Chapter</h2><h3>Section</h3><h4>Detail</h4>',
     ],
     [
       { 'text/html': '<meta name="zv-copy"><p>Our</p><p style="text-align: right;">price</p>', 'text/plain': 'Our' },

@@ -161,6 +161,8 @@ export function cleanPastedHtml(html: string, keepImage: (image: HTMLImageElemen
     if (isAlone || (line.previousSibling && isBlock(line.previousSibling)))
       line.replaceWith(document.createElement('p'))
   }
+  // Tables of contents and footnotes lead to places that the text no longer names.
+  for (const link of body.querySelectorAll('a[href^="#"]:not([href^="#/"], [href^="#!/"])')) unwrap(link)
   for (const blank of body.querySelectorAll('.Apple-converted-space')) blank.replaceWith(' ')
   for (const image of body.querySelectorAll('img')) {
     const source = keepImage(image)
