@@ -33,8 +33,8 @@ export function mailtoLink(recipient = '', subject = '', body = '') {
   return `mailto:${address}${values.length ? '?' : ''}${values.join('&')}`
 }
 
-/** Of "+49 (0)40 …" phones would dial the nought, too, which only counts without the country's code. */
-const dialled = (number: string) => wellFormed(number).replace(/^(\s*(?:\+|00)[^(]+)\(0\)/, '$1')
+/** Of "+49 (0)40 …" phones would dial the nought, too, which only counts without the country's code, but for Italy's. */
+const dialled = (number: string) => wellFormed(number).replace(/^(\D*(?:\+|00)(?!39)\d{1,3}\D*)\(0\)/, '$1')
 export const phoneLink = (number: string) => `tel:${encodeURI(dialled(number)).replaceAll('#', '%23')}`
 
 const MAPS_HOST = 'www.google.com'
