@@ -19,6 +19,8 @@ const BAR_OF_KEYS = 40
 const LEAST_KEYBOARD = 150
 /** Above the keyboard of a small phone, title and buttons of a dialog would leave two lines to what is written. */
 const LOW_WITH_KEYBOARD = 340
+/** Suggestions above the keys come and go while somebody writes. */
+const SUGGESTIONS = 60
 /** No address bar is higher; of a page beside another app the keyboard may cover little more. */
 const ADDRESS_BAR = 80
 
@@ -55,6 +57,15 @@ const hasKeyboardOfBrowser = () =>
   Boolean(Config.isBuildTargetBrowserAndMobileDevice && footer?.contains(document.activeElement)) &&
   fullSize.height - innerHeight >= LEAST_KEYBOARD
 
+/** Dialogs keep their form while a finger moves the page above an iPhone's keyboard: that leaves as much to see. */
+function noteLowness() {
+  const { classList } = document.documentElement
+  const { height = innerHeight, scale = 1 } = window.visualViewport ?? {}
+  const seen = Math.min(seenHeight, height * scale)
+  const withKeyboard = LOW_WITH_KEYBOARD + (classList.contains('zv-low') ? SUGGESTIONS : 0)
+  classList.toggle('zv-low', seen <= (fullSize.height - seen < LEAST_KEYBOARD ? LOW_HEIGHT : withKeyboard))
+}
+
 /** Dialogs end above the keyboard (`--zv-keyboard`), and the field in use stays in sight when the page gets lower. */
 function makeRoom(covered: number) {
   // The browser computes the style of the whole page anew, also for the same value.
@@ -62,8 +73,7 @@ function makeRoom(covered: number) {
   coveredBefore = covered
   const lost = seenHeight - (innerHeight - covered)
   seenHeight = innerHeight - covered
-  const low = fullSize.height - seenHeight < LEAST_KEYBOARD ? LOW_HEIGHT : LOW_WITH_KEYBOARD
-  document.documentElement.classList.toggle('zv-low', seenHeight <= low)
+  noteLowness()
   const field = document.activeElement
   // Browsers show the line that is being written, but not the button below it that sends it.
   const sender = field?.closest('.composer') ?? field?.closest('form')?.querySelector('.zv-submit')
