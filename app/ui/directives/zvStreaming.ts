@@ -19,7 +19,8 @@ const players = new Map<HTMLMediaElement, Player>()
 
 /** Whether the player shows no picture of a video before it plays, unless it starts a moment later. */
 const needsFirstFrame = () =>
-  (zvHelper.isNativeShellPresent() && (Config.OS.isIOS || Config.OS.isAndroid)) || Boolean(Config.UA.isSafariBrowser)
+  (zvHelper.isNativeShellPresent() && (Config.OS.isIOS || Config.OS.isAndroid)) ||
+  Boolean(Config.UA.isSafariBrowser || Config.OS.isBrowserIOS)
 
 function load(element: HTMLMediaElement, { src }: Medium) {
   const isVideo = element.tagName === 'VIDEO'
