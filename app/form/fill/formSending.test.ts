@@ -53,7 +53,8 @@ test.each([
   void formSending.send(draft, action)
   await answer.asked()
   const left = stored()
-  formSending.takeBack('f22') // this run has ended
+  formSending.takeBack('f22') // this run has ended, and writes nothing more into later tests
+  draft.finish()
 
   const next = await openBrowser(left)
   const rest = () => Object.keys(next.stored()).filter((key) => /unsentForms|writtenForm/.test(key))
