@@ -134,6 +134,16 @@ it('keeps only the id of deleted people, however often and whenever the server s
   expect(stored()).not.toContain('ormername')
 })
 
+it('sorts those whom an earlier version has stored as everybody else', async () => {
+  const asked = ask(['u1'])
+  await vi.advanceTimersByTimeAsync(1000)
+  await asked
+  const stored = (zvStorage.p.userWrapperMap as Record<string, UserWrapper>).u1!.smallProfile
+  stored.userSortName = 'earlier'
+  userStore.restore()
+  expect(stored.userSortName).toBe('u1')
+})
+
 it('brings a list the news of those whom it shows, also who has been deactivated or deleted', async () => {
   const asked = ask(['u1', 'u2', 'u3'])
   await vi.advanceTimersByTimeAsync(1000)

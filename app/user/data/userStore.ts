@@ -48,8 +48,9 @@ const order = createAnswerOrder()
 function restore() {
   const state = stored.restore()
   if (!state) return clear()
-  // Earlier versions have kept what the server still told of them.
-  for (const wrapper of Object.values(state.users)) if (wrapper.smallProfile.deleted) follow(wrapper)
+  // Earlier versions have kept what the server still told of deleted people, and sorted the others without a blank.
+  for (const wrapper of Object.values(state.users))
+    if (wrapper.smallProfile.deleted || !wrapper.smallProfile.userSortName?.includes(' ')) follow(wrapper)
   const current = reactive(state.current!)
   Object.assign(kept, { users: reactive(state.users), current })
   wrappers.clear()
