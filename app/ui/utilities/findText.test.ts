@@ -47,6 +47,7 @@ test.each([
 test.each([
   ['hanspeter dangelo', 'Hans-Peter', "D'Angelo"],
   ['Karl-Heinz', 'Karlheinz', 'Berg'],
+  ['van den Berg', 'Jan', 'Vandenberg'],
   ['anne marie vanderb', 'Annemarie', 'van der Berg'],
   ['extern', 'Anna', 'Berg (extern)'],
 ])('"%s" finds %s %s', (typed, ...names) => expect(nameFinderOf(typed)(searchableNames(...names))).toBe(true))

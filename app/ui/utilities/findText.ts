@@ -71,7 +71,9 @@ export const searchableNames = (...names: (string | undefined)[]) =>
 /** Tells whether each word that was typed begins one of the `searchableNames`, or goes on there: "Karl-Heinz" finds Karlheinz. */
 export function nameFinderOf(typed: string) {
   const words = wordsOfName(typed)
-  const terms = words.map((word, index) => [word, `${words[index - 1] ?? ''}${word}`].flatMap(spellingsOf))
+  const terms = words.map((_, index) =>
+    [0, 1, 2].flatMap((before) => spellingsOf(words.slice(Math.max(index - before, 0), index + 1).join(''))),
+  )
   return (names: string[]) =>
     terms.every((spellings) => spellings.some((word) => names.some((name) => name.startsWith(word))))
 }
