@@ -41,10 +41,16 @@ test('in a text photos are as large as needed, what is long can be read, and scr
     return {
       photo: await sizeOf(await drawn(8000, 6000)),
       poster: await sizeOf(await drawn(1000, 5000)),
+      panorama: await sizeOf(await drawn(8000, 2000)),
       screenshot: await sizeOf(png, 'image/png'),
     }
   }, screenshot)
-  expect(sizes).toEqual({ photo: [1536, 1152, false], poster: [1000, 5000, false], screenshot: [1280, 800, true] })
+  expect(sizes).toEqual({
+    photo: [1536, 1152, false],
+    poster: [1000, 5000, false],
+    panorama: [3072, 768, false],
+    screenshot: [1280, 800, true],
+  })
 })
 
 test('of several pictures those that can be shown are taken, small, and long ones can still be read', async () => {

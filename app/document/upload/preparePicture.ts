@@ -28,8 +28,8 @@ const within =
       ? Math.sqrt((size.width * size.height) / (width * height))
       : Math.min(size.width / width, size.height / height)
 
-/** What is long in a text is read from top to bottom. */
-const inText: Scale = ({ width }) => LARGEST.width / width
+/** What is long in a text is read from top to bottom, and what is wide is looked at piece by piece. */
+const inText: Scale = (picture) => Math.max(LARGEST.width / picture.width, within(LARGEST)(picture))
 
 /**
  * The picture scaled down, upright and without what the camera has noted, such as the place. One that moves keeps its size.
