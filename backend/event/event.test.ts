@@ -320,7 +320,7 @@ const reminding = {
   }),
 }
 type ReminderKey = keyof typeof reminding
-const remindedOf = (key: ReminderKey, eventId: string) =>
+const remindedOf = (key: ReminderKey | 'eventNew', eventId: string) =>
   ['u1', 'u2', 'u3', 'u4', 'u5'].filter((userId) =>
     newsOf(server.tenant(), userId)
       .top('group', 'g1')

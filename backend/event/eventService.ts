@@ -9,7 +9,7 @@ import { groupOfCall, mayMakeEvents } from '../frame/membership'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, now, type Tenant } from '../frame/tenant'
 import { eachAlone } from '../frame/unattended'
-import { withdrawBadge } from '../notification/badges'
+import { takeBack, withdrawBadge } from '../notification/badges'
 import { announceChange } from './announce'
 import { fileEntryOf } from './calendarFeed'
 import { documentsFrom, labelDocuments, trashDocuments } from './eventDocuments'
@@ -26,7 +26,7 @@ import {
   touchEvent,
   type StoredEvent,
 } from './events'
-import { remindOfEvents, withdrawReminders } from './reminders'
+import { remindOfEvents } from './reminders'
 import { replyCalls } from './replyCalls'
 import { presumeReplies } from './replies'
 
@@ -176,7 +176,8 @@ function archivePast(tenant: Tenant) {
     if (event.markedAsTrash || event.archived === isOver) return
     event.archived = isOver
     touchEvent(tenant, event)
-    withdrawReminders(tenant, event)
+    // Its numbers would lead to a list that no longer has it.
+    if (isOver) takeBack(tenant, { topType: 'group', topId: event.groupId, id: event.id }, () => true)
   })
 }
 

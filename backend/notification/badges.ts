@@ -348,10 +348,14 @@ export function clearBadges(
   markSeen(tenant, place, toldTo(tenant, userId).get(place), (item) => applies(item.key, entryOf(item)))
 }
 
-/** Takes one of the news back from some of those who were told of it: they can be thousands. */
-export function takeBack(tenant: Tenant, news: News, isFor: (userId: Id) => boolean) {
+/** Takes news of something, or those of one key, back from some of those who were told: they can be thousands. */
+export function takeBack(
+  tenant: Tenant,
+  news: Omit<News, 'key'> & Partial<Pick<News, 'key'>>,
+  isFor: (userId: Id) => boolean,
+) {
   for (const [number, item] of itemsOf(tenant)) {
-    if (item.id !== news.id || kindOf(item) !== kindOf(news)) continue
+    if (item.id !== news.id || kindOf(item) !== kindOf({ ...item, ...news })) continue
     for (const userId of audiencesOf(tenant).get(item.audience)!) {
       const place = lookKey(userId, item.topType, item.topId)
       const look = looksOf(tenant).get(place)
