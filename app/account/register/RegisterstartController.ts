@@ -22,7 +22,7 @@ import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { router } from '@/shell/router'
 
 export interface RegisterParameters {
-  /** The code that a link has brought. */
+  /** The code that a link has brought. Empty for somebody who is about to type theirs. */
   optionalCode?: string
 }
 type Panel = 'choice' | 'code' | 'address' | 'sent'
@@ -36,7 +36,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
   const { registrationWithEmailAllowed, smsSelfRegistrationEnabled } = TenantConfigurationService.getTenantProperties()
   const secondFactor = shallowRef(RegistrationService.getTwoFactorAuthDetails())
 
-  const panel = ref<Panel>(registrationWithEmailAllowed && !optionalCode ? 'choice' : 'code')
+  const panel = ref<Panel>(registrationWithEmailAllowed && optionalCode === undefined ? 'choice' : 'code')
   const code = ref(optionalCode ?? '')
   const twoFactorAuthentication = ref('')
   const useremailOrPhoneNumber = ref('')

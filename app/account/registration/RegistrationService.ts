@@ -12,6 +12,7 @@ import { AppSystemService } from '@/tenant/AppSystemService'
 import { takesPasswords } from '@/tenant/takesPasswords'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
+import type { RegisterParameters } from '../register/RegisterstartController'
 import LegalLinks from './LegalLinks.vue'
 import { openDialog } from '@/ui/modal/openDialog'
 import { wouldReloadLose } from '@/ui/utilities/leaveWarning'
@@ -72,13 +73,16 @@ async function leadToCompany() {
 }
 
 /** The one way to the registration, so that nobody gets past the question for consent. */
-async function openRegistration(failure = 'RegistrationService: Close register modal with error') {
+async function openRegistration(
+  failure = 'RegistrationService: Close register modal with error',
+  parameters?: RegisterParameters,
+) {
   if (!hasPasswords()) {
     await signInWithCompanyAccount()
     return false
   }
   if (!(await showExplicitConfirmationPopup())) return false
-  await openDialog(ZvModalService.showRegister(), failure)
+  await openDialog(ZvModalService.showRegister(parameters), failure)
   return true
 }
 
