@@ -140,6 +140,17 @@ test('on a phone that lies on its side months can be turned quickly, and today c
   await expect.poll(() => today.evaluate(isInView)).toBe(true)
 })
 
+test('on a small laptop a double click on a day means that one, though its month moves on for the panel', async () => {
+  const page = await app.openLink('/calendar/k1', { viewport: { width: 1093, height: 500 } })
+  const day = page.locator('.zv-month-view__week').nth(1).locator('button').first()
+  const { x, y } = (await day.boundingBox())!
+  await page.mouse.click(x + 20, y + 30)
+  await expect.poll(async () => (await day.boundingBox())!.y).toBeLessThan(y - 50)
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  expect(await day.getAttribute('aria-pressed')).toBe('true')
+})
+
 test('a calendar that stays open goes along with the time, and its list begins with the latest entries', async () => {
   const page = await app.openLink('/calendar/k1', { as: 'lea' })
   const heading = page.locator('main h2').first()
