@@ -196,7 +196,7 @@ test('deleted messages leave the screens of others, and what people read stays i
   const top = () => line(43).evaluate((element) => element.getBoundingClientRect().top)
   let before = await top()
   // Older messages are drawn above it, on a busy machine some moments later.
-  await expect.poll(async () => before === (before = await top())).toBe(true)
+  await expect.poll(async () => before === (before = await top()), { interval: 500 }).toBe(true)
   const remove = (text: string) => {
     const { id } = messagesOf(app.tenant(), 'g1').find(({ content }) => content.includes(text))!
     const path = `message/v1/group/g1/user/u4/message/${id}`

@@ -29,7 +29,9 @@ test('messages and posts are copied as text, with their writers, and without the
   // The code for it comes with the first words that are marked.
   await expect.poll(async () => (await copyAll(page)).html).not.toMatch(/style=|<img|<svg/)
   const { text } = await copyAll(page)
-  expect(text).toMatch(/Brandt, Lea\s+Tom, kannst du[^\n]+\s+vor [^\n]+\s+(Heute\s+)?Lindt, Mara:\s+Die Presse war begeistert/)
+  expect(text).toMatch(
+    /Brandt, Lea\s+Tom, kannst du[^\n]+\s+vor [^\n]+\s+(Heute\s+)?Lindt, Mara:\s+Die Presse war begeistert/,
+  )
   expect(text).not.toContain('Kalender') // the menu
 
   // Three quick clicks mark a message up to where the next one begins.

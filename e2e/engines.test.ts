@@ -111,7 +111,7 @@ describe.each(engines)('%s', (name) => {
     await open('/content/c1')
     await expect.poll(() => browser.read("document.querySelector('main').textContent")).toContain('Storm warning')
     await browser.read(`(${String(readOn)})('Storm warning')`)
-    await expect.poll(() => browser.read('document.title')).toBe('Reads')
+    await expect.poll(() => browser.read('document.body.dataset.reads')).toBe('on')
     const read = () => browser.see('main h2', 'Storm warning')
     const before = await read()
     await app.cause('act', { action: 'post', userId: 'u3', channelId: 'c1', heading: 'Fire drill', content: 'At ten.' })
@@ -257,7 +257,7 @@ function beginningShows(selector: string, word: string) {
 function readOn(heading: string) {
   const post = [...document.querySelectorAll('main h2')].find(({ textContent }) => textContent.includes(heading))
   post!.scrollIntoView({ block: 'center' })
-  setTimeout(() => (document.title = 'Reads'), 300)
+  setTimeout(() => (document.body.dataset.reads = 'on'), 300)
   return heading
 }
 
