@@ -62,6 +62,14 @@ test('on a phone each colour of groups and channels can be tapped and typed, and
   expect(await field(page, 'backgroundColorSchemeLight1').inputValue()).toBe('#f0e0ea')
 })
 
+test('on a phone the explanation of a setting stays after the tap', async () => {
+  const page = await app.openLink('/app-admin/configuration-design', { ...PHONE, as: 'mara' })
+  const icon = page.getByRole('button', { name: 'This logo is used within this app' })
+  await icon.tap()
+  await page.locator('.q-tooltip').getByText('This logo is used within this app').waitFor()
+  expect(await icon.evaluate((button) => button === document.activeElement)).toBe(true)
+})
+
 test('what two administrators change at the same time holds, and a legal text outlives a refused save', async () => {
   const [first, second] = await Promise.all([open('configuration'), open('configuration')])
   const saveBoth = async (name: string, text: string, otherName: string, otherText: string) => {
