@@ -354,15 +354,18 @@ export function takeBack(
   news: Omit<News, 'key'> & Partial<Pick<News, 'key'>>,
   isFor: (userId: Id) => boolean,
 ) {
+  const hearing = new Set<Id>()
   for (const [number, item] of itemsOf(tenant)) {
     if (item.id !== news.id || kindOf(item) !== kindOf({ ...item, ...news })) continue
     for (const userId of audiencesOf(tenant).get(item.audience)!) {
       const place = lookKey(userId, item.topType, item.topId)
       const look = looksOf(tenant).get(place)
-      if (isFor(userId) && !isSeenIn(look, item.key, number))
-        changeLook(tenant, place, { seen: [...(look?.seen ?? []), number] })
+      if (!isFor(userId) || isSeenIn(look, item.key, number)) continue
+      changeLook(tenant, place, { seen: [...(look?.seen ?? []), number] })
+      hearing.add(userId)
     }
   }
+  announceChange(tenant, (userId) => hearing.has(userId)) // what is over ends with nobody's call
 }
 
 function markSeen(tenant: Tenant, place: string, before: Told[] = [], applies: (item: Readonly<Item>) => boolean) {
