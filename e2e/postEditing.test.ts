@@ -103,9 +103,9 @@ test('on a phone the editor names the channel, and a picture stands right under 
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Add documents/photos/videos')])
   await chooser.setFiles('backend/document/demo/files/quay.jpg')
   const picture = dialog(page).locator('.post-files img')
-  const top = (of: Locator) => of.boundingBox().then((box) => box!.y)
-  await picture.waitFor()
-  expect((await top(picture)) - (await top(text(page).getByText('Twelve of them.')))).toBeLessThan(100)
+  const top = async (of: Locator) => (await of.boundingBox())?.y ?? NaN // it is drawn anew when it is uploaded
+  const distance = async () => (await top(picture)) - (await top(text(page).getByText('Twelve of them.')))
+  await expect.poll(distance).toBeLessThan(100)
   await press(page, 'Publish')
   await popup(page, 'Publish post?').getByText('It will appear in “News”.').waitFor()
 })
