@@ -1,36 +1,35 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { lifecycle } from '../update/lifecycle'
-import { sendUnlessStuck } from './sendUnlessStuck'
-import { transport, type Reply, type Sending } from './transport'
+import type { Reply, Sending } from './transport'
 
 const MB = 1024 * 1024
 
 /** Each try, with the way to answer it. */
-const tries: { sending: Sending; answer: (status: number) => void }[] = []
+let tries: { sending: Sending; answer: (status: number) => void }[] = []
 /** Whether connections that begin now bring anything. */
 let hasLine = true
-const send = transport.send
-lifecycle.start({ resumed: () => {}, browserPausedOrResumed: () => {} })
+let sendUnlessStuck: typeof import('./sendUnlessStuck').sendUnlessStuck
 
-beforeEach(() => {
+// Each test has modules of its own: what still hangs at its end would reach into the next one.
+beforeEach(async () => {
+  vi.resetModules()
+  ;({ sendUnlessStuck } = await import('./sendUnlessStuck'))
+  const { transport } = await import('./transport')
+  const { lifecycle } = await import('../update/lifecycle')
+  lifecycle.start({ resumed: () => {}, browserPausedOrResumed: () => {} })
   vi.useFakeTimers()
-  tries.length = 0
+  const own = (tries = [] as typeof tries)
   hasLine = true
   transport.send = (sending) =>
     new Promise<Reply>((resolve) => {
       const answer = (status: number) => resolve({ status, headers: {} })
       const looksForLine = sending.url.includes('/config/')
       if (looksForLine && hasLine) return answer(200)
-      if (!looksForLine) tries.push({ sending, answer })
+      if (!looksForLine) own.push({ sending, answer })
       sending.signal?.addEventListener('abort', () => answer(-1))
       if (sending.timeout) setTimeout(answer, sending.timeout, -1)
     })
 })
-afterEach(() => {
-  for (const { answer } of tries) answer(200)
-  transport.send = send
-  vi.useRealTimers()
-})
+afterEach(() => void vi.useRealTimers())
 
 const upload = { method: 'POST', url: '/image', headers: {}, body: new FormData(), timeout: 1_800_000 }
 const download = { method: 'GET', url: '/file', headers: {}, responseType: 'blob', timeout: 300_000 } as const
@@ -124,7 +123,6 @@ it.each([
   ['keeps its place while others are answered', 6, true, ['/old', '/other', '/new', '/newer']],
 ])('what was asked for before %s', async (_what, seconds, isAlive, urls) => {
   const ask = (url: string) => void sendUnlessStuck({ ...record, url }, true)
-  await passes(60) // what other tests have heard
   ask('/old')
   await passes(1)
   if (isAlive) ask('/other')
@@ -139,7 +137,6 @@ it.each([
 })
 
 it('what was asked for at the end of a tunnel goes anew with the change that has found the line', async () => {
-  await passes(60) // what other tests have heard
   hasLine = false
   void sendUnlessStuck(change, true)
   await passes(10)
