@@ -33,6 +33,7 @@ test('the lock opens to the face or the password of the user, and everything is 
   await question(page).waitFor()
   await enter(page, 'wrong password')
   await page.getByText('The password you entered is not correct').waitFor()
+  await page.locator('.composer .ProseMirror').waitFor({ state: 'attached' }) // its code needs the line
   await page.context().setOffline(true)
   await enter(page, PASSWORD)
   await page.getByText('There is no internet connection').waitFor()
