@@ -1,4 +1,5 @@
 import { removeEmbeddedPlaceholderImages, type EmbeddedType } from '@/document/editor/imageMarks'
+import { noticeKeys } from '@/shell/languages/popupTexts'
 import { t, type PopupUnder, type TextKey } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { beginningInOneLine, textInOneLine } from '@/ui/utilities/htmlText'
@@ -8,10 +9,7 @@ import type { Article, ArticleLanguage } from './Channel'
 const LONGEST = 170
 
 /** What is said when something with a post has failed, as `reportFailure` wants it. */
-export const failureKeys = (name: PopupUnder<'channel.notification'>): [body: TextKey, title: TextKey] => [
-  `channel.notification.body.${name}`,
-  `channel.notification.title.${name}`,
-]
+export const failureKeys = (name: PopupUnder<'channel.notification'>) => noticeKeys('channel.notification', name)
 
 /** The visible words of a rich text, as plain text. */
 export const plainText = (html = '', embeddedType?: EmbeddedType) =>

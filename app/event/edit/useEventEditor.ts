@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, reactive } from 'vue'
 import { pictureOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { pickPicture } from '@/document/upload/pickPortrait'
+import { popupTexts } from '@/shell/languages/popupTexts'
 import { t } from '@/shell/languages/texts'
 import { ZvKeyboardService } from '@/ui/keyboard/ZvKeyboardService'
 import { ModalPresenterService, type CloseModal } from '@/ui/modal/ModalPresenterService'
@@ -67,7 +68,7 @@ export function useEventEditor(
       if (missing) {
         // The message gives the keyboard back to this field.
         if (missing.endsWith('name_missing')) document.getElementById(EVENT_NAME)?.focus()
-        return void ZvPopupService.alert(t(`events.popup.title.${missing}`), t(`events.popup.body.${missing}`))
+        return void ZvPopupService.alert(...popupTexts('events.popup', missing))
       }
       const ready = readyToSend(form)
       if (opened.published && !(await confirmPast(ready, opened))) return undefined

@@ -71,9 +71,10 @@ export const searchableNames = (...names: (string | undefined)[]) =>
 /** Tells whether each word that was typed begins one of the `searchableNames`, or goes on there: "Karl-Heinz" finds Karlheinz. */
 export function nameFinderOf(typed: string) {
   const words = wordsOfName(typed)
-  const terms = words.map((_, index) =>
-    [0, 1, 2].flatMap((before) => spellingsOf(words.slice(Math.max(index - before, 0), index + 1).join(''))),
-  )
+  const terms = words.map((_, index) => {
+    const last = words.slice(Math.max(index - 2, 0), index + 1)
+    return last.flatMap((_word, from) => spellingsOf(last.slice(from).join('')))
+  })
   return (names: string[]) =>
     terms.every((spellings) => spellings.some((word) => names.some((name) => name.startsWith(word))))
 }

@@ -1,5 +1,6 @@
 import { BASE_CONFIG } from '@/shell/config'
 import { appEvents } from '@/shell/events'
+import { popupTexts } from '@/shell/languages/popupTexts'
 import { t, type PopupUnder, type TextKey } from '@/shell/languages/texts'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -38,15 +39,13 @@ async function administer(
 ): Promise<boolean> {
   const wrapper = await findUser(userId)
   if (notForReviewer && isReviewer(wrapper.user)) {
-    const text = 'do_not_delete_or_deactivate_apple_review_user'
-    await ZvPopupService.alert(t(`editprofile.popup.title.${text}`), t(`editprofile.popup.body.${text}`))
+    await ZvPopupService.alert(...popupTexts('editprofile.popup', 'do_not_delete_or_deactivate_apple_review_user'))
     return false
   }
 
   const { userDisplayName } = wrapper.smallProfile
-  const text = (key: TextKey) => t(key, { userDisplayName })
-  const [title, body] = [text(`editprofile.popup.title.${name}`), text(`editprofile.popup.body.${name}`)]
-  if (!(await ZvPopupService.confirm(title, body, text(okText)))) return false
+  const texts = popupTexts('editprofile.popup', name, { userDisplayName })
+  if (!(await ZvPopupService.confirm(...texts, t(okText, { userDisplayName })))) return false
 
   await withSpinner(request(userId), right)
   NotificationFactory.success()
