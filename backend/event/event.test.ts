@@ -140,8 +140,15 @@ it('a poll goes from a draft to an event, and tells everybody each time', async 
   const fixed = await put('u1', `${path}/finalization`, choice)
   expect(fixed).toMatchObject({ state: 'FINALIZED', fromVote: true, selectedDate: date(4), selectedLocation: 'Park' })
   expect(fixed.lastModified > saved.lastModified).toBe(true)
+  const { userParticipation } = (await call('u3', `event/v1/${path}`)).data
+  expect(userParticipation).toMatchObject({ participationState: 'JOIN' })
   expect(await badges('u4', 'eventFinalized')).toMatchObject([{ id: created.id, originatorUserId: 'u1' }])
   expect((await call('u4', `event/v1/${path}/voting`, 'PUT', votes)).status).toBe(409)
+})
+
+it('who voted against the day of a poll is still asked whether they come', async () => {
+  const choice = { possibleEventDateId: 'e1d2', possibleLocationId: 'e1p1' }
+  expect((await put('u1', 'e1/group/g1/finalization', choice)).userParticipation).toBeUndefined()
 })
 
 it('a scheduled event asks who comes, and lets people in by their tickets', async () => {

@@ -5,7 +5,7 @@ import { membersOf } from '../frame/membership'
 import type { Tenant } from '../frame/tenant'
 import { canSignIn } from '../user/users'
 import { announceReply } from './announce'
-import { isOpen, isVoteOver, touchEvent, type StoredEvent } from './events'
+import { isOpen, isVoteOver, touchEvent, type DateChoice, type StoredEvent } from './events'
 
 /** Refuses a reply to an event that can't be answered any more, or not yet. */
 export function checkIsOpen(event: StoredEvent, state: StoredEvent['state']) {
@@ -43,9 +43,9 @@ export function answer(tenant: Tenant, event: StoredEvent, { userId, ...reply }:
 
 /**
  * The replies that an event presumes of its author and of all others until they give their own. Who can't sign in couldn't take
- * them back.
+ * them back, and who voted against the date of a poll isn't taken for coming.
  */
-export function presumeReplies(tenant: Tenant, event: StoredEvent) {
+export function presumeReplies(tenant: Tenant, event: StoredEvent, chosen?: DateChoice) {
   const members = [...membersOf(tenant, tenant.groups.get(event.groupId)!)].filter((id) =>
     canSignIn(tenant.users.get(id)!),
   )
@@ -53,7 +53,7 @@ export function presumeReplies(tenant: Tenant, event: StoredEvent) {
   for (const userId of members) {
     if (!(userId === event.createdBy ? yesAsDefaultCreator : yesAsDefaultAllOthers)) continue
     if (event.state === 'FINALIZED') {
-      if (!event.answers.has(userId))
+      if (!event.answers.has(userId) && chosen?.votes.get(userId) !== false)
         event.answers.set(userId, { participationState: 'JOIN', additionalParticipants: 0 })
     } else for (const { votes } of [...event.dates, ...event.places]) if (!votes.has(userId)) votes.set(userId, true)
   }
