@@ -1,7 +1,8 @@
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import type { VisibleUser } from '@/user/data/userDirectory'
-import type { EventWrapper, Participant, Participants, UserParticipation } from './Event'
+import { UserCacheService } from '@/user/data/UserCacheService'
+import type { EventRecord, EventWrapper, Participant, Participants, UserParticipation } from './Event'
 
 /** Who comes, and who doesn't. `members` are those who can see the event. */
 export function getParticipants(
@@ -22,6 +23,17 @@ export function getParticipants(
   const having = (answer: keyof Participants) =>
     all.filter(({ participationState }) => (participationState || 'NONE') === answer)
   return { JOIN: having('JOIN'), MAYBE: having('MAYBE'), DECLINE: having('DECLINE'), NONE: having('NONE') }
+}
+
+/** Those who answered a past event and aren't members any more: who was there stays so. */
+export async function loadLeavers({ otherUserParticipation = [] }: EventRecord, members: VisibleUser[]) {
+  const memberIds = new Set(members.map(({ userId }) => userId))
+  const leavers = otherUserParticipation.filter((answer) => answer.participationState && !memberIds.has(answer.userId))
+  if (!leavers.length) return []
+  const userIds = leavers.map(({ userId }) => userId)
+  return UserCacheService.loadUserVisibility({ userIds, userGroupIds: [] }, undefined, undefined, {
+    addDeletedPlaceholders: true,
+  })
 }
 
 /** How many others they bring. */

@@ -46,15 +46,18 @@ it('the documents of an event that nobody has opened yet are there at once', asy
   scope.stop()
 })
 
-it('somebody who has left the group since it was loaded is not counted among those who come', async () => {
+it.each([
+  ['is not counted among those who come', 'e3', ['u1']],
+  ['still was at a past event', 'e10', ['u1', 'u2', 'u3', 'u4', 'u5']],
+])('somebody who has left the group since it was loaded %s', async (_what, eventId, expected) => {
   await backend.signInHere('tom')
   const groupWrapper = await vi.waitUntil(() => GroupCacheService.getGroupWrapper('g1'))
-  const eventWrapper = await vi.waitUntil(() => EventCacheService.getEventWrapper('g1', 'e3'))
+  const eventWrapper = EventCacheService.initEventComplete(await EventDataService.load('g1', eventId))
   await backend.ask('/service/group/v1/g1/member/u2', { method: 'DELETE', token: await backend.signIn('jonas') })
   const scope = effectScope()
   const show = scope.run(() => useEventShowController({ groupWrapper, eventWrapper }, vi.fn<() => void>()))!
-  const coming = () => show.participants.value?.JOIN.map(({ userId }) => userId)
-  await expect.poll(coming).toEqual(['u1'])
+  const coming = () => show.participants.value?.JOIN.map(({ userId }) => userId).toSorted()
+  await expect.poll(coming).toEqual(expected)
   scope.stop()
 })
 

@@ -17,6 +17,7 @@ import type { EventWrapper, ParticipationState } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
 import { EventService } from '../data/EventService'
 import { mayMakeEvents } from '../data/mayMakeEvents'
+import { loadLeavers } from '../data/participation'
 import { unsentAnswers } from '../data/unsentAnswers'
 import type { SetParticipationParameters } from '../dialogs'
 import { answerSaver } from '../participation/answerSaver'
@@ -77,7 +78,10 @@ export function useEventShowController(
   // The event is loaded once more, since a list can be older than what others have done to it.
   void refresh().then((isThere) => isThere || EventCacheService.tellEventIsGone())
 
-  const askForMembers = newestOnly(() => GroupCacheService.loadAllGroupMembers(groupWrapper))
+  const askForMembers = newestOnly(async () => {
+    const present = await GroupCacheService.loadAllGroupMembers(groupWrapper)
+    return event.value.archived ? [...present, ...(await loadLeavers(event.value, present))] : present
+  })
   async function loadMembers() {
     areMembersMissing.value = false
     try {
