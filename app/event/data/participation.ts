@@ -26,7 +26,7 @@ export function getParticipants(
 }
 
 /** Those who answered a past event and aren't members any more: who was there stays so. */
-export async function loadLeavers({ otherUserParticipation = [] }: EventRecord, members: VisibleUser[]) {
+export async function loadLeavers({ otherUserParticipation }: EventRecord, members: VisibleUser[]) {
   const memberIds = new Set(members.map(({ userId }) => userId))
   const leavers = otherUserParticipation.filter((answer) => answer.participationState && !memberIds.has(answer.userId))
   if (!leavers.length) return []
