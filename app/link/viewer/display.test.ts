@@ -4,7 +4,7 @@ import { displayOf } from './display'
 
 const OWN = 'https://app.example'
 const LIMITS = 'allow-scripts allow-forms allow-popups'
-const ALL = `allow-same-origin ${LIMITS}`
+const ALL = `allow-same-origin ${LIMITS} allow-downloads allow-popups-to-escape-sandbox`
 
 test.each([
   ['https://port.example/plan', { kind: 'page', sandbox: ALL }],

@@ -18,6 +18,8 @@ export function displayOf(address: string, ownOrigin = location.origin) {
     // frames of Android's apps show no files at all.
     return { kind: Config.OS.isAndroid || origin === ownOrigin ? ('link' as const) : ('page' as const), url }
   }
-  const origins = origin === ownOrigin ? '' : 'allow-same-origin '
-  return { kind: 'page' as const, url, sandbox: `${origins}allow-scripts allow-forms allow-popups` }
+  const limits = 'allow-scripts allow-forms allow-popups'
+  // Without the last two, links to files do nothing. A page of our own server could act for the user in a free window.
+  const foreign = `allow-same-origin ${limits} allow-downloads allow-popups-to-escape-sandbox`
+  return { kind: 'page' as const, url, sandbox: origin === ownOrigin ? limits : foreign }
 }
