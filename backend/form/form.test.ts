@@ -4,9 +4,11 @@ import type { FormAction, FormExportData, FormInstance, FormTemplate, MultipleId
 import { changeFile, fileOf } from '../document/files'
 import { userIdsOf } from '../frame/rights'
 import { issueToken } from '../frame/tokens'
+import { onlyDayOf } from '../frame/wallClock'
 import { raiseGroupBadge } from '../notification/badges'
 import { startTestServer } from '../testClient'
 import { formsOf } from './forms'
+import { templateFor } from './templates'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeAll(async () => {
@@ -144,6 +146,23 @@ it('templates show to whom they are meant for, without the people on their lists
   expect((await step('u4', await start('u4', 't5'), { actionType: 'FORWARD', recipientIds: ['t5store'] })).status).toBe(
     400,
   )
+})
+
+it('a daily form can be sent on each day, however late it was the day before', async () => {
+  const tenant = server.tenant()
+  const { templates, forms } = formsOf(tenant)
+  const template = templates.get('t2')!
+  const daily = { ...template, config: { ...template.config, waitSecondsBeforeNextRunPerUser: 24 * 3600 } }
+  const { id } = await start('u5', 't2')
+  await step('u5', { id }, { actionType: 'FORWARD', recipientIds: ['t2first'] })
+  const sent = forms.get(id)!
+  const mustWaitAfter = (moment: number) => {
+    const histories = [{ ...sent.histories[0]!, createdAt: new Date(moment).toISOString() }]
+    forms.set(id, { ...sent, startedBy: 'u7', histories })
+    return templateFor(tenant, tenant.users.get('u7')!, daily).disabledForUser
+  }
+  const midnight = Date.parse(onlyDayOf(tenant, new Date().toISOString()))
+  expect([midnight, midnight - 60_000].map(mustWaitAfter)).toEqual([true, false])
 })
 
 it('administrators write templates; their parts get ids, and each change a version', async () => {

@@ -1,13 +1,19 @@
 import type { FormTemplate } from '@/form/data/Form'
-import type { Id } from '@/shell/records'
+import type { Id, Iso } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { NEVER } from '../frame/edits'
 import { isIn } from '../frame/rights'
 import { now, type Tenant } from '../frame/tenant'
+import { onlyDayOf } from '../frame/wallClock'
 import { listTops } from '../notification/badges'
 import { formsOf, isWith, maySee, seesTemplate, withoutPeople, type StoredForm, type StoredTemplate } from './forms'
 
-/** Whether the user has to wait before the next form; sent ones count, drafts and previews don't. */
+const DAY = 24 * 3600
+
+/**
+ * Whether the user has to wait before the next form; sent ones count, drafts and previews don't. Whole days are those of the
+ * calendar: who sends a daily form at seven may do so a little earlier on the next day.
+ */
 function mustWait(tenant: Tenant, user: User, { id, config }: StoredTemplate) {
   const { oncePerUser, waitSecondsBeforeNextRunPerUser: wait = 0 } = config
   if (!oncePerUser && !wait) return false
@@ -16,7 +22,8 @@ function mustWait(tenant: Tenant, user: User, { id, config }: StoredTemplate) {
   const sentAt = started
     .filter((form) => form.templateId === id && form.startedBy === user.id && !form.sendingId && !form.preview)
     .flatMap(({ histories }) => histories.filter(({ from }) => from === 'INIT').map(({ createdAt }) => createdAt))
-  return sentAt.some((moment) => oncePerUser || Date.parse(moment) + wait * 1000 > now())
+  const beginOf = (moment: Iso) => Date.parse(wait % DAY ? moment : onlyDayOf(tenant, moment))
+  return sentAt.some((moment) => oncePerUser || beginOf(moment) + wait * 1000 > now())
 }
 
 export function mayStart(tenant: Tenant, user: User, template: StoredTemplate) {
