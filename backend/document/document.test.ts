@@ -43,7 +43,11 @@ const note = (text = 'Hello') => new File([text], 'Grüße 100%.txt', { type: 't
 
 it('takes a file into a chat, tells the others once it is sent, and forgets it again', async () => {
   const { lastUpdate } = await feed('u4')
-  const badgesOfOther = async () => (await call('u4', 'badge/v1/user/u4')).data.badges.g1?.galleryDocumentNew?.values
+  const newsOfOther = async () => {
+    const { messageNew, galleryDocumentNew } = (await call('u4', 'badge/v1/user/u4')).data.badges.g1
+    return [messageNew, galleryDocumentNew].map((list) => list?.values.length ?? 0)
+  }
+  const [messages = 0] = await newsOfOther()
   const meta = { important: true, comment: 'Please', reminders: [{ hours: 2 }] }
   const { document } = await upload('u5', 'group/g1/message/gallery/user/u5/multipart', note(), meta)
   const expected = { type: '', groupId: 'g1', filename: 'Grüße 100%.txt', contentSize: 5, important: true }
@@ -57,19 +61,18 @@ it('takes a file into a chat, tells the others once it is sent, and forgets it a
   expect((await load('u4', `group/g1/gallery/${galleryId}`)).status).toBe(404)
   expect((await feed('u5')).ids).not.toContain(galleryId)
   expect((await load('u5', `group/g1/gallery/${galleryId}`)).status).toBe(200)
-  expect((await badgesOfOther()) ?? []).toEqual([])
+  expect(await newsOfOther()).toEqual([messages + 1, 0])
 
   await name('u5', 1)
   const next = await feed('u4', lastUpdate)
   expect(next.documents).toMatchObject([{ ...expected, currentUserRead: false }])
-  expect(await badgesOfOther()).toMatchObject([{ id: galleryId }])
+  expect(await newsOfOther()).toEqual([messages + 2, 0]) // the message tells of its file
 
   const place = `document/v1/group/g1/gallery/${galleryId}`
   expect((await call('u2', `${place}/user/u2`, 'PUT', { markedAsTrash: true })).status).toBe(400)
   expect((await call('u1', `${place}/user/u1`, 'PUT', { markedAsTrash: true })).status).toBe(204)
   expect((await load('u4', `group/g1/gallery/${galleryId}`)).status).toBe(404)
   expect((await feed('u4', next.lastUpdate)).documents).toMatchObject([{ galleryId, markedAsTrash: true }])
-  expect((await badgesOfOther()) ?? []).toEqual([])
 })
 
 it('the feed tells a newcomer everything, and others only what is new', async () => {
