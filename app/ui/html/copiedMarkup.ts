@@ -1,4 +1,5 @@
 import { isForeign } from '../keyboard/foreignFocus'
+import { linkedText } from './links'
 
 /** What stays around words of which only a part was marked. */
 const AROUND = 'a, b, code, em, i, ol, pre, s, strong, sub, sup, table, tbody, thead, tr, u, ul'
@@ -10,7 +11,10 @@ const NO_WORDS = 'audio, iframe, input:not(.todo-list input), select, svg, texta
 
 function markedPart(text: Text, { startContainer, startOffset, endContainer, endOffset }: Range) {
   const end = text === endContainer ? endOffset : undefined
-  return text.data.slice(text === startContainer ? startOffset : 0, end)
+  const part = text.data.slice(text === startContainer ? startOffset : 0, end)
+  // Plain texts have their lines by a style, which stays here.
+  const { whiteSpace } = getComputedStyle(text.parentElement!)
+  return whiteSpace.startsWith('pre-') && !text.parentElement!.closest('pre') ? linkedText(part) : new Text(part)
 }
 
 /** What people wrote keeps its elements, of the app's own only their order stays. */
@@ -23,7 +27,7 @@ function elementFor(element: HTMLElement, isInline: boolean) {
 
 function copyOf(node: Node, range: Range): Node | undefined {
   if (!range.intersectsNode(node)) return undefined
-  if (node instanceof Text) return new Text(markedPart(node, range))
+  if (node instanceof Text) return markedPart(node, range)
   if (!(node instanceof HTMLElement) || node.matches(NO_WORDS)) return undefined
   const { display, userSelect, webkitUserSelect } = getComputedStyle(node) // the last one is Safari's
   if ([display, userSelect, webkitUserSelect].includes('none')) return undefined
@@ -49,8 +53,8 @@ function markupOf(range: Range) {
   const box = document.createElement('div')
   const isWhole = top instanceof Text || (top as Element).matches(AROUND)
   box.append(...(isWhole ? [copyOf(top, range) ?? ''] : copiesIn(top, range)))
-  const end = box.lastElementChild?.lastElementChild
-  if (end?.matches('br')) end.remove() // no message follows
+  const end = box.lastElementChild?.lastChild
+  if (end instanceof HTMLBRElement) end.remove() // no message follows
   return box.innerHTML
 }
 
