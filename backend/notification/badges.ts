@@ -2,7 +2,8 @@ import { lineOf, type BadgeKey, type TopType } from '@/shell/Badge'
 import type { Id, Iso } from '@/shell/records'
 import type { User } from '@/user/data/User'
 import { showToAll } from '../frame/groupList'
-import { membersOf } from '../frame/membership'
+import { isMember, membersOf } from '../frame/membership'
+import { rolesOf } from '../frame/rights'
 import { announceChange } from '../frame/socket'
 import { LargeMap } from '../frame/store/large'
 import { newId, now, ownParts, ownRecords, type Tenant } from '../frame/tenant'
@@ -324,6 +325,21 @@ function changeLook(tenant: Tenant, place: string, change: Partial<Look>) {
 /** Somebody was added to a group, or has opened it. */
 export const noteOpened = (tenant: Tenant, userId: Id, groupId: Id, isOpened: boolean) =>
   changeLook(tenant, lookKey(userId, 'group', groupId), { isUnopened: !isOpened })
+
+/**
+ * Changes profiles or a user group. Whoever comes into groups by that finds them marked as new, like those to which somebody
+ * has added them.
+ */
+export function changeUserGroups(tenant: Tenant, users: User[], change: () => void) {
+  const groups = [...tenant.groups.values()].filter((group) => rolesOf(group).some((role) => role.userGroupIds.length))
+  const memberships = () =>
+    groups.flatMap((group) =>
+      users.filter((user) => isMember(tenant, group, user)).map(({ id }) => lookKey(id, 'group', group.id)),
+    )
+  const before = new Set(memberships())
+  change()
+  for (const place of memberships()) if (!before.has(place)) changeLook(tenant, place, { isUnopened: true })
+}
 
 export type Seen = Pick<News, 'topType' | 'topId'> & { number: string }
 /** Marks news as seen that stand anywhere. */

@@ -7,6 +7,7 @@ import { nameFrom, recordOf, refuse, textOf, type Sent } from '../frame/call'
 import { NEVER } from '../frame/edits'
 import { holdsOption, mayUse, wouldWin } from '../frame/rights'
 import { ownFollowers, type Tenant } from '../frame/tenant'
+import { changeUserGroups } from '../notification/badges'
 import { isAllowedAddress } from './allowedAddress'
 import { endStrayCodes } from './registrations'
 import { findByAddress, findByPhone, findPresent, plainPhone, seesField, setAddress, setPhone, slotOf } from './users'
@@ -81,10 +82,12 @@ export function writeValues(tenant: Tenant, user: User, sent: Sent, writer: User
   if (mayUse(tenant.properties.userChangeNameProtection, writer) || user.state !== 'CONFIRMED') writeNames(user, sent)
   // Forms send it in any case: only what is different has been chosen.
   if (sent.notSearchable === isListed(user, tenant.properties)) user.notSearchable = sent.notSearchable
-  for (const field of fieldsMeant(tenant, sent)) {
-    const value = sent[slotOf(field.customFieldId)]
-    if (typeof value === 'string' && mayWrite(writer, field)) writeValue(user, field, nameFrom(value), writer)
-  }
+  changeUserGroups(tenant, [user], () => {
+    for (const field of fieldsMeant(tenant, sent)) {
+      const value = sent[slotOf(field.customFieldId)]
+      if (typeof value === 'string' && mayWrite(writer, field)) writeValue(user, field, nameFrom(value), writer)
+    }
+  })
 }
 
 /** Without those that have got the number of another one since the sender saw the fields. */

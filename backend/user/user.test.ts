@@ -5,6 +5,7 @@ import type { UserImportData } from '@/user/data/UserImport'
 import texts from '../../i18n/json/en.json'
 import { calendarsOf } from '../calendar/calendarService'
 import { formsOf } from '../form/forms'
+import { newsOf } from '../notification/badges'
 import { claimsIn, startTestServer } from '../testClient'
 import { registrationOf } from './registrations'
 
@@ -317,6 +318,15 @@ test('who was in a group by a user group stays there when that is deleted', asyn
   const group = Object.assign(server.tenant().groups.get('g8')!, roles)
   await call('DELETE', `user/v1/usergroup/${id}`, undefined, mara)
   expect(group.ownerRestriction).toEqual({ userIds: ['u5'], userGroupIds: [] })
+})
+
+test('who comes into a group by the profile or a user group finds it marked as new', async () => {
+  const mara = await server.signIn('mara')
+  const { userGroups } = server.tenant()
+  const isSeen = (userId: string) => newsOf(server.tenant(), userId).top('group', 'g4').groupSeen
+  await call('PUT', 'user/v1/u2/profile', { custom2: '12' }, mara)
+  await call('PUT', 'user/v1/usergroup/ug2', { ...userGroups.get('ug2'), additionalUserIds: ['u11'] }, mara)
+  expect(['u2', 'u11', 'u4'].map(isSeen)).toEqual([false, false, true])
 })
 
 test('an import changes, creates and reports', async () => {

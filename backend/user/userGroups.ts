@@ -18,6 +18,7 @@ import { onForgotten } from '../frame/forgotten'
 import { mayUse, seesUserGroup, userIdsOf } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, ownFollowers, type Tenant } from '../frame/tenant'
+import { changeUserGroups } from '../notification/badges'
 import { findsPeople } from './findable'
 import { forgetInRule, onDeletedField } from './profile'
 import { slotOf } from './users'
@@ -113,7 +114,9 @@ userGroups.put('/:id', async (call) => {
   const { tenant } = signedInAdmin(call)
   const body = await bodyOf(call)
   const group = tenant.userGroups.get(call.req.param('id')) ?? refuse(404, 'no such user group')
-  edit(group, body, () => Object.assign(group, groupFrom(body, group.id)))
+  edit(group, body, () =>
+    changeUserGroups(tenant, [...tenant.users.values()], () => Object.assign(group, groupFrom(body, group.id))),
+  )
   return call.json(group)
 })
 
