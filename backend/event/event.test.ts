@@ -246,6 +246,18 @@ test.each(cases)('refuses: %s', async (_why, userId, path, body, status) => {
   expect(server.tenant().messages.get('g1')!.size).toBe(size)
 })
 
+it('who joins a group later comes to what everybody comes to, unless they have said no', async () => {
+  const body = { name: 'Rehearsal', date: { date: date(5) }, location: {}, options: { yesAsDefaultAllOthers: true } }
+  const { id } = (await call('u1', 'event/v1/group/g1/final', 'POST', body)).data as EventRecord
+  await put('u1', `${id}/group/g1/publication`, {})
+  server.tenant().groups.get('g1')!.readerRestriction.userIds.push('u20')
+  const answerOf = async (userId: string) =>
+    (await feed(userId)).userEventResponse.find((event) => event.id === id)!.userParticipation?.participationState
+  expect(await answerOf('u20')).toBe('JOIN')
+  await put('u20', `${id}/group/g1/userparticipation`, { participationState: 'DECLINE', additionalParticipants: 0 })
+  expect([await answerOf('u20'), await answerOf('u1')]).toEqual(['DECLINE', undefined])
+})
+
 it('past events go to the archive, and votes end with their time limit', async () => {
   const ids = async (list: string) =>
     ((await call('u4', `event/v1/group/g1/${list}`)).data as EventRecord[]).map(({ id }) => id)

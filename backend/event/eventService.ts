@@ -28,7 +28,7 @@ import {
 } from './events'
 import { remindOfEvents } from './reminders'
 import { replyCalls } from './replyCalls'
-import { presumeReplies } from './replies'
+import { presumeReplies, presumeRepliesOf } from './replies'
 
 export const eventService = new Hono<CallEnv>().route('/', replyCalls)
 
@@ -36,6 +36,7 @@ export const eventService = new Hono<CallEnv>().route('/', replyCalls)
 
 eventService.get('/user/:userId', (call) => {
   const { tenant, me } = signedInAs(call, call.req.param('userId'))
+  presumeRepliesOf(tenant, me)
   const { lastUpdate, isNews } = feedFor(tenant, me, call.req.query('lastUpdate'))
   const changed = allEvents(tenant).filter(
     (event) => isNews(event.groupId, event.change) && maySee(tenant, tenant.groups.get(event.groupId)!, me, event),

@@ -1,11 +1,12 @@
 import type { ParticipationState, UserParticipation } from '@/event/data/Event'
 import type { Id } from '@/shell/records'
+import type { User } from '@/user/data/User'
 import { refuse } from '../frame/call'
-import { membersOf } from '../frame/membership'
+import { isMember, membersOf } from '../frame/membership'
 import type { Tenant } from '../frame/tenant'
 import { canSignIn } from '../user/users'
 import { announceReply } from './announce'
-import { isOpen, isVoteOver, touchEvent, type DateChoice, type StoredEvent } from './events'
+import { allEvents, isOpen, isVoteOver, touchEvent, type DateChoice, type StoredEvent } from './events'
 
 /** Refuses a reply to an event that can't be answered any more, or not yet. */
 export function checkIsOpen(event: StoredEvent, state: StoredEvent['state']) {
@@ -41,6 +42,8 @@ export function answer(tenant: Tenant, event: StoredEvent, { userId, ...reply }:
   announceReply(tenant, event, userId, `EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_${type}`)
 }
 
+const plainYes = () => ({ participationState: 'JOIN' as const, additionalParticipants: 0 })
+
 /**
  * The replies that an event presumes of its author and of all others until they give their own. Who can't sign in couldn't take
  * them back, and who voted against the date of a poll isn't taken for coming.
@@ -53,8 +56,19 @@ export function presumeReplies(tenant: Tenant, event: StoredEvent, chosen?: Date
   for (const userId of members) {
     if (!(userId === event.createdBy ? yesAsDefaultCreator : yesAsDefaultAllOthers)) continue
     if (event.state === 'FINALIZED') {
-      if (!event.answers.has(userId) && chosen?.votes.get(userId) !== false)
-        event.answers.set(userId, { participationState: 'JOIN', additionalParticipants: 0 })
+      if (!event.answers.has(userId) && chosen?.votes.get(userId) !== false) event.answers.set(userId, plainYes())
     } else for (const { votes } of [...event.dates, ...event.places]) if (!votes.has(userId)) votes.set(userId, true)
+  }
+}
+
+/** Whoever joins the group or registers later starts like all others: a year of rehearsals would wait for their answers. */
+export function presumeRepliesOf(tenant: Tenant, newcomer: User) {
+  for (const event of allEvents(tenant)) {
+    const { state, fromVote, options, answers, createdBy } = event
+    const presumes = state === 'FINALIZED' && !fromVote && options.yesAsDefaultAllOthers && createdBy !== newcomer.id
+    if (!presumes || answers.has(newcomer.id) || !isOpen(event)) continue
+    if (!isMember(tenant, tenant.groups.get(event.groupId)!, newcomer)) continue
+    answers.set(newcomer.id, plainYes())
+    touchEvent(tenant, event)
   }
 }
