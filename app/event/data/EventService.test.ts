@@ -69,7 +69,8 @@ it.each([
 
 it('tells who comes, with how many others', () => {
   vi.spyOn(UserService, 'getUserId').mockReturnValue('me')
-  const members = ['a', 'b', 'c', 'me'].map((userId) => ({ userId, smallProfile: { userId } as SmallProfile }))
+  const profile = (userId: string) => ({ userId, enabled: userId !== 'off' }) as SmallProfile
+  const members = ['a', 'b', 'c', 'off', 'me'].map((userId) => ({ userId, smallProfile: profile(userId) }))
   const answer = (userId: string, participationState: UserParticipation['participationState'], others = 0) => ({
     userId,
     participationState,
@@ -78,17 +79,23 @@ it('tells who comes, with how many others', () => {
   const event = {
     state: 'FINALIZED',
     userParticipation: answer('me', 'JOIN', 1),
-    otherUserParticipation: [answer('a', 'JOIN', 2), answer('b', 'MAYBE', 3), answer('gone', 'JOIN', 9)],
+    otherUserParticipation: [
+      answer('a', 'JOIN', 2),
+      answer('b', 'MAYBE', 3),
+      answer('gone', 'JOIN', 9),
+      answer('off', 'JOIN'),
+    ],
   } as Event
   const wrapper = { event, usersWhoChangedParticipationList: ['a'] }
   const { JOIN, MAYBE, DECLINE, NONE } = EventService.getParticipants(wrapper, members)
   const ids = [JOIN, DECLINE, MAYBE, NONE].map((list) => list.map(({ userId }) => userId))
-  expect(ids).toEqual([['a', 'me'], [], ['b'], ['c']])
+  expect(ids).toEqual([['a', 'me'], [], ['b'], ['c', 'off']])
   expect(JOIN[0]).toMatchObject({ hasChangedHisParticipation: true })
   const past = EventService.getParticipants({ ...wrapper, event: { ...event, archived: true } }, members)
   expect(past.JOIN[0]).toMatchObject({ hasChangedHisParticipation: false })
+  expect(past.JOIN.map(({ userId }) => userId)).toEqual(['a', 'off', 'me'])
   expect([JOIN, MAYBE].map(countGuests)).toEqual([3, 3])
   const unanswered = { event: { ...event, userParticipation: answer('me', undefined) } }
   const own = EventService.getParticipants(unanswered, members)
-  expect(own.NONE.map(({ userId }) => userId)).toEqual(['c', 'me'])
+  expect(own.NONE.map(({ userId }) => userId)).toEqual(['c', 'off', 'me'])
 })

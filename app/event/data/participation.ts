@@ -11,13 +11,18 @@ export function getParticipants(
 ): Participants {
   const myId = UserService.getUserId() ?? ''
   const answers = new Map<Id, UserParticipation>(event.otherUserParticipation?.map((answer) => [answer.userId, answer]))
-  const participantOf = ({ userId, smallProfile }: Partial<VisibleUser> & { userId: Id }): Participant => ({
-    additionalParticipants: 0,
-    ...(userId === myId ? event.userParticipation : answers.get(userId)),
-    userId,
-    smallProfile,
-    hasChangedHisParticipation: !event.archived && userId !== myId && usersWhoChangedParticipationList.includes(userId),
-  })
+  const participantOf = ({ userId, smallProfile }: Partial<VisibleUser> & { userId: Id }): Participant => {
+    const isMe = userId === myId
+    // Nobody waits for a colleague whose account is closed, or orders lunch for them.
+    const isGone = smallProfile?.enabled === false && !event.archived
+    return {
+      additionalParticipants: 0,
+      ...(isMe ? event.userParticipation : !isGone && answers.get(userId)),
+      userId,
+      smallProfile,
+      hasChangedHisParticipation: !event.archived && !isMe && usersWhoChangedParticipationList.includes(userId),
+    }
+  }
   const me = members.find(({ userId }) => userId === myId) ?? { userId: myId }
   const all = [...members.filter(({ userId }) => userId !== myId), me].map(participantOf)
   const having = (answer: keyof Participants) =>
