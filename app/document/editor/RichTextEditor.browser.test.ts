@@ -217,6 +217,16 @@ test('the signs of numbers, dates and words stay as they were written', async ()
   )
 })
 
+test('words are pasted with the blanks around them, and undone without what was typed just before', async () => {
+  await open({ setFocusOnStart: true })
+  await page.keyboard.type('Dear')
+  await paste({ 'text/html': '<span><span>&nbsp;</span><b>Ms</b><span>&nbsp;</span></span>', 'text/plain': ' Ms ' })
+  await page.keyboard.type('Lindt')
+  expect((await stored()).content).toBe('<p>Dear <strong>Ms</strong> Lindt</p>')
+  await page.keyboard.press('Control+z')
+  expect((await stored()).content).toBe('<p>Dear</p>')
+})
+
 test('one goes on writing behind lines that the clipboard of a phone’s keyboard has pasted', async () => {
   await open({ content: '<p>Bring:</p>', setFocusOnStart: true })
   await page.keyboard.press('Control+End')

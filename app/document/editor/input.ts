@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core'
+import { closeHistory } from '@tiptap/pm/history'
 import type { EditorProps, EditorView } from '@tiptap/pm/view'
 import { Config } from '@/shell/config'
 import { http } from '@/shell/http/http'
@@ -10,7 +11,7 @@ import { MimeTypeService } from '../data/MimeTypeService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import { tellMissingPicture } from '../upload/uploadFailures'
 import { endList } from './extensions/wholeLists'
-import { cleanPastedHtml, isImageAddress, plainTextSlice } from './paste'
+import { cleanPastedHtml, isImageAddress, plainTextSlice, withOuterBlanks } from './paste'
 import { pictureFile, type usePictures } from './pictures'
 import type { EmitEditorEvent, RichTextEditorSettings } from './RichTextEditorSettings'
 
@@ -64,6 +65,14 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
     if (isDelegated()) emit('fileDropAndClipboardInput', files)
     else if (pictures().canAdd()) pictures().insert(files, position)
     return true
+  }
+
+  /** What is on its way into the text, without its markup. */
+  let words = ''
+  /** Undoing takes it back, and nothing that was typed just before. */
+  function bringWords(view: EditorView, data: DataTransfer | null) {
+    words = data?.getData('text/plain') ?? ''
+    view.dispatch(closeHistory(view.state.tr))
   }
 
   function handlePaste(view: EditorView, event: ClipboardEvent) {
@@ -153,12 +162,14 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
     handleDOMEvents: {
       dragover: (_view, event) => void (isDelegated() && event.preventDefault()),
       keydown: (_view, event) => keyPressed(event),
+      paste: (view, event) => bringWords(view, event.clipboardData),
+      drop: (view, event) => bringWords(view, event.dataTransfer),
       beforeinput: takeLines,
     },
     transformPastedHTML: (html) => cleanPastedHtml(html, keepImage),
     transformPasted(slice) {
       pictures().adopt(slice)
-      return slice
+      return withOuterBlanks(slice, words)
     },
     clipboardTextParser: plainTextSlice,
   }

@@ -163,7 +163,8 @@ export function cleanPastedHtml(html: string, keepImage: (image: HTMLImageElemen
   }
   // Tables of contents and footnotes lead to places that the text no longer names.
   for (const link of body.querySelectorAll('a[href^="#"]:not([href^="#/"], [href^="#!/"])')) unwrap(link)
-  for (const blank of body.querySelectorAll('.Apple-converted-space')) blank.replaceWith(' ')
+  // Browsers copy the blanks between elements as hard ones.
+  for (const blank of body.querySelectorAll('span')) if (blank.textContent === '\u00a0') blank.replaceWith(' ')
   for (const image of body.querySelectorAll('img')) {
     const source = keepImage(image)
     if (source) image.setAttribute('src', source)
@@ -172,6 +173,15 @@ export function cleanPastedHtml(html: string, keepImage: (image: HTMLImageElemen
   readSingleCell(body)
   toEditorForm(body)
   return body.innerHTML
+}
+
+/** The blanks around copied words, which markup loses: two clicks on a word also mark the one behind it in Windows. */
+export function withOuterBlanks(slice: Slice, text: string) {
+  const { content } = slice
+  if (!content.firstChild?.isInline || text.includes('\n')) return slice
+  const blank = Fragment.from(content.firstChild.type.schema.text(' '))
+  const start = /^\s/.test(text) ? blank.append(content) : content
+  return new Slice(/\s$/.test(text) ? start.append(blank) : start, 0, 0)
 }
 
 /** Plain text: an empty line begins a new paragraph, every other line only a new line. A title has only one of them. */

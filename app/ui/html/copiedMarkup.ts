@@ -65,7 +65,7 @@ function copied(event: ClipboardEvent) {
     target!.isContentEditable || target!.matches?.('input, textarea') || isForeign(event.target as Element)
   if (event.defaultPrevented || isOther || !selection?.rangeCount || selection.isCollapsed) return
   // Three quick clicks mark the empty lines below as well.
-  event.clipboardData!.setData('text/plain', selection.toString().replace(/^\n+|\s+$/g, ''))
+  event.clipboardData!.setData('text/plain', selection.toString().replace(/^\n+|\n\s*$/g, ''))
   event.clipboardData!.setData('text/html', `<meta name="${OWN_COPY}">${markupOf(selection.getRangeAt(0))}`)
   event.preventDefault()
 }
