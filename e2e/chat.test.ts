@@ -141,6 +141,24 @@ test('whoever reads one chat sees within seconds that somebody writes in another
   await expect.poll(countInTitle, { timeout: 5000 }).toBe(before + 1) // the next load comes after more than a minute
 })
 
+test('news leaves a press that was on its way to what it covers, and takes the next one', async () => {
+  const page = await openChat('tom', PHONE)
+  const isHit = page.evaluate(
+    () =>
+      new Promise((resolve) =>
+        new MutationObserver(() => {
+          const toast = document.querySelector('.zv-toast')
+          const { x, y } = toast?.getBoundingClientRect() ?? {}
+          if (toast) resolve(toast.contains(document.elementFromPoint(x! + 20, y! + 20)))
+        }).observe(document.body, { childList: true, subtree: true }),
+      ),
+  )
+  await say('u1', 'Are you coming?', 'r1')
+  expect(await isHit).toBe(false)
+  await page.locator('.zv-toast__text').tap()
+  await page.waitForURL(/groupId=r1/)
+})
+
 test('older messages come without a jump, and new ones do not move a reader', async () => {
   const page = await openChat('tom')
   await expect.poll(() => fromBottom(page)).toBeLessThan(4)
