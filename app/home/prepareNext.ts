@@ -14,7 +14,11 @@ const opensNext = () => [
   import('@/chat/Messages.vue'),
   import('@/document/editor/EditorSurface.vue'),
   import('@/channel/article/ShowChannelArticle.vue'),
+  import('@/event/tab/Events.vue'),
+  import('@/event/list/MyEvents.vue'),
   import('@/event/show/EventShow.vue'),
+  import('@/event/participation/SetParticipation.vue'),
+  import('@/group/documents/Documents.vue'),
 ]
 
 /** Signing out needs no connection. */
