@@ -44,6 +44,10 @@ export function noteRevealed() {
   if (last && !last.isDone && now - last.at >= PROMPT) opened = { element: document.body, at: now }
 }
 
+/** Until the next screen has loaded, the one before shows, also from under the menu that has led on. */
+let isOnTheWay = false
+const arrived = () => void (isOnTheWay = false)
+
 /** The second click of a double click. iOS doesn't count them. */
 const isSecond = ({ detail }: MouseEvent) => detail > 1 || (detail === 1 && (Config.OS.isIOS || Config.OS.isBrowserIOS))
 
@@ -51,7 +55,7 @@ const isSecond = ({ detail }: MouseEvent) => detail > 1 || (detail === 1 && (Con
 function hitsOther(target: Element, event: MouseEvent) {
   if (!last || !event.detail) return false // a key presses what has the focus, wherever that lies
   const now = performance.now()
-  const isUnseen = opened?.element.contains(target) && touchedAt - opened.at < NOTICING_TIME
+  const isUnseen = isOnTheWay || (opened?.element.contains(target) && touchedAt - opened.at < NOTICING_TIME)
   if (!isUnseen && (!isSecond(event) || now - last.at >= timeFor(event))) return false
   if (last.element.contains(target) || Math.hypot(event.clientX - last.x, event.clientY - last.y) > SAME_PLACE)
     return false
@@ -129,6 +133,9 @@ const noteText = (event: Event) => event instanceof InputEvent && (accepted = ne
  * of an unsteady hand count.
  */
 export function startClickGuard() {
+  router.beforeEach(() => void (isOnTheWay = true))
+  router.afterEach(arrived)
+  router.onError(arrived)
   router.afterEach(noteRevealed)
   router.afterEach(endPress)
   document.addEventListener('pointerdown', () => (touchedAt = performance.now()), { capture: true })

@@ -2,6 +2,7 @@ import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { defineComponent, h, withDirectives, type Directive } from 'vue'
 import { Config } from '@/shell/config'
+import { router } from '@/shell/router'
 import { ZvOpenUrlService } from '../open-url/ZvOpenUrlService'
 import { wholeSwipe } from '../screen/wholeSwipe'
 import { noteRevealed, noteOpened, startClickGuard } from './clickGuard'
@@ -63,6 +64,29 @@ it('who writes and sends fast sends each word', () => {
     vi.advanceTimersByTime(300)
   }
   expect(sent).toHaveBeenCalledTimes(2)
+})
+
+it('who presses again while the next screen loads opens nothing on the one before', async () => {
+  document.body.innerHTML = '<button>in the menu</button><button>below it</button>'
+  const clicked: string[] = []
+  document.body.onclick = ({ target }) => void clicked.push((target as Element).textContent)
+  let load: (screen: object) => void
+  router.addRoute({ path: '/slow', component: () => new Promise((resolve) => (load = resolve)) })
+  function press(button: Element) {
+    button.dispatchEvent(new Event('pointerdown', { bubbles: true }))
+    button.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }))
+  }
+  const [first, second] = document.querySelectorAll('button')
+  press(first!)
+  const isThere = router.push('/slow')
+  await vi.advanceTimersByTimeAsync(2000)
+  press(second!)
+  expect(clicked).toEqual(['in the menu'])
+  load!({})
+  await isThere
+  vi.advanceTimersByTime(1000)
+  press(second!)
+  expect(clicked).toHaveLength(2)
 })
 
 it('a double click on the text of a choice ticks it', () => {
