@@ -156,9 +156,18 @@ test("the browser's back button walks the app's own history, also after a reload
   }
   await follow('/external/target?groupId=g1', 'groupId=g1')
   await follow('/external/document-dispatch-inbox', 'my-documents')
+  const myEvents = page.getByRole('heading', { name: 'My events' })
   await page.goto(`${app.origin}/#/my-events`)
-  await page.getByRole('heading', { name: 'My events' }).waitFor()
+  await myEvents.waitFor()
+  await page.goto(`${app.origin}/#/userdirectory`)
+  await myEvents.waitFor({ state: 'hidden' })
+  await page.goBack()
+  await myEvents.waitFor()
   await follow('/external/target?groupId=g3', 'groupId=g3')
+  // Another tab has places of its own.
+  const other = await page.context().newPage()
+  await other.goto(`${app.origin}/#/my-articles`)
+  await other.getByRole('heading', { name: 'My news' }).first().waitFor()
   await page.reload()
   await page.locator('#home-button').waitFor()
   for (const address of ['my-events', 'my-documents', 'groupId=g1', 'dashboard']) {

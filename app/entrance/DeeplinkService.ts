@@ -8,6 +8,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { Id } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
+import { navigationHistory } from '@/navigation/navigationHistory'
 import { linkPaths } from './linkPaths'
 
 /** The address inside the app that a link from the device stands for; nothing when it isn't meant for a screen. */
@@ -42,6 +43,7 @@ async function openAppLink(link: string) {
   const left = router.currentRoute.value
   appEvents.send('close-all-modals', { asks: true })
   isOpening = true
+  navigationHistory.lead('there')
   await router.replace(address).finally(() => (isOpening = false))
 
   const { path } = router.currentRoute.value

@@ -77,9 +77,9 @@ function signedIn() {
 /** Needs the storage; the router's other rules come later. */
 function start() {
   navigationHistory.start()
+  noteTypedPlaces() // before a sign-in leads on from there
   afterSignIn.start()
   followBrowserBack(() => walk(-1))
-  noteTypedPlaces()
   appEvents.on('navigate-request:home', (from) => {
     appEvents.send('close-all-modals', { asks: true }) // what they are about has gone
     if (from) leaveLostPlace(from.lostId)

@@ -5,10 +5,12 @@ import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
+import { tabStorage } from '@/shell/storage/tabStorage'
 import { subjects, userServices } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
+import { navigationHistory } from './navigationHistory'
 
 interface Place {
   address: string
@@ -28,22 +30,9 @@ let newest = ''
 /** The history of the signed-in user has begun. */
 let hasBegun = false
 
-function read(): Place | undefined {
-  try {
-    return JSON.parse(sessionStorage.getItem(KEY) ?? 'null') ?? undefined
-  } catch {
-    return undefined // forbidden by the browser
-  }
-}
-
-function write(place?: Place) {
-  try {
-    if (place) sessionStorage.setItem(KEY, JSON.stringify(place))
-    else sessionStorage.removeItem(KEY)
-  } catch {
-    // forbidden by the browser: the next sign-in leads home
-  }
-}
+/** Without it the next sign-in leads home. */
+const read = () => tabStorage.read<Place>(KEY)
+const write = (place?: Place) => tabStorage.write(KEY, place)
 
 /** Keeps an address that was opened while nobody was signed in, for whoever signs in next. */
 const keep = (address: string) => write({ ...read(), address, userId: undefined })
@@ -75,7 +64,12 @@ function goOn() {
   if (!place || state !== 'home.main.dashboard') return
   const isOwn = place.userId === UserService.getUserId() && place.tenantKey === BASE_CONFIG.settings.serverTenantKey
   if (place.isForNewcomer) void leadNewcomer(place.address)
-  else if (!place.userId || isOwn) void router.push(place.address)
+  else if (!place.userId || isOwn) open(place.address)
+}
+
+function open(address: string) {
+  navigationHistory.lead('there')
+  void router.push(address)
 }
 
 /** Leads only to a group that opens: an error about somebody else's would be the first thing to read in the app. */
@@ -87,7 +81,7 @@ async function leadNewcomer(address: string) {
     !groupId ||
     (await subjects.group!.load(String(groupId)).then(Boolean, (error) => !ServerErrorService.notFound(error)))
   if (router.currentRoute.value.name !== 'home.main.dashboard') return
-  if (isOpen) void router.push(address)
+  if (isOpen) open(address)
   else NotificationFactory.info(t('navigation.notification.info.body.link_to_other_group'))
 }
 

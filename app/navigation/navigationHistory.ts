@@ -1,5 +1,7 @@
 import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
+import { UserService } from '@/shell/session/UserService'
+import { tabStorage } from '@/shell/storage/tabStorage'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import type { Id } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
@@ -26,6 +28,15 @@ let entries: NavigationHistoryEntry[] = []
 let cursor = -1
 /** The last move went back to a place. */
 let isBack = false
+/** The next screen is no move of the app's own: an address leads there, or the browser back to where it has been. */
+let led: 'there' | 'back' | undefined
+
+/** Where this tab is, for its next reload: what is stored for all is of the tab that has moved last. */
+interface Walk {
+  userId: Id | null
+  entries: NavigationHistoryEntry[]
+  cursor: number
+}
 
 /** What opens again for whoever goes back from a place, as the hits of a search that has led there. */
 const waysBack = new WeakMap<NavigationHistoryEntry, () => unknown>()
@@ -48,6 +59,8 @@ function isUnread({ type, id }: NavigationHistoryEntry) {
 }
 
 function announce(entry?: NavigationHistoryEntry) {
+  const walk: Walk = { userId: UserService.getUserId(), entries, cursor }
+  tabStorage.write(KEY, entries.length ? walk : undefined)
   appEvents.send('navigation:history-changed', {
     backAvailable: backAvailable(),
     forwardAvailable: forwardAvailable(),
@@ -59,6 +72,7 @@ function announce(entry?: NavigationHistoryEntry) {
 function record(entry: NavigationHistoryEntry, comeBack?: () => unknown) {
   if (!entry.id) return
   isBack = false
+  led = undefined
   const ahead = entries.splice(cursor + 1)
   if (comeBack) waysBack.set(entry, comeBack)
   const isRepeated = !comeBack && isSame(entries.at(-1), entry)
@@ -71,7 +85,8 @@ function record(entry: NavigationHistoryEntry, comeBack?: () => unknown) {
 
 /** For screens that tell what they show: walking through the history must not cut off what is ahead. */
 function recordShown(entry: NavigationHistoryEntry) {
-  if (!isSame(current(), entry)) record(entry)
+  const isThere = led === 'back' ? stayAt(entry) : isSame(current(), entry)
+  if (!isThere) record(entry)
 }
 
 /** Goes one place back or forward; gives that place, if there is one. */
@@ -79,19 +94,23 @@ function step(by: -1 | 1) {
   const entry = entries[cursor + by]
   if (entry) cursor += by
   isBack = by < 0
+  led = undefined
   return entry
 }
 
-/** A move that was noted has not led away from its place after all: whoever walks on begins there. */
+/** For whoever is at a place without a move that was noted, or in spite of one: says whether it lies here or next to here. */
 function stayAt(entry: NavigationHistoryEntry) {
-  const by = isSame(current(), entry) ? 0 : [1, -1].find((by) => isSame(entries[cursor + by], entry))
-  if (!by) return
-  cursor += by
-  announce(entry)
+  const by = [0, -1, 1].find((by) => isSame(entries[cursor + by], entry))
+  if (by) {
+    cursor += by
+    led = undefined
+    announce(entry)
+  }
+  return by !== undefined
 }
 
 /** Removes a place from the history. Whoever is elsewhere stays there, and no step leads from a place to the same. */
-function remove(id: Id) {
+function remove(id?: Id) {
   const left: NavigationHistoryEntry[] = []
   let here = -1
   for (const [at, entry] of entries.entries()) {
@@ -124,12 +143,17 @@ function startOver() {
   record(HOME)
 }
 
-/** Goes on where the last run has ended. Android starts anew, since its back button leaves the app at the first place. */
+/**
+ * Goes on where this tab was, a new one where the last run has ended. Android starts anew, since its back button leaves the app
+ * at the first place.
+ */
 function start() {
   const stored = zvStorage.p[KEY] as NavigationHistoryEntry[] | undefined
-  if (!Array.isArray(stored) || !stored.length || Config.OS.isAndroid) return startOver()
-  entries = stored.filter((entry, at) => !isSame(stored[at - 1], entry)) // what lay between them has gone
-  cursor = entries.length - 1
+  const walk = tabStorage.read<Walk>(KEY)
+  if (walk?.userId === UserService.getUserId()) ({ entries, cursor } = walk)
+  else [entries, cursor] = Array.isArray(stored) ? [stored, stored.length - 1] : [[], -1]
+  if (!entries.length || Config.OS.isAndroid) startOver()
+  else remove() // what has led from a place to the same went with the last run
 }
 
 export const navigationHistory = {
@@ -147,5 +171,7 @@ export const navigationHistory = {
   backAvailable,
   forwardAvailable,
   isBack: () => isBack,
+  lead: (where?: typeof led) => void (led = where),
+  isLed: () => Boolean(led),
   announce,
 }

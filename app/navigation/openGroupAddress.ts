@@ -8,6 +8,7 @@ interface Named {
 
 /** Opens a group as an address names it ("/group/documents"): at an event, else at the tab. */
 export function openGroupAddress(path: string, groupId: Id, { eventId, galleryId }: Named = {}) {
+  NavigationService.pushGroupToHistory(groupId) // the browser may have gone back to it: the move then adds nothing
   if (eventId) return NavigationService.navigateToGroupEventTab(groupId, eventId)
   const tab = path.split('/')[2]
   if (tab === 'events') return NavigationService.navigateToGroupEventTab(groupId)

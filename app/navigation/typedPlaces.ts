@@ -13,13 +13,16 @@ function placeOf(route: RouteLocation): NavigationHistoryEntry | undefined {
 
 /** Places that a link or a typed address opens are noted too: back would else lead past them. Groups and channels do it themselves. */
 export function noteTypedPlaces() {
-  let isTyped = true // the app was opened with an address
-  router.options.history.listen(() => void (isTyped = true))
+  navigationHistory.lead('there') // the app was opened with an address
+  router.options.history.listen(() => {
+    const { state } = window.event as PopStateEvent // none at an entry that is new
+    navigationHistory.lead(state ? 'back' : 'there')
+  })
   router.afterEach((to, _from, failure) => {
-    const place = isTyped && !failure && placeOf(to)
-    isTyped = false
+    const place = navigationHistory.isLed() && !failure && placeOf(to)
     if (!place) return
     navigationHistory.recordShown(place)
+    navigationHistory.lead()
     setActive() // the group of the last run isn't on screen: its news must be told
   })
 }
