@@ -5,6 +5,7 @@ import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { ArticleStream } from '../ChannelWrapper'
 import { ChannelCacheService } from './ChannelCacheService'
+import { newestPosts } from './newestPosts'
 
 /** The first posts of all channels, or of the highlighted ones. What is there stays while they load, and when that fails. */
 export function postStream(count: () => number, highlightedOnly: boolean, failureText: string) {
@@ -54,5 +55,6 @@ const CAUSES = [
 export function useNewPosts(name: string, refresh: () => void) {
   watch(() => ChannelCacheService.getStreamedChannelIds().join(), refresh)
   for (const cause of CAUSES) appEvents.use(cause, refresh)
-  useRefreshWhileShown(name, refresh)
+  // Nothing tells of what was only corrected: the lines under the channels say the same as the posts, which follow them.
+  useRefreshWhileShown(name, newestPosts.refresh)
 }
