@@ -96,7 +96,7 @@ test('an invited person joins with the keyboard alone, and goes on in the own la
     ['short', 'at least 8 characters'],
     ['password1', 'easy to guess'],
     ['onlyletters', 'This password is too weak'],
-    [NEW_PASSWORD, ''],
+    [`${NEW_PASSWORD} `, ''], // as it is copied
   ]) {
     await page.getByLabel('Your new password').fill(secret!)
     await submit(page)

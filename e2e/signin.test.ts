@@ -157,7 +157,7 @@ test('each failure has its own message beside the input, and goes when the input
   await page.context().setOffline(false)
   await page.getByRole('alertdialog').getByRole('button').click()
 
-  await password(page).fill(PASSWORD)
+  await password(page).fill(`${PASSWORD} `) // as two clicks on a word copy it
   await password(page).press('Enter')
   await page.waitForURL(/dashboard/)
 })

@@ -1,17 +1,28 @@
 import { BASE_CONFIG, BaseUrl } from '../config'
 import { rootEvents } from '../events'
 import { http } from '../http/http'
+import { ServerErrorService } from '../http/ServerErrorService'
 import { succeeds } from '../succeeds'
 
-/** The user is signed in when this resolves and the answer brought a token: ask `UserService.signedIn()`. */
+/**
+ * The user is signed in when this resolves and the answer brought a token: ask `UserService.signedIn()`. Blanks around a
+ * password mostly come from copying it.
+ */
 function signIn(
   username: string | undefined,
   mobilePhoneNumber: string | undefined,
   password: string,
   rememberMe: boolean,
 ) {
-  const request = { username, mobilePhoneNumber, password, rememberMe }
-  return http.post(`${BaseUrl.authentication}login`, request, { zvMayRepeat: true })
+  const send = (typed: string) => {
+    const request = { username, mobilePhoneNumber, password: typed, rememberMe }
+    return http.post(`${BaseUrl.authentication}login`, request, { zvMayRepeat: true })
+  }
+  const plain = password.trim()
+  return send(password).catch((error: unknown) => {
+    if (plain === password || !ServerErrorService.unauthorized(error)) throw error
+    return send(plain)
+  })
 }
 
 /** Exchanges the token of the company's own sign-in for one of ours; `UserService.signIn` takes it. */
