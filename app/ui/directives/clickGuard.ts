@@ -30,9 +30,14 @@ let opened: { element: Element; at: number } | undefined
 /** The last press has led somewhere. What shows later comes from something else, such as "back", and may be pressed at once. */
 const endPress = () => last && (last.isDone = true)
 
+/** Until the next screen has loaded, the one before shows, also from under the menu that has led on. */
+let isOnTheWay = false
+const arrived = () => void (isOnTheWay = false)
+
 /** On a slow phone people press again while a dialog is on its way, and would change what it has there. */
 export function noteOpened(element: Element) {
   opened = { element, at: performance.now() }
+  arrived() // a question can hold up the way, and wants its answer
   endPress()
 }
 
@@ -43,10 +48,6 @@ export function noteRevealed() {
   const now = performance.now()
   if (last && !last.isDone && now - last.at >= PROMPT) opened = { element: document.body, at: now }
 }
-
-/** Until the next screen has loaded, the one before shows, also from under the menu that has led on. */
-let isOnTheWay = false
-const arrived = () => void (isOnTheWay = false)
 
 /** The second click of a double click. iOS doesn't count them. */
 const isSecond = ({ detail }: MouseEvent) => detail > 1 || (detail === 1 && (Config.OS.isIOS || Config.OS.isBrowserIOS))

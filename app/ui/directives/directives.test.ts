@@ -70,20 +70,18 @@ it('who presses again while the next screen loads opens nothing on the one befor
   document.body.innerHTML = '<button>in the menu</button><button>below it</button>'
   const clicked: string[] = []
   document.body.onclick = ({ target }) => void clicked.push((target as Element).textContent)
-  let load: (screen: object) => void
-  router.addRoute({ path: '/slow', component: () => new Promise((resolve) => (load = resolve)) })
+  router.addRoute({ path: '/slow', component: () => new Promise(() => undefined) })
   function press(button: Element) {
     button.dispatchEvent(new Event('pointerdown', { bubbles: true }))
     button.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }))
   }
   const [first, second] = document.querySelectorAll('button')
   press(first!)
-  const isThere = router.push('/slow')
+  void router.push('/slow')
   await vi.advanceTimersByTimeAsync(2000)
   press(second!)
   expect(clicked).toEqual(['in the menu'])
-  load!({})
-  await isThere
+  noteOpened(document.body) // a question before one leaves
   vi.advanceTimersByTime(1000)
   press(second!)
   expect(clicked).toHaveLength(2)
