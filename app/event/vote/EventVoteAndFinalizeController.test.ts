@@ -67,6 +67,13 @@ it('people vote also where the others cannot be loaded', async () => {
   expect(await votesOf('u4')).toEqual(['e1p2'])
 })
 
+it('shows those last who cannot sign in to vote', async () => {
+  const path = 'user/v1/u15/lock'
+  await backend.cause('act', { action: 'call', userId: 'u1', method: 'PUT', path, body: { enabled: true } })
+  const { members } = await openPoll('tom')
+  expect(members.value!.others.map(({ userId }) => userId)).toEqual(['u3', 'u1', 'u2', 'u5', 'u15'])
+})
+
 it('asks once for the other half of the votes', async () => {
   const { dates, locations, tab, vote, voteFor } = await openPoll('tom')
   await vote()

@@ -13,6 +13,7 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvActionSheetService } from '@/ui/modal/ZvActionSheetService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
+import { canSignIn } from '@/user/data/smallProfile'
 import type { VisibleUser } from '@/user/data/userDirectory'
 import { openProfile } from '@/user/openProfile'
 import { answerSending, choicesIn, EventChanged } from '../data/answerSending'
@@ -84,7 +85,12 @@ export function useEventVoteAndFinalizeController(
       const { options, usersAlreadyVoted } = event.value
       const isShown = ({ userId }: VisibleUser) =>
         userId !== myId && (!options.hideParticipationStateNotHavingReplied || usersAlreadyVoted.includes(userId))
-      const others = users.filter(isShown).toSorted((a, b) => nameOf(a).localeCompare(nameOf(b)))
+      /** Whoever can't sign in to vote stands behind those for whose votes a poll waits. */
+      const cannotVote = ({ userId, smallProfile }: VisibleUser) =>
+        Number(!canSignIn(smallProfile) && !usersAlreadyVoted.includes(userId))
+      const others = users
+        .filter(isShown)
+        .toSorted((a, b) => cannotVote(a) - cannotVote(b) || nameOf(a).localeCompare(nameOf(b)))
       for (const ballot of [dates, locations]) ballot.showOthersIfFew(users.length)
       present.value = new Set(users.map(({ userId }) => userId))
       members.value = { me: { userId: myId, smallProfile }, others }
