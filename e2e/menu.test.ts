@@ -27,7 +27,7 @@ test('from the menu into a group, and a favourite that stays after a reload', as
   await expect.poll(() => menu().locator('[aria-current=page]').innerText()).toContain('Kitchen')
 })
 
-test('the middle button and Ctrl open a chat, a channel and a page of the console in tabs of their own', async () => {
+test('the middle button and Ctrl open a chat, a channel, a post and a page of the console in tabs of their own', async () => {
   page = await app.openHome({ as: 'mara' })
   const here = page.url()
   const open = async (name: string, options: { button: 'middle' } | { modifiers: ['Control'] }) => {
@@ -37,6 +37,7 @@ test('the middle button and Ctrl open a chat, a channel and a page of the consol
   }
   await (await open('Kitchen', { button: 'middle' })).waitForURL(/group\/messages.*groupId=g6/)
   await (await open('Neuigkeiten', { modifiers: ['Control'] })).waitForURL(/content\/c1/)
+  await (await open('Sturmwarnung', { button: 'middle' })).waitForURL(/content\/c1.*articleId/)
   await (await open('Verwaltung', { modifiers: ['Control'] })).waitForURL(/app-admin\/dashboard/)
   expect(page.url()).toBe(here)
 })
