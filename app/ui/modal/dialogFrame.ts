@@ -1,5 +1,6 @@
 import { inject, type InjectionKey, type VNode } from 'vue'
 import { noteOpened } from '../directives/clickGuard'
+import { giveFocus } from '../keyboard/giveFocus'
 
 /** What a dialog's layout needs of the frame around it. */
 export interface DialogFrame {
@@ -41,9 +42,7 @@ export function takeFocus({ el }: Pick<VNode, 'el'>) {
   const focused = inner ?? frame
   frame.role = 'document' // else screen readers take all that it holds for its name, and read it out at once
   keepInPlace(focused)
-  // Browsers would frame a button that follows a text field, also under a finger. With a keyboard the next key shows it.
-  const isUnderFinger = focused.matches('button') && matchMedia('(pointer: coarse)').matches
-  focused.focus({ preventScroll: true, ...(isUnderFinger && { focusVisible: false }) })
+  giveFocus(focused)
   leaveOthers(frame)
   return inner
 }

@@ -3,6 +3,7 @@ import { nextTick } from 'vue'
 import { backEntry } from '@/shell/backEntry'
 import { noteRevealed } from '../directives/clickGuard'
 import { focusScreen } from '../keyboard/focusScreen'
+import { giveFocus } from '../keyboard/giveFocus'
 import { keptFocus } from '../keyboard/keptFocus'
 import { notice } from './notice'
 
@@ -60,7 +61,7 @@ function giveBack({ returnTo, goOnBeside }: Layer) {
     candidate?.isConnected && (!at || !layers.length || candidate.closest('.q-dialog'))
   const element = returnTo.find(canTakeIt) as HTMLElement | undefined
   if (element === document.body) return // nothing had it
-  element?.focus({ preventScroll: true })
+  if (element) giveFocus(element)
   if (element && document.activeElement === element) return
   // The element can be hidden: some tools show only while the keyboard is among them.
   const left = document.activeElement
