@@ -49,7 +49,9 @@ export function usePeopleSearch({ enabledOnly = false, instead, showResults }: O
       await search(isNewest)
     } catch (failure) {
       reportFailure(failure, 'PeopleSearch: Error loading users')
-      if (isNewest()) error.value = t('common.label.loading_error')
+      // Nobody has asked for what comes by itself: the list that is there stays as good as it was.
+      if (isNewest() && !(isRefresh && found.value.allUsersFromServer.length))
+        error.value = t('common.label.loading_error')
     } finally {
       if (isNewest()) isSearching.value = false
     }
