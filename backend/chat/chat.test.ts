@@ -281,6 +281,13 @@ test.each([
   expect(news.map((entry) => entry.id)).toEqual(expected)
 })
 
+test('nobody who comes with a whole user group is told of as if alone', async () => {
+  const readerRestriction = { userIds: [], userGroupIds: ['ug2', 'ug3'] }
+  await call('u1', 'PUT', 'group/v1/admin/g4', { ...tenant().groups.get('g4'), readerRestriction })
+  const { badges } = (await call('u4', 'GET', 'badge/v1/user/u4')).body
+  expect(badges.g4.memberNew).toBeUndefined()
+})
+
 test('whoever leaves a group to a deactivated owner leaves it to a member, too', async () => {
   const restriction = (...userIds: string[]) => ({ userIds, userGroupIds: [] })
   const roles = { ownerRestriction: restriction('u30', 'u42'), readerRestriction: restriction('u8', 'u41') }

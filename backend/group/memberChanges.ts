@@ -63,13 +63,18 @@ export function changeMembers(tenant: Tenant, group: Group, roles: Partial<Roles
   const promoted = group.rapid ? [] : [...owners].filter((id) => !ownersBefore.has(id))
   const named = new Set([...namedIn(group), ...namedIn(changed)])
   for (const id of added) noteOpened(tenant, id, group.id, false)
-  const news = announced(added, named).map((id) => announceMember(tenant, group, id, by.id, added))
+  // Only those who are named are news: one of a whole user group would seem to have come alone.
+  const news: (() => void)[] = []
+  for (const id of announced(added, named)) {
+    const tell = announceMember(tenant, group, id, by.id, added)
+    if (named.has(id)) news.push(tell)
+  }
   // Who has left gives no role, and a group that falls to somebody is news for them, too.
   const hasFallen = !group.managed && promoted.includes(by.id)
   const giver = canSignIn(by) && !hasFallen ? by.id : undefined
   for (const id of announced(promoted, named)) {
     postMemberLine(tenant, group, 'GROUP_ADMIN_ADDED', id, by.id)
-    news.push(() => raiseGroupBadge(tenant, group.id, 'memberAdminNew', id, giver, added))
+    if (named.has(id)) news.push(() => raiseGroupBadge(tenant, group.id, 'memberAdminNew', id, giver, added))
   }
   for (const id of announced(removed, named)) postMemberLine(tenant, group, 'GROUP_MEMBER_REMOVED', id, by.id)
   // Those who lose the group hear of that, and of nothing later.
