@@ -1,5 +1,5 @@
 import type { SystemMessageType } from '@/chat/data/systemMessageKinds'
-import type { Id } from '@/shell/records'
+import type { Id, ServerDate } from '@/shell/records'
 import { publishMessage } from '../frame/socket'
 import { newId, now, type Tenant } from '../frame/tenant'
 import { addLine } from './messages'
@@ -8,6 +8,8 @@ import { addLine } from './messages'
 export interface EventNotice {
   id: Id
   name: string
+  /** When it is, unless that is still to be found. */
+  date?: ServerDate
   lastModifiedBy: Id
   /** The event is or was a poll. */
   fromVote: boolean

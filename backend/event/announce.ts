@@ -20,6 +20,7 @@ export function announceChange(tenant: Tenant, event: StoredEvent, by: User, typ
   const value: EventNotice = {
     id: event.id,
     name: event.name,
+    date: event.selectedDate,
     lastModifiedBy: by.id,
     fromVote: openVote || event.fromVote,
     openVote,

@@ -62,6 +62,12 @@ it.each([
   ['EVENT_FINALIZED', event, "created a new event 'Fair'", 'finalized by Ada'],
   ['EVENT_CANCELED', { ...event, openVote: true }, "canceled the event poll 'Fair'", 'canceled by Ada'],
   ['EVENT_DELETED', event, "deleted the event 'Fair'", 'deleted by Ada'],
+  [
+    'EVENT_DELETED',
+    { ...event, date: { year: 2031, month: 0, day: 28 } },
+    "deleted the event 'Fair' (Tue, Jan 28, 2031)",
+    'deleted by Ada',
+  ],
   ['GROUP_TRASHED', event, 'has deleted this group', 'group-lost'],
   ['EVENT_UPDATED_VOTE_POLL', { userId: 'ada', eventId: 'e' }, '', 'answered by Ada'],
   ['EVENT_UPDATED_FINALIZED_PARTICIPATION_STATE_NO', { userId: 'x', eventId: 'e' }, '', 'answered by unknown'],

@@ -1,10 +1,12 @@
 import type { Id } from '@/shell/records'
 import { quoted } from '@/shell/languages/quoted'
 import { t, type KeyUnder } from '@/shell/languages/texts'
+import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import { readRecord } from '@/shell/http/readRecord'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
+import { createRealDate } from '@/ui/date-choice/serverDates'
 import type { CachedMessage } from './CachedMessage'
 import { systemMessageKinds, type SystemMessageKind, type SystemMessageValue } from './systemMessageKinds'
 
@@ -23,13 +25,15 @@ const escaped = (value: string) => value.replace(/[&<>"']/g, (sign) => `&#${sign
 function showLine(
   { event }: SystemMessageKind,
   sentence: string,
-  { id, name = '', personalNote }: SystemMessageValue,
+  { id, name = '', date, personalNote }: SystemMessageValue,
 ): string {
   if (!event) return escaped(sentence)
   const [tag, action] = event === 'open' ? ['a', ` data-event-id="${escaped(id)}"`] : ['span', '']
   const reference = `<${tag} class="system-message-link"${action}>'${escaped(name)}'</${tag}>`
   const note = personalNote ? `<blockquote class="system-message">${escaped(quoted(personalNote))}</blockquote>` : ''
-  return escaped(sentence).replace('|EVENT|', () => reference) + note
+  // Of all rehearsals with one name only one is called off.
+  const day = date ? ` (${ZvDateFormatService.formatDate(createRealDate(date))})` : ''
+  return escaped(sentence).replace('|EVENT|', () => reference + escaped(day)) + note
 }
 
 /** Takes apart what stands in the content of a system message, so that a template can build it without markup. */

@@ -1,5 +1,5 @@
 import type { KeyUnder } from '@/shell/languages/texts'
-import type { Id } from '@/shell/records'
+import type { Id, ServerDate } from '@/shell/records'
 import { appEvents, rootEvents, type EventNotice } from '@/shell/events'
 import { subjects } from '@/shell/subjects'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -9,6 +9,7 @@ export interface SystemMessageValue {
   /** Events: the event. */
   id: Id
   name?: string
+  date?: ServerDate
   fromVote?: boolean
   openVote?: boolean
   personalNote?: string
