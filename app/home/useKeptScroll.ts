@@ -1,4 +1,5 @@
 import { nextTick, onMounted, onScopeDispose, type ShallowRef } from 'vue'
+import { Config } from '@/shell/config'
 import { router } from '@/shell/router'
 import { watchSession } from '@/shell/session/sameSession'
 
@@ -76,9 +77,9 @@ export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
     mark.scrolled = box.scrollTop
   }
 
-  /** Whoever scrolls back up in Safari would be moved by each entry that is higher than guessed. */
+  /** Whoever scrolls back up in Safari or Firefox would be moved by each entry that is higher than guessed. */
   function keepHeights() {
-    const entries = growth ? boxes().flatMap(entriesOf) : []
+    const entries = growth || Config.UA.browser?.name === 'Firefox' ? boxes().flatMap(entriesOf) : []
     const heights = entries.map(({ offsetHeight }) => `auto ${offsetHeight}px`)
     entries.forEach(({ style }, place) => (style.containIntrinsicHeight = heights[place]!))
   }
