@@ -17,6 +17,8 @@ interface Mark {
 const DRAWN = 3
 /** After so many frames the box is its reader's again, whatever still grows in it. */
 const MOST_FRAMES = 15
+/** Entries of a list lie no further apart, in pixels. */
+const GAP = 16
 /** A box that hasn't moved for so long, in milliseconds, is being read. */
 const RESTS = 150
 
@@ -72,7 +74,7 @@ export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
   function hold(box: Element) {
     const mark = marks.get(box)
     // What its reader opens in sight, above the entry, may move it.
-    if (!mark || mark.below > 0 || mark.scrolled !== box.scrollTop || !isInPlace(mark)) return
+    if (!mark || mark.below > GAP || mark.scrolled !== box.scrollTop || !isInPlace(mark)) return
     putBack(box, mark)
     mark.scrolled = box.scrollTop
   }
