@@ -33,6 +33,7 @@ test('messages and posts are copied as text, with their writers, and without the
     /Brandt, Lea\s+Tom, kannst du[^\n]+\s+vor [^\n]+\s+(Heute\s+)?Lindt, Mara:\s+Die Presse war begeistert/,
   )
   expect(text).not.toContain('Kalender') // the menu
+  expect(text).not.toMatch(/\n\s*\n\s*\n/)
 
   // Three quick clicks mark a message up to where the next one begins.
   await page.evaluate(() => {
