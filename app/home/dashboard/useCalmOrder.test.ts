@@ -10,7 +10,7 @@ test('rows change places once in a while, and what has just come stands where it
   vi.useFakeTimers()
   const entries = reactive([entry('a', 3), entry('b', 2), entry('c', 1)])
   const scope = effectScope()
-  const { dateOf, arrange } = scope.run(() => useCalmOrder(() => entries))!
+  const { dateOf, arrange, isMoving } = scope.run(() => useCalmOrder(() => entries))!
   const order = () => byActivity(entries, dateOf).map(idOf).join('')
   const after = async (ms: number) => {
     await nextTick()
@@ -22,8 +22,10 @@ test('rows change places once in a while, and what has just come stands where it
   entries[2]!.newestBadgeDate = '2026-01-05'
   expect(await after(400)).toBe('abc')
   expect(await after(100)).toBe('cab')
+  expect(isMoving.value).toBe(true)
   entries[1]!.newestBadgeDate = '2026-01-06'
   expect(await after(4900)).toBe('cab')
+  expect(isMoving.value).toBe(false)
   entries.push(entry('d', 7))
   expect(await after(0)).toBe('dcab')
   expect(await after(100)).toBe('dbca')

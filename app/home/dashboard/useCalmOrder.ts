@@ -5,6 +5,8 @@ import { byActivity, idOf, type RecentEntry } from './recentList'
 /** Rows change places at most this often, and a moment after the first news of a burst; milliseconds. */
 const EVERY = 5000
 const BURST = 500
+/** In milliseconds: a finger that was on its way by then comes down on a row that it wasn't meant for. */
+const NOTICED = 300
 
 /**
  * By which date each entry stands in the list. Texts and numbers in the rows are always the newest; their places rest for
@@ -15,6 +17,7 @@ export function useCalmOrder(entries: () => readonly RecentEntry[]) {
   const shown = shallowRef(new Map<Id, string | undefined>())
   let last = -EVERY
   let timer: ReturnType<typeof setTimeout> | undefined
+  const isMoving = shallowRef(false)
 
   /** What has just come stands where it belongs at once. */
   function dateOf(entry: RecentEntry) {
@@ -28,14 +31,22 @@ export function useCalmOrder(entries: () => readonly RecentEntry[]) {
     const before = order()
     shown.value = dates()
     // After a start the stored list comes first: the news that follows needn't wait for it.
-    if (order() !== before) last = performance.now()
+    const hasMoved = order() !== before
+    if (hasMoved) last = performance.now()
+    return hasMoved
   }
-  watch(dates, () => (timer ??= setTimeout(arrange, Math.max(BURST, last + EVERY - performance.now()))))
+  function arrangeInSight() {
+    isMoving.value = arrange()
+    if (isMoving.value) setTimeout(() => (isMoving.value = false), NOTICED)
+  }
+  watch(dates, () => (timer ??= setTimeout(arrangeInSight, Math.max(BURST, last + EVERY - performance.now()))))
   onScopeDispose(() => clearTimeout(timer))
 
   return {
     dateOf,
     /** Gives everything its place; to be called while nobody is looking. */
     arrange,
+    /** Rows have just changed places before somebody's eyes. */
+    isMoving,
   }
 }
