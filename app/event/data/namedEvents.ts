@@ -1,8 +1,10 @@
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
+import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import type { Id } from '@/shell/records'
 import { watchSession } from '@/shell/session/sameSession'
+import { createRealDate } from '@/ui/date-choice/serverDates'
 import { nameOfEvent } from './eventDetails'
 import { eventLoading } from './eventLoading'
 import { eventStore } from './eventStore'
@@ -31,12 +33,21 @@ async function findPast() {
   await Promise.all([...groupIds].map((id) => eventLoading.getArchivedEvents({ group: { id } })))
 }
 
+/** Where rehearsals of each week have one name, their day tells which of them is meant. */
+function dayAmongEquals(groupId: Id, eventId: Id) {
+  const { name, selectedDate } = eventStore.find(groupId, eventId)?.event ?? {}
+  const hasEqual = eventStore.events[groupId]?.some(({ event }) => event.name === name && event.id !== eventId)
+  return hasEqual && selectedDate ? ` (${ZvDateFormatService.formatDate(createRealDate(selectedDate))})` : ''
+}
+
 /** News call events by their names, also when these are over. */
 export const namedEvents = {
   start: () => void appEvents.on('events:refreshed', () => void findPast()),
-  nameOf: (groupId: Id, eventId: Id) =>
-    nameOfEvent(groupId, eventId) ??
-    t(canBePast({ groupId, eventId }) ? 'common.text.loading' : 'mynotifications.label.does_not_exist_anymore'),
+  nameOf(groupId: Id, eventId: Id) {
+    const name = nameOfEvent(groupId, eventId)
+    if (name) return name + dayAmongEquals(groupId, eventId)
+    return t(canBePast({ groupId, eventId }) ? 'common.text.loading' : 'mynotifications.label.does_not_exist_anymore')
+  },
   load(events: NamedEvent[]) {
     named = events
     return findPast()

@@ -3,6 +3,7 @@ import { ChannelCacheService } from '@/channel/data/ChannelCacheService'
 import { ContentDataService } from '@/channel/data/ContentDataService'
 import { channelNews } from '@/channel/news'
 import { dispatchNews } from '@/dispatch/news'
+import type { EventWrapper } from '@/event/data/Event'
 import { eventStore } from '@/event/data/eventStore'
 import { eventNews } from '@/event/news'
 import { formTemplates } from '@/form/data/formTemplates'
@@ -35,6 +36,8 @@ const post = (articleId: string, heading: string, showAuthorEnabled: boolean) =>
   languages: { en: { heading } } as never,
   showAuthorEnabled,
 })
+const rehearsal = (id: string, day: number) =>
+  ({ event: { id, name: 'Rehearsal', selectedDate: { year: 2031, month: 0, day } } }) as EventWrapper
 const findPosts = vi.spyOn(ContentDataService, 'findArticleInfos')
 
 beforeAll(async () => {
@@ -43,8 +46,11 @@ beforeAll(async () => {
 })
 beforeEach(() => {
   vi.spyOn(GroupCacheService, 'getGroupWrapper').mockImplementation((id) => groups[id ?? ''])
-  vi.spyOn(eventStore, 'find').mockImplementation((_groupId, id) =>
-    id === 'e1' ? ({ event: { name: 'Picnic' } } as never) : undefined,
+  eventStore.events.g1 = [rehearsal('e2', 7), rehearsal('e3', 14)]
+  vi.spyOn(eventStore, 'find').mockImplementation((groupId, id) =>
+    id === 'e1'
+      ? ({ event: { name: 'Picnic' } } as never)
+      : eventStore.events[groupId]?.find(({ event }) => event.id === id),
   )
   eventStore.metaData.eventsLoadingState = 'loaded'
   eventStore.archived.g1 = []
@@ -69,6 +75,7 @@ test.each([
   ['group', 'g1', 'eventNew', { id: 'e1' }, 'created the new event Picnic in group'],
   ['group', 'r3', 'eventNew', { id: 'e1' }, 'created the new event Picnic in chat Mara & Lea'],
   ['group', 'r3', 'galleryDocumentNew', {}, 'uploaded a document in chat Mara & Lea'],
+  ['group', 'g1', 'eventCanceled', { id: 'e3' }, 'canceled the event Rehearsal (Tue, Jan 14, 2031) in group'],
   ['group', 'g1', 'eventCanceled', { id: 'e9' }, 'canceled the event - doesn’t exist anymore -'],
   ['group', 'g1', 'eventUpdatedFinalizedParticipationStateMaybe', { id: 'e1' }, 'is maybe attending event Picnic'],
   [
