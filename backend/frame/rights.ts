@@ -7,7 +7,7 @@ import { isGroupInUse } from './switches'
 import { ownParts, type Tenant } from './tenant'
 
 /** Whether a user belongs to a user group, by name or by the own profile as it is now. */
-function isInUserGroup(group: UserGroup | undefined, user: User) {
+export function isInUserGroup(group: UserGroup | undefined, user: User) {
   if (!group || user.state === 'DELETED') return false
   return group.everybody || group.additionalUserIds.includes(user.id) || matchesVisibility(group.userVisibility, user)
 }

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import type { Dated, Id, Restriction, Whole } from '@/shell/records'
-import type { UserGroup } from '@/user/data/User'
+import type { User, UserGroup } from '@/user/data/User'
 import {
   bodyOf,
   protectionOf,
@@ -15,7 +15,7 @@ import {
 } from '../frame/call'
 import { edit, NEVER, noteEdit } from '../frame/edits'
 import { onForgotten } from '../frame/forgotten'
-import { mayUse, seesUserGroup, userIdsOf } from '../frame/rights'
+import { isInUserGroup, mayUse, seesUserGroup, userIdsOf } from '../frame/rights'
 import { createdByClients } from '../frame/sentBefore'
 import { newId, ownFollowers, type Tenant } from '../frame/tenant'
 import { changeUserGroups } from '../notification/badges'
@@ -114,9 +114,11 @@ userGroups.put('/:id', async (call) => {
   const { tenant } = signedInAdmin(call)
   const body = await bodyOf(call)
   const group = tenant.userGroups.get(call.req.param('id')) ?? refuse(404, 'no such user group')
-  edit(group, body, () =>
-    changeUserGroups(tenant, [...tenant.users.values()], () => Object.assign(group, groupFrom(body, group.id))),
-  )
+  edit(group, body, () => {
+    const wanted = { ...group, ...groupFrom(body, group.id) }
+    const isJoining = (user: User) => isInUserGroup(wanted, user) && !isInUserGroup(group, user)
+    changeUserGroups(tenant, [...tenant.users.values()].filter(isJoining), () => Object.assign(group, wanted))
+  })
   return call.json(group)
 })
 
