@@ -79,6 +79,22 @@ test.each([
   expect(list.firstOld()).toBe(place)
 })
 
+test('what was looked at stays new for whoever looks again soon, and not on the next day', async () => {
+  vi.useFakeTimers({ now: SEEN_AT + 10_000, toFake: ['Date'] })
+  load.mockResolvedValue(history(5, { news: 3 }))
+  await list.refresh()
+  list.openedOrClosed(true)
+  list.openedOrClosed(false)
+  vi.advanceTimersByTime(60_000)
+  list.openedOrClosed(true)
+  expect(list.firstOld()).toBe(3)
+  list.openedOrClosed(false)
+  vi.advanceTimersByTime(24 * 3_600_000)
+  list.openedOrClosed(true)
+  expect(list.firstOld()).toBeUndefined()
+  vi.useRealTimers()
+})
+
 test('one load at a time, and another after news; the earlier answer shows until the new one is there', async () => {
   const answer = later<NotificationHistory>()
   load.mockImplementation((showEarlier) => {

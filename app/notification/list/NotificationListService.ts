@@ -10,14 +10,17 @@ import { subjects } from '@/shell/subjects'
 
 /** How many entries show until the user asks for more. */
 const SHOWN_FIRST = 20
+/** In milliseconds: whoever goes from one notice to the next finds the others still called new. */
+const STAYS_NEW = 3_600_000
 
 const state = reactive({
   /** Newest first; nothing until the first answer. */
   entries: undefined as NotificationHistoryEntry[] | undefined,
   showAll: false,
   showOnlyUnseen: false,
-  /** When the user had last seen the list before the frame was entered: what came later is new. */
+  /** When the user had last seen the list, other than just now: what came later is new. */
   lastDisplay: undefined as number | undefined,
+  closedAt: undefined as number | undefined,
   failed: false,
 })
 
@@ -77,6 +80,13 @@ function refresh() {
   return loads.joinNext()
 }
 
+/** The app can be open for weeks. */
+function openedOrClosed(isOpen: boolean) {
+  const now = Date.now()
+  if (!isOpen) state.closedAt = now
+  else if (state.closedAt && now - state.closedAt > STAYS_NEW) state.lastDisplay = state.closedAt
+}
+
 function loadAll() {
   state.showAll = true
   return loads.join()
@@ -103,7 +113,8 @@ async function markAllAsRead() {
 
 /** Empties the list for a frame that is entered: it belongs to whoever is signed in now. */
 function startOver() {
-  Object.assign(state, { entries: undefined, showAll: false, showOnlyUnseen: false, lastDisplay: undefined })
+  Object.assign(state, { entries: undefined, showAll: false, showOnlyUnseen: false })
+  state.lastDisplay = state.closedAt = undefined
   loads.forget()
   for (const news of allNews) news.forget?.()
 }
@@ -111,6 +122,7 @@ function startOver() {
 /** What others have done, as the list at the right edge shows it. Templates follow what it tells. */
 export const NotificationListService = {
   startOver,
+  openedOrClosed,
   refresh,
   showMore: loadAll,
   toggleShowOnlySeen,
