@@ -347,6 +347,14 @@ test('a link leads where it says after its address was corrected, and a pasted o
       ],
       linkTo('https://x.org/2025', 'The plan'),
     ],
+    [
+      [
+        write('here'),
+        () => keyboard.press('Shift+Home'),
+        () => paste({ 'text/html': '<a href="https://x.org/2025">The plan</a>', 'text/plain': 'https://x.org/2025 ' }),
+      ],
+      linkTo('https://x.org/2025', 'here'),
+    ],
     // Sent while the keyboard still holds the word.
     [[() => paste(old), () => compose('a'), () => compose('ab')], linkTo('https://x.org/2025ab')],
   ]

@@ -95,22 +95,28 @@ export const withTrueTargets = (link: MarkExtension) =>
       )
     },
     addProseMirrorPlugins() {
+      const { editor, type } = this
       const addresses = new Plugin<Edited[]>({
         key: edited,
         state: { init: () => [], apply: follow },
         // A phone's keyboard loses the word that it is composing when that is drawn anew.
         appendTransaction: (_all, _before, state) =>
-          edited.getState(state)!.length && !this.editor.view.composing
+          edited.getState(state)!.length && !editor.view.composing
             ? correctLinks(state).setMeta(edited, true)
             : undefined,
         props: {
-          /** An address that is pasted onto words links them. Another address it replaces. */
-          handlePaste({ state, dispatch }, _event, slice) {
+          /**
+           * An address that is pasted onto words links them, also from browsers that bring the name of its page. Another
+           * address it replaces.
+           */
+          handlePaste({ state, dispatch }, event, slice) {
             const { selection, doc, tr } = state
-            const pasted = slice.content.textBetween(0, slice.content.size)
-            if (!(selection instanceof TextSelection) || selection.empty || /\s/.test(pasted)) return false
+            const pasted = event.clipboardData?.getData('text/plain').trim() ?? ''
+            const [address] = addressesIn(pasted)
+            if (!(selection instanceof TextSelection) || selection.empty || /\s/.test(pasted) || !address) return false
             const selected = doc.textBetween(selection.from, selection.to, ' ', ' ')
-            if (!addressesIn(pasted).length || !addressesIn(selected).length) return false
+            if (!addressesIn(selected).length)
+              return address.value === pasted && editor.commands.setMark(type, { href: address.href })
             dispatch(tr.replaceSelection(slice).scrollIntoView().setMeta('uiEvent', 'paste'))
             return true
           },
