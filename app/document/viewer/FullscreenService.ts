@@ -2,6 +2,7 @@ import { ZvFileCacheService } from '../data/ZvFileCacheService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import { ImageInMemoryCacheService } from '@/ui/image/ImageInMemoryCacheService'
 import { reportFailure } from '@/ui/modal/reportFailure'
+import { router } from '@/shell/router'
 import type { Id, Iso } from '@/shell/records'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 
@@ -75,12 +76,15 @@ export const imageOf = (document: DocumentMetadata): FullscreenImage => ({
 
 let isLoading = false
 
-async function showSlides(slides: Slide[], index: number) {
+const address = () => router.currentRoute.value.fullPath
+
+/** `from`: whoever has gone elsewhere since doesn't want them any more. */
+async function showSlides(slides: Slide[], index: number, from = address()) {
   if (isLoading || !slides.length) return
   isLoading = true
   try {
     const { openViewer } = await import('./photoViewer')
-    openViewer(slides, index)
+    if (address() === from) openViewer(slides, index)
   } catch (error) {
     reportFailure(error, 'FullscreenService: Error opening the viewer', { tell: true })
   } finally {
@@ -90,7 +94,10 @@ async function showSlides(slides: Slide[], index: number) {
 
 /** Shows pictures over the whole page, beginning with one of them. There is one viewer at most, which loads when it is first needed. */
 export const FullscreenService = {
-  show: async (images: FullscreenImage[], index = 0) => showSlides(await Promise.all(images.map(toSlide)), index),
+  async show(images: FullscreenImage[], index = 0) {
+    const from = address()
+    await showSlides(await Promise.all(images.map(toSlide)), index, from)
+  },
   /** The same for long lists, whose pictures are found when their viewer gets near. */
   showSlides,
 }

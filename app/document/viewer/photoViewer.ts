@@ -11,6 +11,7 @@ import { statusBar } from '@/device/statusBar'
 import { Config, zvHelper } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import { offerPicture, savePicture, shareImage } from '../image/pictureActions'
+import { transitionDuration } from '@/ui/modal/dialogFrame'
 import { isOnTop, openLayer } from '@/ui/modal/layers'
 import { appEvents } from '@/shell/events'
 import { captionFor } from './caption'
@@ -40,6 +41,8 @@ const optionsFor = (slides: Slide[], index: number) => ({
   dataSource: slides as SlideData[],
   index,
   bgOpacity: 1,
+  showAnimationDuration: transitionDuration(),
+  hideAnimationDuration: transitionDuration(), // until it has closed, the next picture takes no press
   maxZoomLevel: 3,
   loop: false,
   escKey: false,
