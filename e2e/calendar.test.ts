@@ -155,12 +155,17 @@ test('a calendar that stays open goes along with the time, and its list begins w
   const page = await app.openLink('/calendar/k1', { as: 'lea' })
   const heading = page.locator('main h2').first()
   await heading.waitFor()
-  const later = new Date(new Date().getFullYear() + 2, 1, 29)
-  await page.clock.setFixedTime(later)
-  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange'))) // as when a laptop opens
-  await expect
-    .poll(() => heading.textContent())
-    .toBe(later.toLocaleDateString('en', { month: 'long', year: 'numeric' }))
+  async function openLaptopIn(month: number) {
+    const later = new Date(new Date().getFullYear() + 2, month, 28)
+    await page.clock.setFixedTime(later)
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+    const name = later.toLocaleDateString('en', { month: 'long', year: 'numeric' })
+    await expect.poll(() => heading.textContent()).toBe(name)
+  }
+  await openLaptopIn(1)
+  await page.locator('[aria-current=date]').click()
+  await openLaptopIn(2)
+  expect(await page.locator('[aria-current=date]').getAttribute('aria-pressed')).toBe('true')
   await page.getByText('List view').click()
   const latest = page.locator('main article').last()
   await expect.poll(() => latest.evaluate((card) => card.getBoundingClientRect().top < innerHeight)).toBe(true)
