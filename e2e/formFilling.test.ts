@@ -237,3 +237,17 @@ test('a form that takes longer waits in its list, and says in its place when the
   await expect.poll(() => stored('f11').flowState).toBe('CONFIRM')
   await page.locator('.zv-form').waitFor({ state: 'detached' })
 })
+
+test('whoever looks something up while filling in a form comes back to the same question', async () => {
+  const page = await app.openLink('/instance/t3/list', PHONE)
+  await page.getByRole('button', { name: 'Send new form' }).click()
+  const files = question(page, 'Files')
+  await question(page, 'Your name').waitFor()
+  for (const part of await page.locator('.zv-question').all()) await part.scrollIntoViewIfNeeded()
+  const place = async () => Math.round((await files.boundingBox())?.y ?? 0)
+  const before = await place()
+  await page.evaluate(() => (location.hash = '#/my-events'))
+  await page.getByRole('heading', { name: 'Events' }).first().waitFor()
+  await page.goBack()
+  await expect.poll(place).toBe(before)
+})

@@ -24,8 +24,9 @@ const RESTS = 150
 
 const topOf = (element: Element) => element.getBoundingClientRect().top
 
+const ENTRY = ':is(li, tbody, .zv-question)'
 /** Entries inside others are left out: asking for them would draw them. */
-const entriesOf = (box: Element) => [...box.querySelectorAll<HTMLElement>('li:not(li li), tbody')]
+const entriesOf = (box: Element) => [...box.querySelectorAll<HTMLElement>(`${ENTRY}:not(${ENTRY} *)`)]
 
 /** The mark of the place that a box shows. */
 function markIn(box: Element): Mark | undefined {
@@ -82,7 +83,10 @@ export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
   /** Whoever scrolls back up in Safari or Firefox would be moved by each entry that is higher than guessed. */
   function keepHeights() {
     const entries = growth || Config.UA.browser?.name === 'Firefox' ? boxes().flatMap(entriesOf) : []
-    const heights = entries.map(({ offsetHeight }) => `auto ${offsetHeight}px`)
+    const heights = entries.map((entry) => {
+      const { borderTopWidth, paddingTop, paddingBottom } = getComputedStyle(entry)
+      return `auto calc(${entry.offsetHeight}px - ${borderTopWidth} - ${paddingTop} - ${paddingBottom})`
+    })
     entries.forEach(({ style }, place) => (style.containIntrinsicHeight = heights[place]!))
   }
 
