@@ -1,6 +1,7 @@
 // @vitest-environment node
 import type { Route } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
+import { postsOfChannel } from '../backend/channel/posts'
 import { PASSWORD, START, useApp, settings } from './support'
 
 const app = useApp()
@@ -174,6 +175,23 @@ test("the browser's back button walks the app's own history, also after a reload
     await page.goBack()
     await arriveAt(address)
   }
+})
+
+test('"back" leads from what a link in a post has opened to the post, and on to where that was opened', async () => {
+  const post = postsOfChannel(app.tenant(), 'c1').find(({ id }) => id === 'c1a25')!
+  for (const language of Object.values(post.languages)) language!.contentText = '<a href="#/my-events">All dates</a>'
+  const page = await app.openHome()
+  const link = page.getByRole('dialog').getByRole('link', { name: 'All dates' })
+  await page.locator('article').filter({ hasText: 'Margarethe' }).click()
+  await link.click()
+  await page.getByRole('heading', { name: 'My events' }).waitFor()
+  await link.waitFor({ state: 'detached' })
+  await page.goBack()
+  await link.waitFor()
+  await page.goBack()
+  await link.waitFor({ state: 'detached' })
+  await page.goBack()
+  await page.waitForURL(/dashboard/)
 })
 
 test('an address that is called while the first screen loads opens', async () => {

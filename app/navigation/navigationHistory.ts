@@ -86,7 +86,9 @@ function record(entry: NavigationHistoryEntry, comeBack?: () => unknown) {
 /** For screens that tell what they show: walking through the history must not cut off what is ahead. */
 function recordShown(entry: NavigationHistoryEntry) {
   const isThere = led === 'back' ? stayAt(entry) : isSame(current(), entry)
-  if (!isThere) record(entry)
+  if (isThere) return
+  if (led === 'back') cursor-- // it wasn't noted when it was left for the current one, as a post over another screen
+  record(entry)
 }
 
 /** Goes one place back or forward; gives that place, if there is one. */
