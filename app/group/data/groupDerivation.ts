@@ -55,7 +55,8 @@ export async function nameCreator(wrapper: GroupWrapper) {
   if (!createdBy) return
   const creator = await UserCacheService.getUser(createdBy).catch(() => undefined)
   if (!creator || typeof creator === 'string' || creator.userLoadingError) return
-  wrapper.createdByUserDisplayName = creator.smallProfile.userDisplayName
+  const { deleted, userDisplayName } = creator.smallProfile
+  wrapper.createdByUserDisplayName = deleted ? undefined : userDisplayName
   groupStore.changed()
 }
 
