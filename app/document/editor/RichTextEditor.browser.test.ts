@@ -251,6 +251,26 @@ test('below a title that is pasted with its text lies no empty line', async () =
   expect(await stored()).toMatchObject({ optionalTitle: 'Picnic', content: '<p>Bring cups<br>and plates</p>' })
 })
 
+test('the marked lines of a pasted text become points of their own', async () => {
+  await open({ showToolbar: true, setFocusOnStart: true })
+  await paste({ 'text/plain': 'Bring:\ncups\nplates\nThank you' })
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('Shift+ArrowUp')
+  await page.keyboard.press('Shift+Home')
+  await page.getByRole('button', { name: 'Bulleted List' }).click()
+  expect((await stored()).content).toBe('<p>Bring:</p><ul><li>cups</li><li>plates</li></ul><p>Thank you</p>')
+
+  await page.keyboard.press('Control+a')
+  await paste({ 'text/plain': 'cups\nplates' })
+  const toggleAll = async () => {
+    await page.keyboard.press('Control+a')
+    await page.getByRole('button', { name: 'Bulleted List' }).click()
+    return (await stored()).content
+  }
+  expect(await toggleAll()).toBe('<ul><li>cups</li><li>plates</li></ul>')
+  expect(await toggleAll()).toBe('<p>cups</p><p>plates</p>')
+})
+
 test('the next number on a new line of a point begins the next point', async () => {
   await open({ setFocusOnStart: true })
   for (const line of ['1. a', '24. Mai', '- b', '2. c']) {

@@ -1,7 +1,7 @@
-import { InputRule, wrappingInputRule, type Editor } from '@tiptap/core'
+import { commands, InputRule, wrappingInputRule, type Editor } from '@tiptap/core'
 import { BulletList, ListItem, OrderedList, TaskItem } from '@tiptap/extension-list'
 import type { ResolvedPos } from '@tiptap/pm/model'
-import { dropEmptyPoint, wholeLists } from './wholeLists'
+import { dropEmptyPoint, partMarkedLines, wholeLists } from './wholeLists'
 
 /** What old markup says with a letter. */
 const TYPES: Record<string, string> = {
@@ -121,6 +121,15 @@ const subPoints = new InputRule({
 export const Point = ListItem.extend({
   content: 'block+',
   addInputRules: () => [nextPoint, repeatedSign('listItem', SIGN), subPoints],
+  addCommands: () => ({
+    toggleList:
+      (...list) =>
+      ({ chain }) =>
+        chain()
+          .command(partMarkedLines)
+          .command(commands.toggleList(...list))
+          .run(),
+  }),
   addProseMirrorPlugins: () => wholeLists,
   addKeyboardShortcuts() {
     return { ...this.parent!(), Backspace: dropEmptyPoint, 'Shift-Tab': outdent(this.name) }

@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
-import { Plugin, TextSelection, type Selection } from '@tiptap/pm/state'
+import { Plugin, TextSelection, type Selection, type Transaction } from '@tiptap/pm/state'
+import { CellSelection } from '@tiptap/pm/tables'
 
 const isInEmptyPoint = ({ $from, empty }: Selection) =>
   empty && !$from.parent.content.size && /^(?:list|task)Item$/.test($from.node(-1).type.name)
@@ -70,6 +71,30 @@ const joinAfterDeletion = new Plugin({
     return isSeam(before.doc.resolve(former)) ? null : tr.join(seam)
   },
 })
+
+/** Marked lines become paragraphs, of which a list has a point for each: a pasted text has them all in one. */
+export function partMarkedLines({ tr }: { tr: Transaction }) {
+  // Whoever marks all doesn't mean the empty line below a list.
+  const last = tr.doc.content.size - 2
+  if (!tr.doc.lastChild!.content.size && tr.selection.from < last && tr.selection.to > last)
+    tr.setSelection(TextSelection.between(tr.doc.resolve(tr.selection.from), tr.doc.resolve(last)))
+  const { from, to, empty, $from, $to } = tr.selection
+  if (empty || tr.selection instanceof CellSelection) return true
+  const breaks: number[] = []
+  tr.doc.nodesBetween($from.start(), $to.end(), ({ type }, place) => {
+    if (type.name === 'hardBreak') breaks.push(place)
+    return !type.name.endsWith('Item')
+  })
+  const start = breaks.findLast((place) => place < from) ?? 0
+  const end = breaks.find((place) => place >= to) ?? to
+  const marked = breaks.filter((place) => place >= start && place <= end)
+  if (!marked.length) return true
+  const before = tr.steps.length
+  for (const place of marked.toReversed()) tr.delete(place, place + 1).split(place)
+  const moved = tr.mapping.slice(before)
+  tr.setSelection(TextSelection.between(tr.doc.resolve(moved.map(from)), tr.doc.resolve(moved.map(to, -1))))
+  return true
+}
 
 /** Keep lists whole while people press Enter and delete. */
 export const wholeLists = [enterOnAndroid, joinAfterDeletion]
