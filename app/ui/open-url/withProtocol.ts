@@ -1,3 +1,3 @@
-/** People write "www.example.org"; a link needs the rest. */
+/** People write "www.example.org", or copy it with a blank; a link needs the rest. */
 export const withProtocol = (text: string) =>
-  /^[\p{L}\d-]+(\.[\p{L}\d-]+)+([/?#:]|$)/u.test(text) ? `https://${text}` : text
+  /^\s*[\p{L}\d-]+(\.[\p{L}\d-]+)+([/?#:]|\s*$)/u.test(text) ? `https://${text.trim()}` : text
