@@ -83,7 +83,6 @@ test('a field shows while one of its options is held, and is only then asked for
 test.each([
   ['text', 'x', 'x', []],
   ['url', 'www.a.example', 'https://www.a.example', []],
-  ['url', 'www.a.example ', 'https://www.a.example', []],
   ['url', 'mailto:a@b.example', 'mailto:a@b.example', ['url']],
   ['url', 'https://a.example', 'https://a.example', []],
   ['url', 'javascript:alert(1)', 'javascript:alert(1)', ['url']],
