@@ -348,6 +348,21 @@ test.each([
 )
 
 test.each([
+  ['leaves again when nothing was opened', false, ['u51']],
+  ['stays after a look into the group', true, ['u51', 'u1']],
+])('who has come in place of an owner who is back %s', async (_, isOpened, owners) => {
+  const readerRestriction = { userIds: ['u53', 'u54'], userGroupIds: [] }
+  const { id } = (await call('u51', 'POST', 'group/v1', { name: 'Choir', readerRestriction })).body as Group
+  const newMembers = async () => (await call('u53', 'GET', 'badge/v1/user/u53')).body.badges[id].memberNew.values
+  await call('u1', 'PUT', 'user/v1/u51/lock', { enabled: true })
+  expect(await newMembers()).toMatchObject([{ id: 'u1' }])
+  if (isOpened) await call('u1', 'DELETE', `badge/v1/user/u1/group/${id}/type/MEMBER_NEW`)
+  await call('u1', 'PUT', 'user/v1/u51/lock', { enabled: false })
+  expect(tenant().groups.get(id)!.ownerRestriction.userIds).toEqual(owners)
+  expect(await newMembers()).toHaveLength(owners.length - 1)
+})
+
+test.each([
   [
     'registers',
     'INVITED',

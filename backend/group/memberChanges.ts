@@ -11,9 +11,9 @@ import { isKnown } from '../frame/forgotten'
 import { inSlices } from '../frame/inSlices'
 import { membersOf } from '../frame/membership'
 import { rolesOf, userIdsOf, type Roles } from '../frame/rights'
-import { ownFollowers, type Tenant } from '../frame/tenant'
+import { ownFollowers, ownRecords, type Tenant } from '../frame/tenant'
 import { changedByItself } from '../frame/unattended'
-import { forgetTop, raiseGroupBadge, noteOpened } from '../notification/badges'
+import { forgetTop, newsOf, raiseGroupBadge, noteOpened } from '../notification/badges'
 import { onDeletedUserGroup } from '../user/userGroups'
 import { adminWhoEnded, canSignIn, onChangedAccount } from '../user/users'
 import { endInvitations } from './invitations'
@@ -168,7 +168,10 @@ export function startGroups(tenant: Tenant) {
         if (isNamedHere) changes.tell(tenant, group.id)
       } else if (!user.enabled) {
         if (userIdsOf(tenant, group.ownerRestriction).has(user.id)) addOwner(tenant, group, user)
-      } else if (isNamedHere) addOwner(tenant, group) // there may have been nobody to take over until now
+      } else if (isNamedHere) {
+        letStandInGo(tenant, group, user)
+        addOwner(tenant, group) // there may have been nobody to take over until now
+      }
     }
   })
 }
@@ -215,7 +218,23 @@ function addOwner(tenant: Tenant, group: Group, leaver = tenant.users.get(group.
   if (group.rapid) return
   const admin = adminWhoEnded(tenant, leaver)
   const ownerRestriction = withHeir(tenant, group, group.ownerRestriction, { admin })
-  if (ownerRestriction !== group.ownerRestriction) changeMembers(tenant, group, { ownerRestriction }, admin ?? leaver)
+  if (ownerRestriction === group.ownerRestriction) return
+  const heir = ownerRestriction.userIds.at(-1)!
+  if (!membersOf(tenant, group).has(heir)) standInsOf(tenant).add(`${leaver.id} ${group.id} ${heir}`)
+  changeMembers(tenant, group, { ownerRestriction }, admin ?? leaver)
+}
+
+/** Who has come into groups in place of a deactivated owner, as "owner group stand-in". */
+const standInsOf = ownRecords('standIns', () => new Set<string>())
+
+/** Somebody can be deactivated by mistake: who has come in their place leaves again, unless they have opened the group. */
+function letStandInGo(tenant: Tenant, group: Group, owner: User) {
+  const { userIds, userGroupIds } = group.ownerRestriction
+  const isLeaving = (id: Id) =>
+    standInsOf(tenant).delete(`${owner.id} ${group.id} ${id}`) && !newsOf(tenant, id).top('group', group.id).groupSeen
+  const left = userIds.filter((id) => !isLeaving(id))
+  if (left.length === userIds.length || !left.includes(owner.id)) return
+  changeMembers(tenant, group, { ownerRestriction: { userIds: left, userGroupIds } }, owner)
 }
 
 function replaceOwner(tenant: Tenant, group: Group, owner: User) {
