@@ -493,6 +493,13 @@ test('what is pasted arrives clean', async () => {
       { 'text/html': SIGNS, 'text/plain': 'Thanks J' },
       '<p>Thanks 🙂 → x ≤ 5</p><figure class="table"><table><tbody><tr><td>✓ für J</td></tr></tbody></table></figure>',
     ],
+    [
+      {
+        'text/html': 'Thanks <img src="data:image/gif;base64,R0lG" alt="👩‍🔬"> <img src="https://x.example/1" alt="❤️">',
+        'text/plain': 'Thanks 👩‍🔬 ❤️',
+      },
+      '<p>Thanks 👩‍🔬 ❤️</p>',
+    ],
     [{ 'text/html': DOCS, 'text/plain': 'To do' }, `<h2>To do</h2>${task(true, 'ask', task(false, 'book'))}`],
     [
       { 'text/html': WEB, 'text/plain': 'Bold' },

@@ -132,6 +132,9 @@ const UNREADABLE =
   'style, script, noscript, meta, link, title, xml, template, svg, colgroup, img:is([width="0"], [width="1"]), .Apple-interchange-newline'
 const HIDDEN = /display:\s*none|mso-hide:\s*all/i
 
+/** Chats and mails of other programs draw their emojis as pictures. A number alone is none. */
+const EMOJI = /^(?!\d+$)[\p{Extended_Pictographic}\p{Emoji_Component}]+$/u
+
 /** Foreign markup without its looks: paragraphs, lists, tables, links and bold text stay, colours, fonts and sizes go. */
 export function cleanPastedHtml(html: string, keepImage: (image: HTMLImageElement) => string | undefined) {
   const page = new DOMParser().parseFromString(html, 'text/html')
@@ -141,6 +144,7 @@ export function cleanPastedHtml(html: string, keepImage: (image: HTMLImageElemen
   const isOwnCopy = page.querySelector(`meta[name="${OWN_COPY}"]`)
   readOfficeMarkup(page)
   for (const element of body.querySelectorAll(UNREADABLE)) element.remove()
+  for (const image of body.querySelectorAll('img')) if (EMOJI.test(image.alt)) image.replaceWith(image.alt)
   buildWordLists(body)
   keepLines(body)
   for (const element of isOwnCopy ? [] : body.querySelectorAll<HTMLElement>('[style]')) {
