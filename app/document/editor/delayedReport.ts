@@ -6,12 +6,15 @@ export function createDelayedReport(report: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined
   let waitingSince = 0
   let lastChange = -Infinity
+  let isDue = false
 
   function changed() {
     const now = performance.now()
     if (timer === undefined) waitingSince = now
     const pause = now - lastChange > PAUSE ? 0 : Math.min(PAUSE, waitingSince + LONGEST_WAIT - now)
     lastChange = now
+    if (isDue) return // else whoever types fast on a slow phone would put it off
+    isDue = !pause
     clearTimeout(timer)
     timer = setTimeout(flush, pause)
   }
@@ -21,6 +24,7 @@ export function createDelayedReport(report: () => void) {
     if (timer === undefined) return
     clearTimeout(timer)
     timer = undefined
+    isDue = false
     report()
   }
 
