@@ -53,6 +53,7 @@ test('two people vote, by thumb and by keyboard, an owner closes the poll, and a
   await popup(mara, 'Select event location').getByRole('button').click()
   await dialog(mara).getByRole('radio', { name: 'Strandbar, Hamburg' }).check()
   await press(mara, 'Save selection')
+  await popup(mara, 'Close event poll?').getByText('6:00 PM, Strandbar, Hamburg').waitFor()
   await popup(mara, 'Close event poll?').getByRole('button', { name: 'Close event poll' }).click()
 
   for (const page of [mara, tom, jonas]) await dialog(page).getByText('Strandbar, Hamburg').waitFor()

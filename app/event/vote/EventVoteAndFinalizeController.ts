@@ -28,7 +28,7 @@ import { keepVotes } from './keepVotes'
 import { askForNews, findMovedDates, hasOtherOptions, type PollNews } from './pollNews'
 import { useBallot } from './useBallot'
 import { useVoteCalendar } from './useVoteCalendar'
-import { optionsOf, type VoteOption } from './votes'
+import { nameOf, optionsOf, type VoteOption } from './votes'
 
 export interface VoteParameters {
   group: Group
@@ -41,7 +41,7 @@ export type Tab = 'DATES' | 'LOCATIONS'
 /** In milliseconds: nobody waits longer for the others. */
 const PATIENCE = 3000
 
-const nameOf = ({ smallProfile }: VisibleUser) => (smallProfile.userDisplayName ?? '').toLowerCase()
+const sortedBy = ({ smallProfile }: VisibleUser) => (smallProfile.userDisplayName ?? '').toLowerCase()
 
 export function useEventVoteAndFinalizeController(
   { group, eventWrapper, isFinalizeEventMode }: VoteParameters,
@@ -90,7 +90,7 @@ export function useEventVoteAndFinalizeController(
         Number(!canSignIn(smallProfile) && !usersAlreadyVoted.includes(userId))
       const others = users
         .filter(isShown)
-        .toSorted((a, b) => cannotVote(a) - cannotVote(b) || nameOf(a).localeCompare(nameOf(b)))
+        .toSorted((a, b) => cannotVote(a) - cannotVote(b) || sortedBy(a).localeCompare(sortedBy(b)))
       for (const ballot of [dates, locations]) ballot.showOthersIfFew(users.length)
       present.value = new Set(users.map(({ userId }) => userId))
       members.value = { me: { userId: myId, smallProfile }, others }
@@ -182,9 +182,13 @@ export function useEventVoteAndFinalizeController(
     if (!locationId && locations.options.length) return ask('select_locations_also', 'LOCATIONS')
     const chosen = event.value.possibleEventDates.filter(({ id }) => id === dateId)
     if (!(await confirmPast({ ...event.value, possibleEventDates: chosen }))) return
+    // A slip on the other tab is out of sight, and everybody would hear of it.
+    const chosenOptions = [dates, locations].flatMap(({ options, selectedId }) =>
+      options.filter(({ id }) => id === selectedId),
+    )
     const notice = await askAndNotify(
       t('events.vote.popup.title.confirm_close_poll'),
-      t('events.vote.popup.body.confirm_close_poll'),
+      t('events.vote.popup.body.confirm_close_poll', { choice: chosenOptions.map(nameOf).join(', ') }),
       t('events.button.finalize_event_poll'),
       written,
     )
