@@ -4,7 +4,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { watchSession } from '@/shell/session/sameSession'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import { openWindowForPdf, passingAddress, saveInBrowser } from '@/ui/utilities/blobs'
+import { openWindowForPdf, saveInBrowser, showInWindow } from '@/ui/utilities/blobs'
 import { DocumentDataService } from './DocumentDataService'
 import { setFlags } from './documentFlags'
 import type { DocumentMetadata } from './DocumentMetadata'
@@ -25,7 +25,7 @@ export async function openFileInBrowser(document: DocumentMetadata, forPublicAre
       t(`documents.label.browser_downloading_document.${how}`, { filename: document.filename }),
     )
   say('start')
-  const outcome = await load(document, forPublicArea, (blob) => shown.location.replace(passingAddress(blob)))
+  const outcome = await load(document, forPublicArea, (blob) => showInWindow(shown, blob))
   if (outcome === 'failed') say('error')
   else if (outcome === 'left') shown.close()
 }

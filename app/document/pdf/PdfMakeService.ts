@@ -9,7 +9,7 @@ import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { lookOf } from '@/tenant/look'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
-import { openWindowForPdf, passingAddress, saveInBrowser, toDataUrl } from '@/ui/utilities/blobs'
+import { openWindowForPdf, saveInBrowser, showInWindow, toDataUrl } from '@/ui/utilities/blobs'
 import { withDrawnText } from './drawnText'
 import { printableImage } from './printableImage'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -118,7 +118,7 @@ async function deliver(
   try {
     const pdf = await write(content, images, name, landscape)
     if (!Config.IsBuildTargetBrowser) await openOnDevice(pdf, name)
-    else if (shown) shown.location.replace(passingAddress(pdf))
+    else if (shown) showInWindow(shown, pdf)
     else saveInBrowser(pdf, downloadName(name))
     return true
   } catch {

@@ -1,6 +1,6 @@
 import { Config } from '@/shell/config'
 
-/** After so many milliseconds the browser has taken over what it shows or saves. */
+/** After so many milliseconds the browser has taken over what it saves. */
 const FORGET_AFTER = 60_000
 
 export const toDataUrl = (blob: Blob) =>
@@ -11,15 +11,10 @@ export const toDataUrl = (blob: Blob) =>
     reader.readAsDataURL(blob)
   })
 
-/** An address that lasts long enough for the browser to open it. */
-export function passingAddress(blob: Blob) {
+export function saveInBrowser(blob: Blob, filename: string) {
   const address = URL.createObjectURL(blob)
   setTimeout(() => URL.revokeObjectURL(address), FORGET_AFTER)
-  return address
-}
-
-export function saveInBrowser(blob: Blob, filename: string) {
-  Object.assign(document.createElement('a'), { href: passingAddress(blob), download: filename }).click()
+  Object.assign(document.createElement('a'), { href: address, download: filename }).click()
 }
 
 /** iPhones show PDFs, whatever their browser says of a viewer. */
@@ -31,3 +26,14 @@ const showsPdfs = () => Boolean(Config.OS.isBrowserIOS) || navigator.pdfViewerEn
  * saved by its own.
  */
 export const openWindowForPdf = () => (showsPdfs() ? window.open('', '_blank') : null)
+
+/** Its buttons and a reload load the file anew, however long somebody has read: the address lasts as long as the window. */
+export function showInWindow(shown: Window, blob: Blob) {
+  const address = URL.createObjectURL(blob)
+  shown.location.replace(address)
+  const watch = setInterval(() => {
+    if (!shown.closed) return
+    clearInterval(watch)
+    URL.revokeObjectURL(address)
+  }, FORGET_AFTER)
+}
