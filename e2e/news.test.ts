@@ -140,6 +140,42 @@ test('on the start page of a phone, the newest post comes into sight', async () 
   expect((await post(page, 'Fire drill').boundingBox())!.x).toBeGreaterThan(0)
 })
 
+test.each([
+  ['a channel', /^\s*News/],
+  ['all news', 'My news at a glance'],
+])(
+  'whoever comes back to %s for a new post begins at the top, else where the last visit has ended',
+  async (_list, name) => {
+    const page = await app.openHome()
+    const way = page.locator('[data-ready=home] li, .dashboard__posts button', { hasText: name })
+    const home = () => page.locator('#header-logo:visible, .home-logo:visible').first().click()
+    const list = page.locator('.scrollArea:visible', { has: page.locator('article') })
+    const top = () => list.evaluate((box) => box.scrollTop)
+    async function visit() {
+      await way.click()
+      await page.locator('[data-ready=home]').waitFor({ state: 'detached' })
+      await posts(page).first().waitFor()
+      await rendered(page)
+    }
+    await visit()
+    await list.evaluate((box) => (box.scrollTop = 600))
+    await rendered(page)
+    await home()
+    await visit()
+    expect(await top()).toBeGreaterThan(500)
+    await home()
+    await app.cause('act', { action: 'post', userId: 'u3', channelId: 'c1', heading: 'Fire drill', content: 'At ten.' })
+    await page.evaluate(() => window.dispatchEvent(new Event('online')))
+    await page
+      .locator('[data-ready=home] li', { hasText: /^\s*News/ })
+      .locator('.q-badge')
+      .waitFor()
+    await post(page, 'Fire drill').waitFor()
+    await visit()
+    expect(await top()).toBe(0)
+  },
+)
+
 test('a new post counts as seen when it has come, and is marked while its reader is there', async () => {
   const page = await app.openHome()
   const entry = page.locator('[data-ready=home] li', { hasText: /^\s*News/ })

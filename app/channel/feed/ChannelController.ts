@@ -34,6 +34,8 @@ export function useChannelController(channelId: Id) {
   let isLoaded = false
   /** The posts have been on screen, and with them what is new. */
   let isRead = false
+  /** Another number for a visit that begins at the top, where the news is, and not where the last one has ended. */
+  const visit = ref(0)
 
   /** Set when the user has come, or something new: it counts as seen as soon as it is in the list, and in sight. */
   let isNoteDue = false
@@ -97,6 +99,7 @@ export function useChannelController(channelId: Id) {
   }
   function entered() {
     isShown = true
+    if (isLoaded && channelWrapper.value?.badges?.articleNewList.length) visit.value++
     ZvUpdateService.afterStartup('channel', enter, true)
   }
   function left() {
@@ -122,5 +125,5 @@ export function useChannelController(channelId: Id) {
   appEvents.use('channel:newarticles', ({ channelWrapper: { channel } }) => channel.id === channelId && takeNote())
   ZvUtilsService.pauseAllVideosOnLeave()
 
-  return { channelWrapper, missing, isLoadingMore, hasMoreFailed, doRefresh, loadMore }
+  return { channelWrapper, missing, visit, isLoadingMore, hasMoreFailed, doRefresh, loadMore }
 }

@@ -1,5 +1,7 @@
 import { ref, shallowRef, watch } from 'vue'
+import type { Id } from '@/shell/records'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import { useViewEvents } from '@/shell/useViewEvents'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import { ChannelCacheService } from '../data/ChannelCacheService'
@@ -58,8 +60,17 @@ export function useMyNewsController() {
     hasMore.value = page.moreDashboardArticlesAvailable
   }
 
+  /** As in a channel, a visit with something new begins at the top. */
+  const visit = ref(0)
+  let newestSeen: Id | undefined
+  const newest = () => articleWrappers.value[0]?.article.id
+  useViewEvents({
+    left: () => void (newestSeen = newest()),
+    returned: () => void (newest() === newestSeen || visit.value++),
+  })
+
   ZvUpdateService.afterStartup('my-articles', first.refresh, true)
   useNewPosts('my-articles', first.refresh)
 
-  return { ...first, articleWrappers, hasMore, isLoadingMore, hasMoreFailed, showMore }
+  return { ...first, articleWrappers, hasMore, isLoadingMore, hasMoreFailed, visit, showMore }
 }
