@@ -813,6 +813,13 @@ test('the editor keeps the focus from buttons, not from other fields or from the
   await expect.poll(() => page.locator('emoji-picker').count()).toBe(0)
 })
 
+test('an emoji follows a draft that nobody has touched since the app started', async () => {
+  await open({ content: 'a', emojiButtonElementId: 'emoji' })
+  await page.locator('#emoji').click()
+  await page.locator('emoji-picker button[id^="emo-"]').first().click()
+  await expect.poll(async () => (await stored())?.content, { timeout: 5000 }).toMatch(/^<p>a\p{Emoji}+<\/p>$/u)
+})
+
 test('news waits for the emojis to close, by themselves or with their dialog', async () => {
   await open()
   const news = () => page.evaluate(() => window.shownToasts.value.length)

@@ -159,7 +159,7 @@ export function useRichTextEditorController(
       if (!isOther && (content ?? '') === known) return
       if (content && !settings.doOverrideData) return
       known = content ?? ''
-      replaceText(editor.value, prepared(), { writeOn: !isOther }) // the words come from another tab
+      replaceText(editor.value, prepared())
     },
   )
 

@@ -91,13 +91,16 @@ export function createEditor(
   return editor
 }
 
-/** Puts another text into the editor. Undoing can't bring back the former one. With `writeOn` the cursor is behind the last word. */
-export function replaceText(editor: Editor, content: string, { writeOn = false } = {}) {
+/**
+ * Puts another text into the editor. Undoing can't bring back the former one. The cursor is behind the last word: an emoji or
+ * a quote can be chosen before the text was touched.
+ */
+export function replaceText(editor: Editor, content: string) {
   const { schema, plugins } = editor.state
   const text = EditorState.create({ doc: readStored(content, schema) })
   // `fixTables` gives the cells below the first row the widths of their columns.
   editor.view.updateState(EditorState.create({ doc: fixTables(text)?.doc ?? text.doc, plugins }))
   const { tr, doc: shown } = editor.state
-  const end = writeOn && Selection.findFrom(shown.resolve(shown.content.size), -1, true)
+  const end = shown.textContent && Selection.findFrom(shown.resolve(shown.content.size), -1, true)
   editor.view.dispatch(end ? tr.setSelection(end) : tr) // sent in any case, so that the tools look again
 }
