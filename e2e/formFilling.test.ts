@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { later } from '../app/testing/later'
 import { draftOf, formsOf, type StoredForm } from '../backend/form/forms'
-import { PHONE, useApp } from './support'
+import { PHONE, rendered, useApp } from './support'
 
 const app = useApp()
 
@@ -250,4 +250,16 @@ test('whoever looks something up while filling in a form comes back to the same 
   await page.getByRole('heading', { name: 'Events' }).first().waitFor()
   await page.goBack()
   await expect.poll(place).toBe(before)
+})
+
+test('whoever turns the phone while writing in a form still sees the field', async () => {
+  const page = await app.openLink('/instance/t3/list', PHONE)
+  await page.getByRole('button', { name: 'Send new form' }).click()
+  const field = question(page, 'Your email address').getByRole('textbox')
+  await field.click()
+  await page.setViewportSize({ width: 390, height: 500 }) // the keyboard takes the rest
+  await rendered(page)
+  await page.setViewportSize({ width: 844, height: 200 })
+  await rendered(page)
+  expect((await field.boundingBox())!.y).toBeLessThan(200)
 })

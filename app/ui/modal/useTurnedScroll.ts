@@ -1,6 +1,8 @@
 import { onMounted, onScopeDispose, type ShallowRef } from 'vue'
 
-const FIELD_IN_USE = ':is(input, textarea, select, [contenteditable=true]):focus'
+/** A field in use stays in sight itself, above the keyboard. */
+export const isWrittenIn = (box: Element) =>
+  Boolean(box.querySelector(':is(input, textarea, select, [contenteditable=true]):focus'))
 
 /** What stands at the top of a box that scrolls stays there when a phone is turned, which makes all texts longer or shorter. */
 export function useTurnedScroll(box: Readonly<ShallowRef<HTMLElement | null>>) {
@@ -19,8 +21,7 @@ export function useTurnedScroll(box: Readonly<ShallowRef<HTMLElement | null>>) {
   function resized() {
     if (width === innerWidth) return // the keyboard only takes height
     width = innerWidth
-    if (!box.value?.scrollTop || !place?.element.isConnected) return
-    if (box.value.querySelector(FIELD_IN_USE)) return // stays in sight itself, above the keyboard
+    if (!box.value?.scrollTop || !place?.element.isConnected || isWrittenIn(box.value)) return
     const { top, height } = place.element.getBoundingClientRect()
     box.value.scrollTop += top + place.part * height - box.value.getBoundingClientRect().top
   }
