@@ -251,6 +251,20 @@ test('below a title that is pasted with its text lies no empty line', async () =
   expect(await stored()).toMatchObject({ optionalTitle: 'Picnic', content: '<p>Bring cups<br>and plates</p>' })
 })
 
+test('a text is copied as plain lines, without empty ones between them', async () => {
+  await open({ content: '<p>Bring<br>please:</p><ul><li>cups</li><li>plates</li></ul><p>&nbsp;</p><p>Thank you</p>' })
+  await page.locator('.ProseMirror').click()
+  await page.keyboard.press('Control+a')
+  const copied = page.evaluate(
+    () =>
+      new Promise((resolve) =>
+        window.addEventListener('copy', (event) => resolve(event.clipboardData!.getData('text/plain')), { once: true }),
+      ),
+  )
+  await page.keyboard.press('Control+c')
+  expect(await copied).toBe('Bring\nplease:\ncups\nplates\n\nThank you')
+})
+
 test('the marked lines of a pasted text become points of their own', async () => {
   await open({ showToolbar: true, setFocusOnStart: true })
   await paste({ 'text/plain': 'Bring:\ncups\nplates\nThank you' })

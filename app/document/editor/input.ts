@@ -176,5 +176,8 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
       return withOuterBlanks(slice, words)
     },
     clipboardTextParser: plainTextSlice,
+    /** A line for each paragraph and point, as they look here. */
+    clipboardTextSerializer: ({ content }) =>
+      content.textBetween(0, content.size, '\n', (node) => node.type.spec.toText?.({ node }) ?? ''),
   }
 }
