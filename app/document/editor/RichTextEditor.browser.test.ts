@@ -255,14 +255,13 @@ test('a text is copied as plain lines, without empty ones between them', async (
   await open({ content: '<p>Bring<br>please:</p><ul><li>cups</li><li>plates</li></ul><p>&nbsp;</p><p>Thank you</p>' })
   await page.locator('.ProseMirror').click()
   await page.keyboard.press('Control+a')
-  const copied = page.evaluate(
-    () =>
-      new Promise((resolve) =>
-        window.addEventListener('copy', (event) => resolve(event.clipboardData!.getData('text/plain')), { once: true }),
-      ),
-  )
+  const copied = await page.evaluateHandle(() => {
+    const seen = { text: '' }
+    window.addEventListener('copy', ({ clipboardData }) => void (seen.text = clipboardData!.getData('text/plain')))
+    return seen
+  })
   await page.keyboard.press('Control+c')
-  expect(await copied).toBe('Bring\nplease:\ncups\nplates\n\nThank you')
+  expect(await copied.evaluate(({ text }) => text)).toBe('Bring\nplease:\ncups\nplates\n\nThank you')
 })
 
 test('the marked lines of a pasted text become points of their own', async () => {
