@@ -146,6 +146,10 @@ test('a group keeps its last admin, and its old members when the server fails', 
   await page.getByText('There must be at least one group admin').waitFor()
   await page.getByRole('button', { name: 'OK, got it' }).click()
   await row(page, 'Group admins', 'Brandt, Lea').waitFor()
+  await page.getByRole('button', { name: 'Add user: Members', exact: true }).click()
+  await pick(page, 'brandt', 'Brandt, Lea') // whoever ticks everybody ticks herself
+  await page.getByText('Brandt, Lea is already in the list.').waitFor()
+  await dialog(page).getByRole('button', { name: 'Close' }).click()
 
   await app.cause('fail', { match: 'member/restriction', status: 500 })
   await choose(page, 'Members', 'Öztürk, Jonas', 'Remove from list')
