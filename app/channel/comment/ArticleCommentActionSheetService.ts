@@ -1,10 +1,10 @@
 import { popupTexts } from '@/shell/languages/popupTexts'
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { succeeds } from '@/shell/succeeds'
 import { openDialog } from '@/ui/modal/openDialog'
 import { showActions } from '@/ui/modal/showActions'
-import { withSpinner } from '@/ui/modal/withSpinner'
+import { withProgress } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { copiedText } from '@/chat/message/copiedText'
@@ -29,14 +29,9 @@ export const askToDelete = () => ZvPopupService.confirmDeletion(...popupTexts('c
 
 async function deleteComment({ channelWrapper, articleWrapper, commentWrapper }: CommentPlace, deleted: () => void) {
   if (!(await askToDelete())) return
-  const remove = () => ChannelCacheService.deleteArticleComment(channelWrapper, articleWrapper, commentWrapper)
-  try {
-    await withSpinner(remove, t('common.notification.delete_progress'))
-  } catch {
-    return // the user has been told
-  }
-  NotificationFactory.success(t('common.notification.delete_success'))
-  deleted()
+  const remove = () =>
+    succeeds(ChannelCacheService.deleteArticleComment(channelWrapper, articleWrapper, commentWrapper))
+  if (await withProgress('delete', remove)) deleted() // else the user has been told
 }
 
 /** The menu of a comment: everybody can copy it, its writer changes it, owners and administrators delete it too. */

@@ -6,10 +6,9 @@ import { rolesOf, type Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
-import { withSpinner } from '@/ui/modal/withSpinner'
+import { withProgress } from '@/ui/modal/withSpinner'
 import { ZvActionSheetService } from '@/ui/modal/ZvActionSheetService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -142,9 +141,7 @@ export function useEventVoteAndFinalizeController(
 
   async function save(what: 'save_vote' | 'close_poll', request: () => Promise<EventWrapper | undefined>) {
     try {
-      const saved = await withSpinner(request, t('common.notification.save_progress'))
-      closeModal(saved)
-      if (saved) NotificationFactory.success(t('common.notification.save_success'))
+      closeModal(await withProgress('save', request))
     } catch (error) {
       // An option that the user hasn't seen would get a no, and a moved date a yes.
       if (error instanceof EventChanged) return tell('options_changed', error.now)

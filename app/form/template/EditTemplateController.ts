@@ -8,7 +8,7 @@ import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
 import { saveMerged } from '@/ui/modal/saveMerged'
-import { withSpinner } from '@/ui/modal/withSpinner'
+import { withProgress, withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -97,14 +97,10 @@ export function useEditTemplateController(
         edited: { ...copy, published },
         load: () => withSpinner(() => FormCacheService.loadNewestFormTemplate(copy)),
         confirm: (merged) => (published || copy.published || merged.published ? askFirst(merged) : undefined),
-        async send(merged) {
-          const request = () => FormCacheService.updateFormTemplate(merged as FormTemplate)
-          await withSpinner(request, t('common.notification.save_progress'))
-          return true
-        },
+        send: (merged) =>
+          withProgress('save', () => FormCacheService.updateFormTemplate(merged as FormTemplate).then(() => true)),
       })
       if (!(await saving.catch(() => false))) return undefined // the user has been told
-      NotificationFactory.success(t('common.notification.save_success'))
       isSaved = true
       return 'form_template_updated_or_created'
     })

@@ -1,13 +1,11 @@
 import { computed, reactive } from 'vue'
 import { CacheService } from '@/account/cache/CacheService'
 import { pictureOf } from '@/document/upload/DocumentForUploadResult'
-import { t } from '@/shell/languages/texts'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { useEditor } from '@/ui/modal/useEditor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
-import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
-import { withSpinner } from '@/ui/modal/withSpinner'
+import { withProgress } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { isVeryLimited, PermissionService } from '@/user/roles/PermissionService'
 import { mayConvert } from '../create/groupRights'
@@ -46,13 +44,7 @@ export function useGroupSettingsController(parameters: GroupSettingsParameters, 
     const { changeManaged, changeLook } = GroupCacheService
     const change = () =>
       (isAdminRealm ? changeManaged : changeLook)(settingsOf(before), settingsOf(copy), wrapper.value.group)
-    try {
-      if (!(await withSpinner(change, t('common.notification.save_progress')))) return undefined
-    } catch {
-      return undefined
-    }
-    NotificationFactory.success(t('common.notification.save_success'))
-    return true
+    return (await withProgress('save', change).catch(() => undefined)) ? true : undefined
   }
 
   /** Whoever empties a group puts everybody out at once, also when it was the wrong one. */

@@ -1,7 +1,6 @@
 import { reactive, shallowRef } from 'vue'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { popupTexts } from '@/shell/languages/popupTexts'
-import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { succeeds } from '@/shell/succeeds'
 import { isNameMissing } from '@/ui/modal/missingName'
@@ -10,7 +9,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportAdminFailure } from '@/ui/modal/reportAdminFailure'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { saveMerged } from '@/ui/modal/saveMerged'
-import { withSpinner } from '@/ui/modal/withSpinner'
+import { withProgress, withSpinner } from '@/ui/modal/withSpinner'
 import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { UserGroup } from '@/user/data/User'
@@ -66,9 +65,7 @@ export function useEditUserGroupController(group: UserGroup | undefined, closeMo
         return void ZvPopupService.alert(...popupTexts('add-or-edit-user-group.popup', 'no_user_selected'))
       if (!(await PermissionService.showReallySaveDialog())) return undefined
       const send = () => (group ? update(group.id, before, record) : UserCacheService.createUserGroup(record))
-      const saved = await withSpinner(send, t('common.notification.save_progress')).catch(() => undefined) // told there
-      if (saved) NotificationFactory.success(t('common.notification.save_success'))
-      return saved
+      return withProgress('save', send).catch(() => undefined) // told there
     })
 
   const remove = () =>
