@@ -75,7 +75,7 @@ test('a file that was sent is in the list of the group at once, and nobody undoe
   await entry.waitFor()
   await sendFile(page, 'Rota.docx')
   await reader.evaluate(() => ['blur', 'focus'].forEach((name) => window.dispatchEvent(new Event(name))))
-  await expect.poll(() => entry.locator('.q-badge').textContent()).toBe('2') // the message and its file
+  await expect.poll(() => entry.locator('.q-badge').textContent()).toBe('1') // a message with its file is one
 })
 
 test('a document that has just come opens its menu on a phone; in a chat each may delete the files of the other', async () => {
