@@ -5,6 +5,7 @@ import type { ChatMessage } from '@/group/Group'
 import { issueToken } from '../frame/tokens'
 import { clearAllBadges, newsOf } from '../notification/badges'
 import { clockIn, startTestServer } from '../testClient'
+import { findEvent } from './events'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeAll(async () => {
@@ -146,9 +147,14 @@ it('a poll goes from a draft to an event, and tells everybody each time', async 
   expect((await call('u4', `event/v1/${path}/voting`, 'PUT', votes)).status).toBe(409)
 })
 
-it('who voted against the day of a poll is still asked whether they come', async () => {
-  const choice = { possibleEventDateId: 'e1d2', possibleLocationId: 'e1p1' }
-  expect((await put('u1', 'e1/group/g1/finalization', choice)).userParticipation).toBeUndefined()
+it.each([
+  ['e1d1', ['u1']],
+  ['e1d2', []], // the author can't come then
+])('a closed poll on %s takes nobody for coming by their votes but its author', async (possibleEventDateId, coming) => {
+  findEvent(server.tenant(), 'e1')!.options.yesAsDefaultAllOthers = true
+  await put('u1', 'e1/group/g1/finalization', { possibleEventDateId, possibleLocationId: 'e1p1' })
+  const { otherUserParticipation } = (await call('u4', 'event/v1/e1/group/g1')).data as EventRecord
+  expect(otherUserParticipation.map(({ userId }) => userId)).toEqual(coming)
 })
 
 it('a scheduled event asks who comes, and lets people in by their tickets', async () => {
@@ -271,10 +277,14 @@ it('past events go to the archive, and votes end with their time limit', async (
   await server.cause('clock', { minutes: 61 })
   await expect(server.cause('act', vote)).rejects.toThrow('409')
 
+  await call('u1', 'group/v1/g1/member/u2', 'DELETE')
+  await call('u1', 'user/v1/u5/lock', 'PUT', { enabled: true })
   await server.cause('clock', { minutes: 60 * 24 * 22 })
   expect(await ids('future')).toEqual(['e5', 'e6'])
   const { userEventResponse } = await feed('u4', lastUpdate)
-  expect(userEventResponse).toContainEqual(expect.objectContaining({ id: 'e3', archived: true }))
+  const past = userEventResponse.find(({ id }) => id === 'e3')!
+  expect(past).toMatchObject({ archived: true })
+  expect(past.otherUserParticipation.map(({ userId }) => userId)).toEqual(['u1']) // nobody who had left
 
   await server.cause('clock', { minutes: -60 * 24 * 22 }) // it was wrong
   expect(await ids('future')).toContain('e3')

@@ -28,7 +28,7 @@ import {
 } from './events'
 import { remindOfEvents } from './reminders'
 import { replyCalls } from './replyCalls'
-import { presumeReplies, presumeRepliesOf } from './replies'
+import { dropLeavers, presumeReplies, presumeRepliesOf } from './replies'
 
 export const eventService = new Hono<CallEnv>().route('/', replyCalls)
 
@@ -176,6 +176,7 @@ function archivePast(tenant: Tenant) {
     const isOver = event.published && lastMomentOf(tenant, event) <= now()
     if (event.markedAsTrash || event.archived === isOver) return
     event.archived = isOver
+    if (isOver) dropLeavers(tenant, event)
     touchEvent(tenant, event)
     // Its numbers would lead to a list that no longer has it.
     if (isOver) takeBack(tenant, { topType: 'group', topId: event.groupId, id: event.id }, () => true)

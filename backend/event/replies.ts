@@ -44,19 +44,31 @@ export function answer(tenant: Tenant, event: StoredEvent, { userId, ...reply }:
 
 const plainYes = () => ({ participationState: 'JOIN' as const, additionalParticipants: 0 })
 
+/** Those who can reply to an event. */
+const presentAt = (tenant: Tenant, { groupId }: StoredEvent) =>
+  [...membersOf(tenant, tenant.groups.get(groupId)!)].filter((id) => canSignIn(tenant.users.get(id)!))
+
+/** What people have said goes with them: they weren't at what came later. */
+export function dropLeavers(tenant: Tenant, event: StoredEvent) {
+  const present = new Set(presentAt(tenant, event))
+  for (const userId of event.answers.keys()) if (!present.has(userId)) event.answers.delete(userId)
+}
+
+/** Whoever has made a poll comes to what it becomes, if the day suits them. Nobody else is taken for coming by their votes. */
+export function presumeAuthor({ createdBy, options, answers }: StoredEvent, { votes }: DateChoice) {
+  if (options.yesAsDefaultCreator && votes.get(createdBy)) answers.set(createdBy, plainYes())
+}
+
 /**
  * The replies that an event presumes of its author and of all others until they give their own. Who can't sign in couldn't take
- * them back, and who voted against the date of a poll isn't taken for coming.
+ * them back.
  */
-export function presumeReplies(tenant: Tenant, event: StoredEvent, chosen?: DateChoice) {
-  const members = [...membersOf(tenant, tenant.groups.get(event.groupId)!)].filter((id) =>
-    canSignIn(tenant.users.get(id)!),
-  )
+export function presumeReplies(tenant: Tenant, event: StoredEvent) {
   const { yesAsDefaultCreator, yesAsDefaultAllOthers } = event.options
-  for (const userId of members) {
+  for (const userId of presentAt(tenant, event)) {
     if (!(userId === event.createdBy ? yesAsDefaultCreator : yesAsDefaultAllOthers)) continue
     if (event.state === 'FINALIZED') {
-      if (!event.answers.has(userId) && chosen?.votes.get(userId) !== false) event.answers.set(userId, plainYes())
+      if (!event.answers.has(userId)) event.answers.set(userId, plainYes())
     } else for (const { votes } of [...event.dates, ...event.places]) if (!votes.has(userId)) votes.set(userId, true)
   }
 }

@@ -6,7 +6,7 @@ import { announceChange } from './announce'
 import { idsIn } from './eventFields'
 import { eventOfCall } from './eventOfCall'
 import { touchEvent } from './events'
-import { answer, checkIsOpen, presumeReplies, vote } from './replies'
+import { answer, checkIsOpen, presumeAuthor, vote } from './replies'
 
 /** Votes, answers and tickets. */
 export const replyCalls = new Hono<CallEnv>()
@@ -21,7 +21,7 @@ replyCalls.put('/:eventId/group/:groupId/finalization', async (call) => {
   if (event.places.length && !place) refuse(409, 'the place is gone')
   const selection = { selectedDate: date.date, selectedEnd: date.end, selectedLocation: place?.location }
   Object.assign(event, { state: 'FINALIZED', fromVote: true, ...selection })
-  presumeReplies(tenant, event, date)
+  presumeAuthor(event, date)
   touchEvent(tenant, event)
   announceChange(tenant, event, me, 'EVENT_FINALIZED', textOf(message))
   return answerWithEvent()

@@ -91,7 +91,7 @@ export function useEventShowController(
       reportFailure(error, 'GroupCacheService: Error loading user visibility')
     }
   }
-  watch(() => groupWrapper.group.lastModified, loadMembers, { immediate: true })
+  watch([() => groupWrapper.group.lastModified, () => event.value.archived], loadMembers, { immediate: true })
   // Loads the group as well: only members count, and outside of a group nothing tells that somebody has left it.
   void GroupCacheService.getOrLoadGroupWrapper(group.id, true).catch(() => undefined) // it has logged that
   // The documents are loaded at once: whoever looks for one doesn't wait until the delayed refresh finds it.
