@@ -62,7 +62,7 @@ export function useMembersController() {
       takeRoles(group.value!)
       const text = 'at_least_one_group_owner_is_required'
       void ZvPopupService.alert(t(`members.notification.title.${text}`), t(`members.notification.body.${text}`))
-      return true
+      return false
     }
     try {
       const withOwners = mayChangeOwners.value
