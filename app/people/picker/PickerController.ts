@@ -33,7 +33,9 @@ export function usePickerController(
 
   async function createUser() {
     const result = await AppInvitationService.inviteUser().catch(() => undefined) // the user has been told
-    if (result) picks.pickUser(result.invitedUserWrapper)
+    if (!result) return
+    picks.pickUser(result.invitedUserWrapper)
+    people.refresh() // it lacks whoever has just come
   }
 
   async function createUserGroup() {
