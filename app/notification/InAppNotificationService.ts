@@ -28,9 +28,12 @@ async function isWanted(place: Place) {
   return asked.delete(place) && !isMuted // somebody can have looked there meanwhile
 }
 
-/** Shows a notice of the browser itself, which is also seen when the app isn't. Asks for the permission when it must. */
+/**
+ * Shows a notice of the browser itself, which is also seen when the app isn't. Asks for the permission when it must. On
+ * phones browsers ask too, but show none.
+ */
 async function sendWebappNotification(text: string, clickAction: () => void, place?: Place) {
-  if (!Config.IsBuildTargetBrowser || !('Notification' in window)) return
+  if (Config.isMobileOrTablet || !('Notification' in window)) return
   const isOver = watchSession()
   try {
     const { permission } = Notification

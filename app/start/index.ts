@@ -113,7 +113,7 @@ function connectLayers() {
 }
 
 function askForNotifications() {
-  if (!Config.IsBuildTargetBrowser || !('Notification' in window) || Notification.permission !== 'default') return
+  if (Config.isMobileOrTablet || !('Notification' in window) || Notification.permission !== 'default') return
   // Browsers only ask for a page that the user has touched, and nobody says yes before knowing what it is about.
   const ask = () => {
     if (!UserService.signedIn()) return

@@ -86,7 +86,8 @@ test.each([
   ['default', 'granted', 1],
   ['default', 'denied', 0],
   ['denied', undefined, 0],
-])('browser notice: permission %s, answer %s', async (permission, answer, shown) => {
+  ['default', undefined, 0, 'on a phone'],
+])('browser notice: permission %s, answer %s', async (permission, answer, shown, isPhone = '') => {
   const notices: string[] = []
   class Notification {
     static permission = permission
@@ -97,7 +98,9 @@ test.each([
     close() {}
   }
   vi.stubGlobal('Notification', Notification)
+  Config.isMobileOrTablet = Boolean(isPhone)
   await InAppNotificationService.sendWebappNotification('Anna & Ben', () => undefined)
+  Config.isMobileOrTablet = undefined
   expect(notices).toEqual(Array(shown).fill('Anna & Ben'))
   expect(Notification.requestPermission).toHaveBeenCalledTimes(answer ? 1 : 0)
 })
