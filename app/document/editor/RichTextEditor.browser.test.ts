@@ -726,7 +726,7 @@ test('a chosen picture that readers could not see stays out of the text', async 
   await expect.poll(stored).toMatchObject({ embeddedGalleryIds: ['webp'] })
 })
 
-test('a picture of a pasted text is stored also when the browser has given it an address, as Safari does', async () => {
+test('a picture of a pasted text is stored, be it as small as a QR code or an address that the browser has given it, as Safari does', async () => {
   const source = await page.evaluate(() => {
     window.pictureStore.addChannelDocumentOnBrowser = (_channelId: string, { size }: File) => ({
       done: Promise.resolve({ galleryId: `Size${size}` }),
@@ -734,8 +734,9 @@ test('a picture of a pasted text is stored also when the browser has given it an
     return URL.createObjectURL(new Blob(['abc'], { type: 'image/webp' }))
   })
   await open({ embeddedType: 'embedded-type-channel', channelId: 'C7', setFocusOnStart: true })
-  await paste({ 'text/html': `<p>a</p><img src="${source}">` })
-  await expect.poll(stored).toMatchObject({ embeddedGalleryIds: ['Size3'] })
+  const code = `data:image/png;base64,${'A'.repeat(400)}`
+  await paste({ 'text/html': `<p>a</p><img src="${source}"><img src="${code}">` })
+  await expect.poll(stored).toMatchObject({ embeddedGalleryIds: ['Size3', 'Size300'] })
 })
 
 test('a picture copied from another channel is stored anew for this one', async () => {

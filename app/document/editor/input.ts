@@ -26,9 +26,6 @@ interface Tools {
 /** How long the return key of an iPhone can take for its new line, in milliseconds. */
 const CORRECTED = 250
 
-/** Nobody misses a picture whose markup is shorter: a website's little sign, or what held the place of one to come. */
-const ICON = 2000
-
 const filesOf = (data: DataTransfer | null) => [...(data?.files ?? [])]
 
 /** Office programs add a picture of what was copied to its text. Then the text counts. */
@@ -151,7 +148,8 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
     if (/^https?:/i.test(source)) return keepAddress(image, source)
     if (source.startsWith(`blob:${origin}/`) && pictures().canAdd()) return pictures().add(source)
     const [, type, content] = /^data:(image\/[\w+.-]+);base64,(.+)$/s.exec(source) ?? []
-    if (content && content.length < ICON) return undefined
+    // Nobody misses what held the place of a picture to come, nor a website's little signs. A QR code is as short as these.
+    if (content && content.length < (pictures().canAdd() ? 200 : 2000)) return undefined
     if (!type || !content || !pictures().canAdd()) {
       tellMissingPicture(nameOf(image, source))
       return undefined

@@ -14,7 +14,7 @@ function markedPart(text: Text, { startContainer, startOffset, endContainer, end
   const part = text.data.slice(text === startContainer ? startOffset : 0, end)
   // Plain texts have their lines by a style, which stays here.
   const { whiteSpace } = getComputedStyle(text.parentElement!)
-  return whiteSpace.startsWith('pre-') && !text.parentElement!.closest('pre') ? linkedText(part) : new Text(part)
+  return whiteSpace.startsWith('pre-') && !text.parentElement!.closest('a, pre') ? linkedText(part) : new Text(part)
 }
 
 /** What people wrote keeps its elements, of the app's own only their order stays. */
