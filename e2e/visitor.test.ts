@@ -19,6 +19,9 @@ test('a visitor reads a post, opens a link, plays the quiz to its result and sig
   await page.getByRole('article', { name: 'Our roof has started to work' }).click()
   await post.getByRole('button', { name: 'News' }).click() // its channel
   await page.waitForURL(/public\/overview\/c1/)
+  const cards = page.getByRole('main').getByRole('article')
+  await cards.getByRole('button', { name: 'Share' }).first().waitFor()
+  expect(await cards.getByText(/^(Like|Comment|PUBLIC)$/).count()).toBe(0) // for members
 
   await press('Send inquiry')
   await page.getByLabel('Your message').fill('Half a question')
