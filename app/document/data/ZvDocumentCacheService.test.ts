@@ -192,6 +192,12 @@ it('tells failed loads by the state', async () => {
   })
   await service.refreshAllDocuments()
   expect(state()).toBe('documents_loaded')
+
+  await open('g1')
+  await backend.cause('fail', { status: 500, match: '/document/' })
+  await expect(service.refreshAllDocuments()).rejects.toMatchObject({ status: 500 })
+  await service.loadDocument('g1', 'none') // a message in the chat has the whole list loaded
+  expect(state()).toBe('documents_loaded')
 })
 
 it('the documents of a post, for users and visitors, and those of a user', async () => {

@@ -48,10 +48,9 @@ const listLoads = singleFlight(async (isOver, groupId: Id) => {
   if (isOver() || !isOpen()) return
   documentStore.setLoadingState('documents_refreshing')
   try {
-    const isLoaded = await groupDocuments.loadList(groupId)
-    if (isOver()) return
-    if (!isLoaded) zvRemoteLogger.error('DocumentCacheService: No result from server')
-    if (isOpen()) documentStore.setLoadingState(isLoaded ? 'documents_loaded' : 'documents_error_refreshing')
+    if ((await groupDocuments.loadList(groupId)) || isOver()) return
+    zvRemoteLogger.error('DocumentCacheService: No result from server')
+    if (isOpen()) documentStore.setLoadingState('documents_error_refreshing')
   } catch (error) {
     if (isOver()) return
     if (isOpen()) documentStore.setLoadingState('documents_error_refreshing')

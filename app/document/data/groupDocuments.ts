@@ -32,7 +32,10 @@ const lists = singleFlight(async (isOver, groupId: Id) => {
   if (isOver() || !documents) return false
   const present = documents.filter(({ markedAsTrash }) => !markedAsTrash)
   documentStore.replaceList(groupId, present, before)
-  if (groupId === documentStore.activeGroupId()) completeGroupId = groupId
+  if (groupId === documentStore.activeGroupId()) {
+    completeGroupId = groupId
+    documentStore.setLoadingState('documents_loaded') // whoever has asked, such as a message in the chat
+  }
   tellRefreshed([groupId])
   return true
 })
