@@ -4,7 +4,8 @@ import { router } from '@/shell/router'
 
 export type LinkedPlace = RouteLocationNamedRaw | RouteLocationPathRaw
 
-const isForBrowser = ({ ctrlKey, metaKey, shiftKey }: MouseEvent) => ctrlKey || metaKey || shiftKey
+export const isForBrowser = ({ button, ctrlKey, metaKey, shiftKey }: MouseEvent) =>
+  button > 0 || ctrlKey || metaKey || shiftKey
 
 /** Browsers open links in other tabs and windows; any other press does what the element does, or a link in it. */
 function pressed(event: MouseEvent) {
