@@ -214,6 +214,8 @@ export interface GroupBadgeChange {
   groupWrapper: { group: { id: Id } }
   newGroup: boolean
   newMessage: boolean
+  /** An important document has come, or is still to be opened. */
+  newDocument: boolean
   newMember: boolean
   newAdmin: boolean
   newEventChanges: boolean

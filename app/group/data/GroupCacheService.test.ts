@@ -492,6 +492,7 @@ it('loads the newest messages once when many groups have news on the start page'
     newAdmin: false,
     newEventChanges: false,
     newEventReminder: false,
+    newDocument: false,
     triggeredByReset: false,
   }
   for (const groupWrapper of getGroupWrappers()) appEvents.send('badges:groups', { groupWrapper, ...news })

@@ -298,6 +298,7 @@ it.each([
   ['eventUpdatedVote', 'e13', 'Event changes in group Volunteers'],
   ['eventVoteReminder', 'e13', 'Event reminder in group Volunteers'],
   ['memberAdminNew', 'u3', 'New admin in group Volunteers'],
+  ['galleryDocumentNew', 'file', 'Document to open in group Volunteers'],
 ] as const)('tells of %s as what it is', async (key, id, text) => {
   const shown = vi.spyOn(InAppNotificationService, 'showInAppNotification').mockReturnValue()
   raiseBadge(tenant(), ['u4'], { topType: 'group', topId: 'g3', key, id })

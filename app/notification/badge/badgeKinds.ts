@@ -108,6 +108,7 @@ export const groupKind = createKind<GroupWrapper, GroupBadgeSummary>({
       groupWrapper,
       newGroup: rose('newGroup'),
       newMessage: rose('messageSum'),
+      newDocument: rose('galleryDocumentSum'),
       newMember: rose('memberNewList'),
       newAdmin: rose('memberAdminNewList'),
       newEventChanges: rose('eventSum'),

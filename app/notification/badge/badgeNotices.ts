@@ -26,7 +26,7 @@ const isOff = async <Switches>(loading: Promise<{ data: Switches }>, name: keyof
 
 /** The most important news of a group, and where it leads. */
 function groupNewsOf(
-  { newGroup, newMessage, newMember, newAdmin, newEventChanges, newEventReminder }: GroupBadgeChange,
+  { newGroup, newMessage, newDocument, newMember, newAdmin, newEventChanges, newEventReminder }: GroupBadgeChange,
   isChat: boolean,
 ): { key: KeyUnder<'in-app-notification'>; open(groupId: Id): unknown } | undefined {
   if (newGroup && !(isChat && newMessage))
@@ -36,11 +36,13 @@ function groupNewsOf(
       key: isChat ? 'new_message_in_rapid_group' : 'new_message_in_group',
       open: NavigationService.navigateToGroup,
     }
+  const place = isChat ? 'chat' : 'group'
+  if (newDocument) return { key: `document_to_open_in_${place}`, open: NavigationService.navigateToGroupDocumentsTab }
   if (newMember) return { key: 'new_member_in_group', open: NavigationService.navigateToGroupMembersTab }
   if (newAdmin) return { key: 'new_admin_in_group', open: NavigationService.navigateToGroupMembersTab }
   if (!newEventReminder && !newEventChanges) return undefined
   const what = newEventReminder ? 'event_reminder' : 'new_event_changes'
-  return { key: `${what}_in_${isChat ? 'chat' : 'group'}`, open: NavigationService.navigateToGroupEventTab }
+  return { key: `${what}_in_${place}`, open: NavigationService.navigateToGroupEventTab }
 }
 
 function groupChanged(change: GroupBadgeChange) {
