@@ -4,7 +4,7 @@ import { later } from '@/testing/later'
 import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, onTestFinished, vi, type MockInstance } from 'vitest'
 import { addLine, type NewMessage } from '../../../backend/chat/messages'
-import { newsOf, noteOpened, raiseBadge, raiseGroupBadge } from '../../../backend/notification/badges'
+import { clearAllBadges, newsOf, noteOpened, raiseBadge, raiseGroupBadge } from '../../../backend/notification/badges'
 import { ChannelCacheService } from '@/channel/data/ChannelCacheService'
 import { channelNews } from '@/channel/news'
 import { formTemplates } from '@/form/data/formTemplates'
@@ -346,6 +346,10 @@ it('tells of news in channels that are not on screen and in forms, and leads the
   shown.mock.calls[0]![1]!()
   shown.mock.calls[3]![1]!()
   expect([toChannel.mock.calls, toTemplate.mock.calls]).toEqual([[['c1']], [['t1']]])
+  const withdraw = vi.spyOn(InAppNotificationService, 'withdraw')
+  clearAllBadges(tenant(), 'u4') // on another device
+  await badgeLoading.loadAnew()
+  expect(withdraw).toHaveBeenCalledWith('c1')
 })
 
 it('whoever wants no push notifications of a group or of channels gets no notice of the browser either', async () => {

@@ -79,6 +79,9 @@ function tellNews({ topId, keys, sum }: AppEvents['badges:news']) {
 function listen() {
   appEvents.on('badges:seen', ({ kind, id = kind }) => InAppNotificationService.withdraw(id))
   appEvents.on('badges:groups', groupChanged)
+  appEvents.on('badges:channels', ({ channelWrapper: { channel, badges } }) => {
+    if (!badges?.sum) InAppNotificationService.withdraw(channel.id) // read on another device
+  })
   appEvents.on('badges:news', tellNews)
 }
 
