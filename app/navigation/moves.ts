@@ -2,13 +2,15 @@ import { isNavigationFailure, NavigationFailureType, type LocationQueryRaw } fro
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { SideMenuService } from '@/ui/menu/SideMenuService'
 import { closeSoftKeyboard } from '@/ui/keyboard/softKeyboard'
+import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
-import { ChannelNavigationService } from './ChannelNavigationService'
+import { UserService } from '@/shell/session/UserService'
 import { coverList } from './coveredList'
 import { subjects, type GroupAnswers } from '@/shell/subjects'
 import { goTo } from './goTo'
 import { navigationHistory } from './navigationHistory'
 import { areaOf, type AreaType, type NavigationHistoryEntry } from './places'
+import { sayNotSignedIn } from './signedOut'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
 const ADMIN_CONSOLE = 'app-admin.main.dashboard'
@@ -95,11 +97,14 @@ export function channelShown(channelId: Id) {
   setActive('channel', channelId)
 }
 
-export function toChannel(channelId: Id, move: Move = {}) {
+export async function toChannel(channelId: Id, move: Move = {}) {
   coverList(false)
   note(move, { type: 'channel', id: channelId })
   setActive('channel', channelId)
-  return ChannelNavigationService.toChannel(channelId)
+  if (!UserService.signedIn()) return sayNotSignedIn()
+  appEvents.send('close-fullscreen-view')
+  await goTo('home.main.content', { channelId })
+  ZvUpdateService.setSwitchingVerySoonToAnotherEntity()
 }
 
 /** The post opens when its channel is there: the way out of the console closes all dialogs. */
