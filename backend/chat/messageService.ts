@@ -6,7 +6,7 @@ import { bodyOf, isRecord, refuse, signedIn, signedInAs, textOf, textsOf, type C
 import { groupsOf } from '../frame/groupList'
 import { chatOfCall, groupOfCall, isOwner } from '../frame/membership'
 import { newId, now, type Tenant } from '../frame/tenant'
-import { withdrawBadge } from '../notification/badges'
+import { raiseGroupBadge, withdrawBadge } from '../notification/badges'
 import { chatOf, dateOfMessage, deleteMessage, messagesOf, writeMessage, type StoredMessage } from './messages'
 import { tellOpenChats } from './systemMessages'
 
@@ -42,13 +42,14 @@ function quoteFrom(messages: readonly StoredMessage[], quote: unknown): Quote | 
   return quoted && !quoted.systemMessage ? quoteOf(quoted) : undefined
 }
 
-/** The group gets what the writer of a message has attached to it. The message tells of it: files are no news of their own. */
+/** The group gets what the writer of a message has attached to it. The message tells of it, unless everybody has to open it. */
 function shareFiles(tenant: Tenant, groupId: string, userId: string, galleryIds: string[]) {
   for (const [place, galleryId] of galleryIds.entries()) {
     const file = findFile(tenant, groupId, galleryId)
     if (!file?.unsent || file.uploadBy !== userId) continue
     const uploadAt = new Date(now() + place).toISOString() // the gallery shows them in the message's order
     changeFile(tenant, file, { unsent: undefined, uploadAt })
+    if (file.details?.important) raiseGroupBadge(tenant, groupId, 'galleryDocumentNew', galleryId, userId)
   }
 }
 

@@ -53,8 +53,8 @@ it('takes a file into a chat, tells the others once it is sent, and forgets it a
   const expected = { type: '', groupId: 'g1', filename: 'Grüße 100%.txt', contentSize: 5, important: true }
   expect(document).toMatchObject({ ...expected, currentUserRead: true, firstLevelName: { en: 'Project Harbour' } })
   const { galleryId } = document
-  const name = (userId: string, cmId: number) =>
-    call(userId, 'message/v1/group/g1', 'POST', { cmId, content: '', documentEmbeddedGalleryIds: [galleryId] })
+  const name = (userId: string, cmId: number, id = galleryId) =>
+    call(userId, 'message/v1/group/g1', 'POST', { cmId, content: '', documentEmbeddedGalleryIds: [id] })
 
   await name('u2', 1) // not the uploader
   expect((await feed('u4', lastUpdate)).ids).toEqual([])
@@ -66,13 +66,19 @@ it('takes a file into a chat, tells the others once it is sent, and forgets it a
   await name('u5', 1)
   const next = await feed('u4', lastUpdate)
   expect(next.documents).toMatchObject([{ ...expected, currentUserRead: false }])
-  expect(await newsOfOther()).toEqual([messages + 2, 0]) // the message tells of its file
+  expect(await newsOfOther()).toEqual([messages + 2, 1])
+  const plain = await upload('u5', 'group/g1/message/gallery/user/u5/multipart', note())
+  await name('u5', 2, plain.document.galleryId)
+  expect(await newsOfOther()).toEqual([messages + 3, 1]) // the message tells of a file that nobody has to open
 
   const place = `document/v1/group/g1/gallery/${galleryId}`
   expect((await call('u2', `${place}/user/u2`, 'PUT', { markedAsTrash: true })).status).toBe(400)
   expect((await call('u1', `${place}/user/u1`, 'PUT', { markedAsTrash: true })).status).toBe(204)
   expect((await load('u4', `group/g1/gallery/${galleryId}`)).status).toBe(404)
-  expect((await feed('u4', next.lastUpdate)).documents).toMatchObject([{ galleryId, markedAsTrash: true }])
+  expect((await feed('u4', next.lastUpdate)).documents).toContainEqual(
+    expect.objectContaining({ galleryId, markedAsTrash: true }),
+  )
+  expect(await newsOfOther()).toEqual([messages + 3, 0])
 })
 
 it('the feed tells a newcomer everything, and others only what is new', async () => {
