@@ -225,6 +225,13 @@ test('words are pasted with the blanks around them, and undone without what was 
   expect((await stored()).content).toBe('<p>Dear <strong>Ms</strong> Lindt</p>')
   await page.keyboard.press('Control+z')
   expect((await stored()).content).toBe('<p>Dear</p>')
+
+  // Code has them already.
+  await setText({ doOverrideData: true, content: '<pre><code>a:</code></pre>' })
+  await page.locator('.ProseMirror pre').click()
+  await page.keyboard.press('End')
+  await paste({ 'text/html': '<b>b</b>', 'text/plain': '  b' })
+  expect((await stored()).content).toBe('<pre><code>a:  b</code></pre>')
 })
 
 test('one goes on writing behind lines that the clipboard of a phone’s keyboard has pasted', async () => {

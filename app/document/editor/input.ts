@@ -169,9 +169,9 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
       beforeinput: takeLines,
     },
     transformPastedHTML: (html) => cleanPastedHtml(html, keepImage),
-    transformPasted(slice) {
+    transformPasted(slice, _view, isPlain) {
       pictures().adopt(slice)
-      return withOuterBlanks(slice, words)
+      return isPlain ? slice : withOuterBlanks(slice, words)
     },
     clipboardTextParser: plainTextSlice,
     /** A line for each paragraph and point, as they look here. */
