@@ -128,7 +128,6 @@ export const NavigationService = {
   /** `comeBack` opens again what leads there, for whoever goes back. */
   navigateToGroupMessagesTab: (groupId: Id, comeBack?: () => unknown) =>
     void toGroup({ comeBack }, 'toMessages', groupId),
-  navigateToGroupGalleryTab: (groupId: Id) => void toGroup({}, 'toGallery', groupId),
   navigateToGroupDocumentsTab: (groupId: Id) => void toGroup({}, 'toDocuments', groupId),
   navigateToGroupMembersTab: (groupId: Id) => void toGroup({}, 'toMembers', groupId),
   navigateToRapidGroupWithUserId: (userId: Id) => void toChatWith(userId),

@@ -1,19 +1,17 @@
 import type { Id } from '@/shell/records'
-import { NavigationService } from './NavigationService'
+import { toGroup } from './moves'
+import { navigationHistory } from './navigationHistory'
 
 interface Named {
   eventId?: Id
   galleryId?: Id
 }
 
+const tabs = { events: 'toEvent', gallery: 'toGallery', members: 'toMembers', documents: 'toDocuments' } as const
+
 /** Opens a group as an address names it ("/group/documents"): at an event, else at the tab. */
 export function openGroupAddress(path: string, groupId: Id, { eventId, galleryId }: Named = {}) {
-  NavigationService.pushGroupToHistory(groupId) // the browser may have gone back to it: the move then adds nothing
-  if (eventId) return NavigationService.navigateToGroupEventTab(groupId, eventId)
-  const tab = path.split('/')[2]
-  if (tab === 'events') return NavigationService.navigateToGroupEventTab(groupId)
-  if (tab === 'gallery') return NavigationService.navigateToGroupGalleryTab(groupId)
-  if (tab === 'members') return NavigationService.navigateToGroupMembersTab(groupId)
-  if (tab === 'documents' || galleryId) return NavigationService.navigateToGroupDocumentsTab(groupId)
-  NavigationService.navigateToGroup(groupId)
+  navigationHistory.recordShown({ type: 'group', id: groupId }) // the browser may have gone back to it, and can go on
+  const tab = eventId ? 'events' : (path.split('/')[2] as keyof typeof tabs)
+  void toGroup({ noHistory: true }, tabs[tab] ?? (galleryId ? 'toDocuments' : 'toDefaultTab'), groupId, eventId)
 }
