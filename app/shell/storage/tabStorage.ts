@@ -9,10 +9,10 @@ export const tabStorage = {
   },
   write(key: string, value?: object) {
     try {
+      sessionStorage.removeItem(key) // what is old would else stay when there is no room
       if (value) sessionStorage.setItem(key, JSON.stringify(value))
-      else sessionStorage.removeItem(key)
     } catch {
-      // forbidden by the browser
+      // forbidden by the browser, or full
     }
   },
 }
