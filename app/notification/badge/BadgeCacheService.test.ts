@@ -349,7 +349,7 @@ it('tells of news in channels that are not on screen and in forms, and leads the
   const withdraw = vi.spyOn(InAppNotificationService, 'withdraw')
   clearAllBadges(tenant(), 'u4') // on another device
   await badgeLoading.loadAnew()
-  expect(withdraw).toHaveBeenCalledWith('c1')
+  expect(withdraw.mock.calls.flat()).toEqual(expect.arrayContaining(['c1', 't1']))
 })
 
 it('whoever wants no push notifications of a group or of channels gets no notice of the browser either', async () => {

@@ -86,6 +86,7 @@ function createKind<Wrapper extends BadgedWrapper, Summary extends { sum: number
     wrapper.badges = now
     badgeTotals.changed()
     if (!before) return
+    if (!sum) appEvents.send('badges:none', kind.idOf(wrapper))
     kind.tell(wrapper, (name) => countIn(now[name]) > countIn(before[name]), isReset)
     const isMore = (key: BadgeKey) => entriesOf(badges, key).length > entriesOf(heldBefore, key).length
     const keys = Object.values(kind.sums).flat().filter(isMore)

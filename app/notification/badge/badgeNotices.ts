@@ -50,8 +50,7 @@ function groupChanged(change: GroupBadgeChange) {
   const wrapper = GroupCacheService.getGroupWrapper(id)
   const isOnScreen = id === GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id
   if (!wrapper || (isOnScreen && !ZvUpdateService.isPaused())) return
-  const { sum = 0, newGroup } = wrapper.badges ?? {}
-  if (!sum && !newGroup) return InAppNotificationService.withdraw(id) // read on another device
+  const { sum = 0 } = wrapper.badges ?? {}
   const news = groupNewsOf(change, wrapper.group.rapid)
   if (!news) return
   const isMuted = () => isOff(Data.getGroupNotificationSettings(id), 'pushEnabled')
@@ -79,9 +78,7 @@ function tellNews({ topId, keys, sum }: AppEvents['badges:news']) {
 function listen() {
   appEvents.on('badges:seen', ({ kind, id = kind }) => InAppNotificationService.withdraw(id))
   appEvents.on('badges:groups', groupChanged)
-  appEvents.on('badges:channels', ({ channelWrapper: { channel, badges } }) => {
-    if (!badges?.sum) InAppNotificationService.withdraw(channel.id) // read on another device
-  })
+  appEvents.on('badges:none', (id) => InAppNotificationService.withdraw(id))
   appEvents.on('badges:news', tellNews)
 }
 
