@@ -28,7 +28,7 @@ declare module '@/shell/events' {
     'badges:forms': undefined
     /** A group, channel, form template or other subject has more news of these kinds than before: `sum` in all. */
     'badges:news': { topId: Id; keys: BadgeKey[]; sum: number }
-    /** Nothing is new any more in this group, channel or form template: it was read, perhaps on another device. */
+    /** Nothing is new any more in a group, channel …: it was read, perhaps on another device. */
     'badges:none': Id
     /** The user has looked at something: all notices of it can go. */
     'badges:seen': { kind: NotificationKind; id?: Id; subId?: Id }

@@ -57,6 +57,7 @@ function compare() {
 function setOthers(top: OtherTop, entries: OtherEntry[]) {
   const known = others[top]
   others[top] = entries
+  if (!entries.length) appEvents.send('badges:none', `${top}-entry`)
   const news = entries.filter(({ id }) => known?.every((other) => other.id !== id))
   if (!news.length) return
   const keys = [...new Set(news.map(({ key }) => key))]
