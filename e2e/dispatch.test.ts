@@ -37,7 +37,14 @@ test('a sender prepares a batch, replaces a file and delivers; the member sees i
   await row(sender, '<img src=x>_P-1OO1.pdf').waitFor()
 
   await addFiles(sender, 'Januar_P-1004.pdf')
+  let isReplaced = false
+  const reloaded = sender.waitForResponse((answer) => {
+    const method = answer.request().method()
+    isReplaced ||= method === 'DELETE'
+    return isReplaced && method === 'GET' && answer.url().includes('/mapping/')
+  })
   await press(sender, 'Ersetzen')
+  await reloaded // before that other files would be delivered than those on screen
   await expect.poll(() => states(sender)).toEqual(['Fehler', 'Neu', 'Neu'])
 
   await press(sender, 'Dokumente zustellen')

@@ -56,7 +56,7 @@ test.each([
     await page.waitForURL(/dashboard/)
     await page.getByRole('button', { name: 'Back', exact: true }).click()
     await page.waitForURL(/content/)
-    await expect.poll(top).toBe(before)
+    await expect.poll(async () => Math.abs((await top()) - before)).toBeLessThan(2) // it can lie between two pixels
 
     await seeStored(page, 'contentMetaData', shown[0]!)
     await page.route('**/service/**', () => {})
