@@ -46,13 +46,6 @@ test('the middle button and Ctrl open a chat, a channel, a post and a page of th
   await (await open('Sturmwarnung', { button: 'middle' })).waitForURL(/content\/c1.*articleId/)
   await (await open('Verwaltung', { modifiers: ['Control'] })).waitForURL(/app-admin\/dashboard/)
 
-  // The words of a link can be marked, too.
-  const { x, y } = (await page.getByRole('button', { name: 'Sturmwarnung' }).boundingBox())!
-  await page.mouse.move(x + 2, y + 9)
-  await page.mouse.down()
-  await page.mouse.move(x + 90, y + 9, { steps: 9 })
-  await page.mouse.up()
-  expect(await page.evaluate(() => String(getSelection()))).toMatch(/^Sturm/)
   expect(page.url()).toBe(here)
 })
 

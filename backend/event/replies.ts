@@ -73,7 +73,10 @@ export function presumeReplies(tenant: Tenant, event: StoredEvent) {
   }
 }
 
-/** Whoever joins the group or registers later starts like all others: a year of rehearsals would wait for their answers. */
+/**
+ * Whoever joins the group or registers later starts like all others: a year of rehearsals would wait for their answers. To be
+ * called before they see events, since people also come into groups by their profiles.
+ */
 export function presumeRepliesOf(tenant: Tenant, newcomer: User) {
   for (const event of allEvents(tenant)) {
     const { state, fromVote, options, answers, createdBy } = event

@@ -60,6 +60,16 @@ test.each(['before', 'after'])('nothing leaves that another sender has added %s 
   expect(states()).toEqual(['DELIVERED', 'DELIVERED'])
 })
 
+test('files that are just coming into the list have not changed in the meantime', async () => {
+  const page = await openPage()
+  const { entries } = dispatchOf(backend.tenant()).batches.get('dm2')!
+  entries.set('new', { ...entries.get('de4')!, id: 'new' })
+  const asked = vi.spyOn(ZvPopupService, 'confirm').mockReset().mockResolvedValue(false)
+  void page.loadEntries()
+  await page.deliver()
+  expect(asked).toHaveBeenCalledOnce()
+})
+
 test('the question before a delivery says whether people hear of it', async () => {
   const { batch, deliver } = await openPage()
   const asked = vi.spyOn(ZvPopupService, 'confirm').mockReset().mockResolvedValue(false)

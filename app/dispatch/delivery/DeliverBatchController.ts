@@ -159,6 +159,7 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
    * a number can have got another holder.
    */
   async function areAsShown() {
+    await loads.settled() // the sender's own uploads come into the list by it
     const shown = waitingIn(rows.value)
     await loadEntries()
     if (loadingState.value !== 'mapping_entries_loaded') return false
