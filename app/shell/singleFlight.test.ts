@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { UserService } from './session/UserService'
-import { singleFlight } from './singleFlight'
+import { inPace, singleFlight } from './singleFlight'
 
 /** What was asked for, each with the way to answer it. */
 let asked: { name: string; answer(text: string): void; fail(): void; isOver(): boolean }[]
@@ -51,4 +51,21 @@ it.each([
   asked[0]!.answer('old')
   await late
   expect(loads.join('a')).toBe(fresh) // the end of the old one doesn't end this one
+})
+
+it('what comes in crowds is followed at once, then together', async () => {
+  vi.useFakeTimers()
+  const work = vi.fn<(id: string, news: number) => void>()
+  const follow = inPace(work)
+  for (const news of [1, 2, 3]) follow('poll', news)
+  follow('event', 1)
+  expect(work.mock.calls).toEqual([
+    ['poll', 1],
+    ['event', 1],
+  ])
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(work).toHaveBeenCalledTimes(3)
+  follow('poll', 4)
+  expect(work).toHaveBeenCalledTimes(4)
+  vi.useRealTimers()
 })

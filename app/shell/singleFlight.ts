@@ -55,3 +55,18 @@ export function singleFlight<Arguments extends unknown[], Result>(
     },
   }
 }
+
+/** In milliseconds. */
+const PACE = 5000
+
+/**
+ * For what very many people can cause at once, as when everybody votes: the first time it is done at once, and for all that
+ * comes in the next seconds only once more, after them. `work` never fails.
+ */
+export function inPace<Arguments extends unknown[]>(work: (...args: Arguments) => unknown) {
+  const flights = singleFlight(async (_isOver, ...args: Arguments) => {
+    await work(...args)
+    await new Promise((resolve) => setTimeout(resolve, PACE))
+  })
+  return (...args: Arguments) => void flights.joinNext(...args)
+}

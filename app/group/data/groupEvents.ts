@@ -15,8 +15,8 @@ declare module '@/shell/events' {
     'group:documents-seen': { groupWrapper?: GroupWrapper }
     /** The user has seen who is new in a group. */
     'group:members-seen': { groupWrapper?: GroupWrapper }
-    /** The badges can have changed. */
-    'refresh-badges': undefined
+    /** The badges can have changed, also by what very many people do at once: then they are asked for `in pace`. */
+    'refresh-badges': 'in pace' | undefined
     'badges:groups': GroupBadgeChange
     'documents:refreshed': {
       groupId: Id

@@ -4,6 +4,7 @@ import { appEvents, rootEvents, type EventNotice } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { inPace } from '@/shell/singleFlight'
 import { subjects } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { activeGroup } from './activeGroup'
@@ -13,13 +14,14 @@ import { groupStore } from './groupStore'
 /** So long after a failure the events are asked for again, in milliseconds. */
 const RETRY = 15_000
 
-async function reloadEvent(groupId: Id, eventId: Id, refreshBadges: boolean) {
+/** `change`: what others have done. Their answers are nothing to mention: everybody can give theirs in the same minute. */
+async function reloadEvent(eventId: Id, groupId: Id, change?: EventNotice['change']) {
   const wrapper = groupStore.find(groupId)
   if (!wrapper || !subjects.event) return
   try {
     await subjects.event.load(groupId, eventId)
-    appEvents.send('events:followed', { groupId })
-    if (refreshBadges) appEvents.send('refresh-badges')
+    if (change !== 'answered') appEvents.send('events:followed', { groupId })
+    if (change) appEvents.send('refresh-badges', 'in pace')
   } catch (error) {
     void ZvUpdateService.callWithDelayAndLowPrio('events_retry', RETRY, async () => subjects.event?.refreshEvents())
     if (ServerErrorService.handleError(error, true)) return
@@ -31,8 +33,10 @@ async function reloadEvent(groupId: Id, eventId: Id, refreshBadges: boolean) {
   }
 }
 
+const follow = inPace(reloadEvent)
+
 function followOthers({ groupId, eventId, change }: EventNotice) {
-  if (change !== 'deleted') return void reloadEvent(groupId, eventId, true)
+  if (change !== 'deleted') return follow(eventId, groupId, change)
   if (!subjects.event) return
   subjects.event.removeFromCachedList(groupId, eventId, true)
   appEvents.send('events:followed', { groupId })
@@ -41,14 +45,14 @@ function followOthers({ groupId, eventId, change }: EventNotice) {
 
 /** Before an event is opened: a group that isn't held yet comes first, else the event follows while the screen opens. */
 async function loadOrRefreshEventAndGroup(groupId: Id, eventId: Id) {
-  if (groupStore.find(groupId)) return void reloadEvent(groupId, eventId, false)
+  if (groupStore.find(groupId)) return void reloadEvent(eventId, groupId)
   NotificationFactory.showWithSpinner(t('group.notification.refresh_events_progress'))
   try {
     await activeGroup.getOrLoadGroupWrapper(groupId)
   } finally {
     NotificationFactory.hide()
   }
-  await reloadEvent(groupId, eventId, false)
+  await reloadEvent(eventId, groupId)
 }
 
 /** Loads groups and events, then the newest messages. Never fails: the loading state tells. */

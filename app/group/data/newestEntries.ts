@@ -67,7 +67,7 @@ async function load() {
       wrapper.newestEntry = message && toNewestEntry(message, groupStore.changed)
       groupStore.changed()
     }
-    if (isAhead) appEvents.send('refresh-badges')
+    if (isAhead) appEvents.send('refresh-badges', 'in pace')
     searching = lookFurtherBack(silent, isOver)
     void tellOfDeleted(missing)
   } catch (error) {

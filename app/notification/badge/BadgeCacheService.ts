@@ -1,4 +1,5 @@
 import { caches } from '@/shell/caches'
+import { inPace } from '@/shell/singleFlight'
 import { subjects } from '@/shell/subjects'
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
@@ -114,7 +115,8 @@ function start() {
     void resetNewGroup((data as ChangedGroup).newActiveGroupWrapper)
   })
 
-  appEvents.on('refresh-badges', () => void load())
+  const loadInPace = inPace(load)
+  appEvents.on('refresh-badges', (pace) => void (pace ? loadInPace() : load()))
   appEvents.on('app-admin-console-opened-or-closed', badgeTotals.changed)
   // What has left the lists counts no more.
   for (const gone of ['group:clearcache', 'channel:clearcache'] as const) appEvents.on(gone, badgeTotals.compare)
