@@ -1,5 +1,5 @@
 // @vitest-environment node
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { later } from '../app/testing/later'
 import { draftOf, formsOf, type StoredForm } from '../backend/form/forms'
@@ -252,14 +252,31 @@ test('whoever looks something up while filling in a form comes back to the same 
   await expect.poll(place).toBe(before)
 })
 
-test('whoever turns the phone while writing in a form still sees the field', async () => {
+test('whoever turns the phone while writing in a form still sees the field, and whoever reads on sees that', async () => {
   const page = await app.openLink('/instance/t3/list', PHONE)
   await page.getByRole('button', { name: 'Send new form' }).click()
   const field = question(page, 'Your email address').getByRole('textbox')
   await field.click()
-  await page.setViewportSize({ width: 390, height: 500 }) // the keyboard takes the rest
-  await rendered(page)
-  await page.setViewportSize({ width: 844, height: 200 })
-  await rendered(page)
-  expect((await field.boundingBox())!.y).toBeLessThan(200)
+  // The keyboard takes the rest.
+  const turn = async (width: number, height: number) => {
+    await page.setViewportSize({ width, height })
+    await rendered(page)
+  }
+  const isSeen = async (part: Locator) => {
+    const { y } = (await part.boundingBox())!
+    return y > 0 && y < page.viewportSize()!.height
+  }
+  await turn(390, 500)
+  for (const [width, height] of [
+    [844, 200],
+    [390, 500],
+  ] as const) {
+    await turn(width, height)
+    expect(await isSeen(field)).toBe(true)
+  }
+  const last = question(page, 'Files')
+  await last.scrollIntoViewIfNeeded()
+  await expect.poll(() => isSeen(field)).toBe(false)
+  await turn(844, 200)
+  await expect.poll(() => isSeen(last)).toBe(true)
 })

@@ -2,7 +2,7 @@ import { nextTick, onMounted, onScopeDispose, type ShallowRef } from 'vue'
 import { Config } from '@/shell/config'
 import { router } from '@/shell/router'
 import { watchSession } from '@/shell/session/sameSession'
-import { isWrittenIn } from '@/ui/modal/useTurnedScroll'
+import { fieldInUse } from '@/ui/keyboard/fieldInUse'
 
 /** The first entry of a list that is in sight, and how far below the box's edge it begins. */
 interface Mark {
@@ -108,7 +108,7 @@ export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
   function resized() {
     if (width === innerWidth) return // the keyboard only takes height
     width = innerWidth
-    for (const box of boxes()) if (!isWrittenIn(box)) void restore(box)
+    for (const box of boxes()) if (!box.contains(fieldInUse.get())) void restore(box)
   }
 
   onMounted(() => frame.value!.addEventListener('scroll', remember, { capture: true, passive: true }))

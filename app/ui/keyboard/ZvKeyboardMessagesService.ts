@@ -7,6 +7,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { ModalPresenterService } from '../modal/ModalPresenterService'
 import { isEnlarged } from '../screen/enlarged'
 import { LOW_HEIGHT } from '../screen/widths'
+import { fieldInUse } from './fieldInUse'
 import { softKeyboard } from './softKeyboard'
 
 const OPEN = 'zv-messages-keyboard-open'
@@ -31,6 +32,7 @@ let isRaised = false
 let coveredBefore = 0
 /** How high the page was that the keyboard left to see. */
 let seenHeight = 0
+let seenWidth = 0
 /** The page while no keyboard is open. */
 let fullSize = { width: 0, height: 0 }
 
@@ -66,19 +68,21 @@ function noteLowness() {
   classList.toggle('zv-low', seen <= (fullSize.height - seen < LEAST_KEYBOARD ? LOW_HEIGHT : withKeyboard))
 }
 
-/** Dialogs end above the keyboard (`--zv-keyboard`), and the field in use stays in sight when the page gets lower. */
+/** Dialogs end above the keyboard (`--zv-keyboard`), and the field in use stays in sight when the page gets lower or is turned. */
 function makeRoom(covered: number) {
   // The browser computes the style of the whole page anew, also for the same value.
   if (covered !== coveredBefore) document.documentElement.style.setProperty('--zv-keyboard', `${covered}px`)
   coveredBefore = covered
   const lost = seenHeight - (innerHeight - covered)
   seenHeight = innerHeight - covered
+  const isTurned = seenWidth !== innerWidth
+  seenWidth = innerWidth
   noteLowness()
-  const field = document.activeElement
+  const field = fieldInUse.get()
   // Browsers show the line that is being written, but not the button below it that sends it.
   const sender = field?.closest('.composer') ?? field?.closest('form')?.querySelector('.zv-submit')
   if (lost > ADDRESS_BAR) sender?.scrollIntoView({ block: 'nearest' })
-  if (lost > 0 && field?.matches('input, textarea, select')) field.scrollIntoView({ block: 'nearest' })
+  if ((lost > 0 || isTurned) && field && !field.isContentEditable) field.scrollIntoView({ block: 'nearest' })
 }
 
 function place() {
@@ -136,6 +140,7 @@ function openAgain() {
 }
 
 function start() {
+  fieldInUse.start()
   place()
   watch(softKeyboard, place, { flush: 'sync' })
   window.addEventListener('resize', place)

@@ -1,8 +1,5 @@
 import { onMounted, onScopeDispose, type ShallowRef } from 'vue'
-
-/** A field in use stays in sight itself, above the keyboard. */
-export const isWrittenIn = (box: Element) =>
-  Boolean(box.querySelector(':is(input, textarea, select, [contenteditable=true]):focus'))
+import { fieldInUse } from '../keyboard/fieldInUse'
 
 /** What stands at the top of a box that scrolls stays there when a phone is turned, which makes all texts longer or shorter. */
 export function useTurnedScroll(box: Readonly<ShallowRef<HTMLElement | null>>) {
@@ -21,7 +18,7 @@ export function useTurnedScroll(box: Readonly<ShallowRef<HTMLElement | null>>) {
   function resized() {
     if (width === innerWidth) return // the keyboard only takes height
     width = innerWidth
-    if (!box.value?.scrollTop || !place?.element.isConnected || isWrittenIn(box.value)) return
+    if (!box.value?.scrollTop || !place?.element.isConnected || box.value.contains(fieldInUse.get())) return
     const { top, height } = place.element.getBoundingClientRect()
     box.value.scrollTop += top + place.part * height - box.value.getBoundingClientRect().top
   }
