@@ -39,6 +39,19 @@ test('three toasts at most: the newest news, and warnings before them', () => {
   expect(toasts.map(({ text }) => text)).toEqual(['Careful', '3', '4'])
 })
 
+test('news of a busy place rests for a while, unless its user has looked there', () => {
+  const tell = () => InAppNotificationService.showInAppNotification('Message in Staff', undefined, 'g1')
+  const seen = [0, 10_000, 20_000, 10_000].map((wait) => {
+    vi.advanceTimersByTime(wait)
+    tell()
+    return toasts.length
+  })
+  expect(seen).toEqual([1, 0, 0, 1])
+  InAppNotificationService.withdraw('g1')
+  tell()
+  expect(toasts).toHaveLength(1)
+})
+
 test('on phones the newest news stands alone, beside a warning', () => {
   Config.isMobileOrTablet = true
   InAppNotificationService.showInAppNotificationWarning('Careful')

@@ -21,15 +21,18 @@ export const shownToasts = computed(() => toasts.filter((toast) => !isWaiting(to
 const MOST = 3
 const SHOW_TIME = { info: 5000, warning: 30_000 }
 const AFTER_POINTER = 1000
+/** In milliseconds: news of a busy place would lie over the page all the time. It rests, unless the user has looked there. */
+const REST = 30_000
+const resting = new Set<Toast>()
 const timers = new Map<number, ReturnType<typeof setTimeout>>()
 let lastId = 0
 
 /** For a panel at the lower end of a screen: on phones news stays above it. */
 export const { usePanel: useNewsAbove, highest: heightBelowNews } = createPanelHeights()
 
-/** A text that is still on screen isn't shown a second time. On phones the newest news takes the place of the one before. */
+/** A text that is on screen, or rests, isn't shown again. On phones the newest news takes the place of the one before. */
 export function showToast(kind: Toast['kind'], text: string, clickAction?: () => void, about?: string) {
-  if (toasts.some((toast) => toast.text === text)) return
+  if ([...toasts, ...resting].some((toast) => toast.text === text)) return
   if (Config.isMobileOrTablet && kind === 'info') closeNews()
   const toast = { id: ++lastId, kind, text, clickAction, about }
   toasts.push(toast)
@@ -55,6 +58,9 @@ export function closeToast(toast: Toast) {
   timers.delete(toast.id)
   const at = toasts.indexOf(toast)
   if (at >= 0) toasts.splice(at, 1)
+  if (!toast.about) return
+  resting.add(toast)
+  setTimeout(() => resting.delete(toast), REST)
 }
 
 /** While something small to press is open, news would come under the finger. Its time begins once it shows. */
@@ -68,7 +74,10 @@ export function letNewsWait(waits: boolean) {
 export const withdrawToast = (text: string) => toasts.filter((toast) => toast.text === text).forEach(closeToast)
 
 /** For news of a place that the user has opened: they would lie over what they tell of. */
-export const withdrawNewsOf = (id: string) => toasts.filter(({ about }) => about === id).forEach(closeToast)
+export function withdrawNewsOf(id: string) {
+  toasts.filter(({ about }) => about === id).forEach(closeToast)
+  for (const toast of resting) if (toast.about === id) resting.delete(toast)
+}
 
 export const closeAllToasts = () => [...toasts].forEach(closeToast)
 
