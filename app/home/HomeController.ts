@@ -1,7 +1,7 @@
 import { onScopeDispose, reactive, watch } from 'vue'
 import { HelpCenterService } from '@/ui/help/HelpCenterService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
-import { closeNews } from '@/ui/notices/toasts'
+import { closeNews, letNewsWait } from '@/ui/notices/toasts'
 import { appEvents } from '@/shell/events'
 import { useViewEvents } from '@/shell/useViewEvents'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
@@ -55,6 +55,11 @@ export function useHomeController() {
   useViewEvents({ entered: HelpCenterService.deactivateHelpCenter })
   SideMenuService.handleSideMenus()
   prepareNext()
-  watch(SideMenuService.isRightOpen, (isOpen) => isOpen && closeNews())
+  // The list tells what is new, also while it is open.
+  const tellInList = (isOpen: boolean) => {
+    letNewsWait(isOpen)
+    closeNews()
+  }
+  watch(SideMenuService.isRightOpen, tellInList, { immediate: true })
   return home
 }

@@ -1,4 +1,5 @@
 import { computed, reactive } from 'vue'
+import { SideMenuService } from '@/ui/menu/SideMenuService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { singleFlight } from '@/shell/singleFlight'
@@ -74,9 +75,9 @@ const loads = singleFlight(async (isOver) => {
   })
 })
 
-/** Loads the list anew when something is new or was seen. It is short again then. */
+/** Loads the list anew when something is new or was seen. It is short again then, unless somebody reads it. */
 function refresh() {
-  if (!loads.isRunning()) state.showAll = false
+  if (!loads.isRunning() && !SideMenuService.isRightOpen()) state.showAll = false
   return loads.joinNext()
 }
 
