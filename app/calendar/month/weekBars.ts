@@ -18,16 +18,23 @@ export interface Bar {
 const daysBetween = (monday: Date, date: Date) => Math.round((Number(startOfDay(date)) - Number(monday)) / DAY)
 const lengthOf = (wrapper: CalendarEntryWrapper) => daysBetween(startOfDay(wrapper.start), lastDayOf(wrapper))
 
+/** Those that take place on some days from a midnight on. A calendar may hold thousands: what is cheap to ask comes first. */
+function during(wrappers: CalendarEntryWrapper[], midnight: Date, days: number) {
+  const after = startOfDay(midnight, days)
+  return wrappers.filter(
+    (wrapper) => wrapper.start < after && wrapper.end >= midnight && lastDayOf(wrapper) >= midnight,
+  )
+}
+
 /** The bars of a week. Long entries come first, so that they keep their lane from week to week. */
 export function barsOf(wrappers: CalendarEntryWrapper[], monday: Date): Bar[] {
   const bars: Bar[] = []
-  const inWeek = wrappers
+  const inWeek = during(wrappers, monday, 7)
     .map((wrapper) => ({
       wrapper,
       first: daysBetween(monday, wrapper.start),
       last: daysBetween(monday, lastDayOf(wrapper)),
     }))
-    .filter(({ first, last }) => first < 7 && last >= 0)
     .toSorted((a, b) => lengthOf(b.wrapper) - lengthOf(a.wrapper) || Number(a.wrapper.start) - Number(b.wrapper.start))
   for (const { wrapper, first: start, last: end } of inWeek) {
     const [first, last] = [Math.max(start, 0), Math.min(end, 6)]
@@ -41,6 +48,6 @@ export function barsOf(wrappers: CalendarEntryWrapper[], monday: Date): Bar[] {
 
 /** The entries of a day, by the time at which they begin. */
 export const entriesOn = (wrappers: CalendarEntryWrapper[], day: Date) =>
-  wrappers
-    .filter((wrapper) => startOfDay(wrapper.start) <= day && lastDayOf(wrapper) >= startOfDay(day))
-    .toSorted((a, b) => Number(b.entry.isAllDay) - Number(a.entry.isAllDay) || Number(a.start) - Number(b.start))
+  during(wrappers, startOfDay(day), 1).toSorted(
+    (a, b) => Number(b.entry.isAllDay) - Number(a.entry.isAllDay) || Number(a.start) - Number(b.start),
+  )
