@@ -511,6 +511,12 @@ test('after a long holiday a chat opens where its new messages begin, and goes o
   for (const n of [25, 80]) await message(page, `Holiday ${n}.`).scrollIntoViewIfNeeded()
   await write(page, 'Back again') // which leads to the end of the chat
   await message(page, 'Holiday 899.').waitFor()
+  const looked = page.waitForResponse(/badge/)
+  await page.evaluate(() => ['blur', 'focus'].forEach((name) => window.dispatchEvent(new Event(name))))
+  await looked
+  await say('u1', 'Nice to see you.', 'g6') // read where the reader has left the chat
+  await message(page, 'Nice to see you.').waitFor()
+  expect(await fromBottom(page)).toBeLessThan(4)
   await page.getByRole('button', { name: 'New messages', exact: true }).click()
   await expect.poll(() => topOfLine(page)).toBeGreaterThan(0)
   const place = await firstNew(page)
@@ -519,7 +525,7 @@ test('after a long holiday a chat opens where its new messages begin, and goes o
   await composer.click()
   await page.keyboard.type('Here I am')
   await page.getByRole('button', { name: 'Newest messages' }).click()
-  await message(page, 'Holiday 899.').waitFor()
+  await message(page, 'Nice to see you.').waitFor()
   await page.keyboard.type(' again.') // the cursor is where it was
   expect(await composer.textContent()).toBe('Here I am again.')
   await expect.poll(() => fromBottom(page)).toBeLessThan(4)

@@ -137,13 +137,14 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     // The mark goes, or moves on, when the user comes back to the app. What is still to be read below it isn't skipped
     // then.
     const isPassed = placeOf(before) >= 0 && (!id || placeOf(id) > placeOf(before))
-    if (hold.value === 'new' && isPassed && !isOpening()) scroll.release()
+    const isLeftBelow = reading.returnsBelow()
+    if (hold.value === 'new' && (isPassed || isLeftBelow) && !isOpening()) scroll.release()
     // Who wasn't looking, or had no line, finds the first new message. One that has just come is seen at the bottom, with
     // all that came together with it.
     const hasJustCome = id === cameNew && !messageLoading.isLoading(groupId)
     const isFurtherUp = !hasJustCome && placeOf(id) < list.value.length - 1
     const isMissed = Date.now() - openedAt < OPENS || isUnwatched() || isCutOff() || isFurtherUp
-    if (!id || isPassedOn || !hold.value || !isMissed) return
+    if (!id || isPassedOn || isLeftBelow || !hold.value || !isMissed) return
     hold.value = 'new'
     range.value = openingRange()
   })

@@ -1,4 +1,4 @@
-import { shallowRef, watch, type ShallowRef } from 'vue'
+import { nextTick, shallowRef, watch, type ShallowRef } from 'vue'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
 import type { Id, Ms } from '@/shell/records'
@@ -72,6 +72,7 @@ export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched, leads
     isReturning = isAhead = true
     appEvents.send('refresh-badges') // what came meanwhile can have been read elsewhere
     await BadgeCacheService.getLoadingBadgePromise().catch(() => undefined)
+    await nextTick() // the mark moves first
     isReturning = false
     readUntil = undefined
     look()
@@ -81,6 +82,8 @@ export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched, leads
     look,
     /** The place where the reader has stopped lies above what is in sight. */
     hasPassed,
+    /** Whoever has gone past it, as with an answer, and comes back to the app stays there. */
+    returnsBelow: () => isReturning && hasPassed.value,
     /** It lies further down, behind messages that were read. */
     isBelow: (seen: readonly CachedMessage[]) =>
       readUntil !== undefined &&
