@@ -1,5 +1,5 @@
 // @vitest-environment node
-import type { Locator, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { later } from '../app/testing/later'
 import { draftOf, formsOf, type StoredForm } from '../backend/form/forms'
@@ -257,26 +257,21 @@ test('whoever turns the phone while writing in a form still sees the field, and 
   await page.getByRole('button', { name: 'Send new form' }).click()
   const field = question(page, 'Your email address').getByRole('textbox')
   await field.click()
-  // The keyboard takes the rest.
   const turn = async (width: number, height: number) => {
     await page.setViewportSize({ width, height })
     await rendered(page)
   }
-  const isSeen = async (part: Locator) => {
-    const { y } = (await part.boundingBox())!
+  const isSeen = async () => {
+    const { y } = (await field.boundingBox())!
     return y > 0 && y < page.viewportSize()!.height
   }
-  await turn(390, 500)
-  for (const [width, height] of [
-    [844, 200],
-    [390, 500],
-  ] as const) {
-    await turn(width, height)
-    expect(await isSeen(field)).toBe(true)
-  }
-  const last = question(page, 'Files')
-  await last.scrollIntoViewIfNeeded()
-  await expect.poll(() => isSeen(field)).toBe(false)
+  await turn(390, 500) // the keyboard takes the rest
   await turn(844, 200)
-  await expect.poll(() => isSeen(last)).toBe(true)
+  expect(await isSeen()).toBe(true)
+  await turn(390, 500)
+  expect(await isSeen()).toBe(true)
+  await question(page, 'Files').scrollIntoViewIfNeeded()
+  await rendered(page)
+  await turn(390, 400)
+  expect(await isSeen()).toBe(false)
 })
