@@ -6,6 +6,7 @@ import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
+import { inPace } from '@/shell/singleFlight'
 import { subjects } from '@/shell/subjects'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -73,14 +74,18 @@ async function pushed({ type, groupId }: PushMessage) {
   if (type === 'GROUP_TRASHED' && groupId && groupId !== groupStore.activeId()) removeGroupLocally(String(groupId))
 }
 
+const reloadMembers = inPace((groupId: Id) =>
+  activeGroup.reloadGroup(groupId).catch((error) => {
+    NotificationFactory.hide()
+    zvRemoteLogger.error('GroupCacheService: Error loading members, list not refreshed!', error)
+  }),
+)
+
 /** Somebody has joined or left, or has another role now. Tells whether there was anything to do. */
 function membersChanged(groupId: Id, creationDate?: number) {
   const wrapper = groupStore.find(groupId)
   if (!wrapper || (creationDate && (wrapper.beginLoading ?? 0) > creationDate + TOLERANCE)) return undefined
-  activeGroup.reloadGroup(groupId).catch((error) => {
-    NotificationFactory.hide()
-    zvRemoteLogger.error('GroupCacheService: Error loading members, list not refreshed!', error)
-  })
+  reloadMembers(groupId)
   return wrapper
 }
 
@@ -152,7 +157,7 @@ function listenToChat() {
     const wrapper = membersChanged(groupId, creationDate)
     if (!wrapper) return
     deriveWrapper(wrapper)
-    appEvents.send('refresh-badges')
+    appEvents.send('refresh-badges', 'in pace')
   })
   rootEvents.on('update:current-user-is-owner-now', () => void reloadList())
   rootEvents.on('update:group-lost', ({ groupId }) => dropGroup(groupId, true))
