@@ -3,16 +3,7 @@ import { Config } from '@/shell/config'
 import { router } from '@/shell/router'
 import { watchSession } from '@/shell/session/sameSession'
 import { fieldInUse } from '@/ui/keyboard/fieldInUse'
-
-/** The first entry of a list that is in sight, and how far below the box's edge it begins. */
-interface Mark {
-  entry: Element
-  /** An entry that has moved within its list, as a chat with a new message does, has another one behind it. */
-  next: Element | null
-  below: number
-  /** How far the box was scrolled. */
-  scrolled: number
-}
+import { marks, type Mark } from '@/ui/screen/marks'
 
 /** The entries around are drawn when a box has kept its height for so many frames. */
 const DRAWN = 3
@@ -57,7 +48,6 @@ export function useKeptScroll(frame: Readonly<ShallowRef<HTMLElement | null>>) {
     resting = setTimeout(markAll, RESTS)
   }
 
-  const marks = new WeakMap<Element, Mark | undefined>()
   let resting: ReturnType<typeof setTimeout> | undefined
   let width = innerWidth
   function markAll() {

@@ -37,8 +37,7 @@ export function useTable<Row>(content: () => Content<Row>, order: SortedBy[]) {
     for (const { name, filter } of content().columns) if (filter === 'choice') delete search.filters[name]
   })
   /** The first row stays on screen. */
-  function setLength(value: number) {
-    const first = start.value
+  function setLength(value: number, first = start.value) {
     length.value = value
     page.value = value ? Math.floor(first / value) : 0
   }
