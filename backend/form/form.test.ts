@@ -165,7 +165,7 @@ it('a daily form can be sent on each day, however late it was the day before', a
   expect([midnight, midnight - 60_000].map(mustWaitAfter)).toEqual([true, false])
 })
 
-it('administrators write templates; their parts get ids, and each change a version', async () => {
+it('administrators write templates; their parts get ids, and what forms take over from them versions', async () => {
   const { data: templates } = await flow<FormTemplate[]>('u1', 'template/admin')
   const { id, ...draft } = templates.find((template) => template.id === 't9')!
   const sent = {
@@ -180,7 +180,15 @@ it('administrators write templates; their parts get ids, and each change a versi
     items: [{ id: expect.any(String), choices: [{ id: expect.any(String) }] }],
   })
   expect(created.id).not.toBe(id)
-  expect((await flow<FormTemplate>('u1', `template/${created.id}`, 'PUT', created)).data.version).toBe(2)
+  const change = async (template: FormTemplate, changes: Partial<FormTemplate>) =>
+    (await flow<FormTemplate>('u1', `template/${created.id}`, 'PUT', { ...template, ...changes })).data
+  const renamed = await change(created, { title: { en: 'Picnic' } })
+  const CONFIRM = created.recipients!.CONFIRM!.map((list) => ({
+    ...list,
+    restriction: { userIds: ['u9'], userGroupIds: [] },
+  }))
+  const handedOn = await change(renamed, { startRestriction: null, recipients: { CONFIRM } })
+  expect([renamed.version, handedOn.version]).toEqual([2, 2])
   const form = await start('u3', created.id)
   expect((await flow('u1', `template/${created.id}`, 'DELETE')).status).toBe(204)
   expect((await flow('u3', `form/${form.id}`)).status).toBe(404)

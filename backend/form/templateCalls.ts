@@ -5,7 +5,7 @@ import { createdByClients } from '../frame/sentBefore'
 import { isFormInUse } from '../frame/switches'
 import { choose, newId } from '../frame/tenant'
 import { forgetTop } from '../notification/badges'
-import { formsOf, isPublicTemplate, seesTemplate, type StoredTemplate } from './forms'
+import { formsOf, isPublicTemplate, seesTemplate, withoutPeople, type StoredTemplate } from './forms'
 import { templateOf } from './reading'
 import { passOn } from './receivers'
 import { allTemplates, dropTemplate, templateFor, templatesOf } from './templates'
@@ -58,12 +58,20 @@ templateCalls.put(
 const templateOfCall = (call: Call) =>
   formsOf(call.get('tenant')).templates.get(call.req.param('templateId') ?? '') ?? refuse(404, 'no such template')
 
+/** Only other content makes the drafts of forms old, not other people who see, send and get them. */
+const contentOf = (template: StoredTemplate) => {
+  const recipients = withoutPeople(template.recipients)
+  const forAll = { published: true, selectRestriction: null, startRestriction: null, recipients }
+  return JSON.stringify(templateOf({ ...template, ...forAll }))
+}
+
 templateCalls.put('/:templateId', async (call) => {
   const { tenant, me } = signedInAdmin(call)
   const sent = await bodyOf(call)
   const template = templateOfCall(call)
   const before = { ...template }
-  edit(template, sent, () => Object.assign(template, templateOf(sent), { version: template.version + 1 }))
+  edit(template, sent, () => Object.assign(template, templateOf(sent)))
+  if (contentOf(template) !== contentOf(before)) template.version++
   passOn(tenant, me, before, template)
   return store(call, template)
 })
