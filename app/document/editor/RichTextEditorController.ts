@@ -95,6 +95,10 @@ export function useRichTextEditorController(
     const end = new AbortController()
     for (const event of ['pagehide', 'blur', 'visibilitychange'])
       window.addEventListener(event, delayed.flush, { signal: end.signal })
+    // A phone that is turned breaks all lines anew: the one that is being written stays in sight.
+    const turned = () =>
+      setTimeout(() => !created.isDestroyed && created.isFocused && created.commands.scrollIntoView(), TURNED)
+    screen.orientation?.addEventListener('change', turned, { signal: end.signal })
     stops.push(() => end.abort())
     created.on('transaction', ({ transaction }) => {
       if (!transaction.docChanged) return
@@ -166,6 +170,8 @@ export function useRichTextEditorController(
   return { editor, flush, pictures: () => pictures }
 }
 
+/** By then a turned phone has laid out the page anew; in milliseconds, as below. */
+const TURNED = 300
 /** How long a keyboard's last word can take to arrive. */
 const COMPOSED = 50
 
