@@ -2,7 +2,7 @@ import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { appEvents, type AppEvents } from '@/shell/events'
 import { newestOnly } from '@/shell/newestOnly'
 import { router } from '@/shell/router'
-import { singleFlight } from '@/shell/singleFlight'
+import { inPace, singleFlight } from '@/shell/singleFlight'
 import { createTurns } from '@/shell/update/intervals'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { Id } from '@/shell/records'
@@ -171,11 +171,13 @@ async function loadIfDirty() {
   if (groupStore.metaData().hasUnshownNews) await load()
 }
 
+const loadInPace = inPace(loadIfDirty)
+
 /** Loads the lines now if they are on screen, else when they are seen again. */
 function loadSoon() {
   setDirty(true)
   // Hundreds of groups can change at once, as after a night offline: one request is for all of them.
-  if (router.currentRoute.value.name === 'home.main.dashboard') queueMicrotask(() => void loadIfDirty())
+  if (router.currentRoute.value.name === 'home.main.dashboard') queueMicrotask(loadInPace)
 }
 
 function start() {
