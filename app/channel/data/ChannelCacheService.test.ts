@@ -636,6 +636,11 @@ it('gives back what was said about a post that has gone, now and when its writer
   await ArticleService.showArticle('c1', article.id)
   expect([shown.mock.calls.length, told.mock.calls.length]).toEqual([2, 0])
   await vi.waitFor(() => expect(unsentComments.all()).toEqual([]))
+
+  const stop = commentSending.takeBackAt('p1', () => true) // its reader has lost the channel with the post open
+  commentSending.send({ channelId: 'gone', articleId: 'p1', text: '<p>Well done</p>', files: [] })
+  await vi.waitFor(() => expect(told).toHaveBeenCalledTimes(1))
+  stop()
 })
 
 it('leaves a reader in place also behind as many posts as one answer has', async () => {

@@ -47,12 +47,11 @@ async function create(comment: UnsentComment) {
 
 function refused(comment: UnsentComment, error?: unknown) {
   const isSent = comment.files.every(({ galleryId }) => galleryId) // else it is a file that can't be sent
+  const isGone = ServerErrorService.notFound(error)
   if (isSent && fields.get(comment.articleId)?.(comment)) unsentComments.remove(comment)
-  else if (ServerErrorService.notFound(error)) {
-    if (fields.has(comment.articleId)) unsentComments.forget(comment) // on screen it can still be copied
-    else if (giveBackAt(comment.articleId)) return
-    tellArticleIsGone()
-  }
+  else if (isGone && fields.has(comment.articleId)) unsentComments.forget(comment) // on screen it can still be copied
+  else if (isGone && giveBackAt(comment.articleId)) return
+  if (isGone) tellArticleIsGone()
 }
 
 /** Gives back what the user has said about a post that has gone. False when there are no words. */
