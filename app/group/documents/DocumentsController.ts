@@ -46,8 +46,11 @@ export function useDocumentsController() {
   // A failure shows in the loading state.
   const refreshDocuments = () => ZvDocumentCacheService.refreshDocumentsForActiveGroup().catch(() => undefined)
 
-  /** Completes the list at once: who looks at a group's documents shall not wait for the turn of their load. */
-  const loadAtOnce = () => void ZvDocumentCacheService.completeListOfActiveGroup().catch(() => undefined)
+  /** At once: who looks at a group's documents, and at how many have opened them, shall not wait for the turn of their load. */
+  const loadAtOnce = () =>
+    void ZvDocumentCacheService.completeListOfActiveGroup()
+      .then(() => ZvDocumentCacheService.refreshAllDocuments())
+      .catch(() => undefined)
 
   function entered() {
     isViewActive = true
