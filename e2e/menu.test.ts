@@ -15,7 +15,13 @@ const entry = (name: string) => menu().getByRole('button', { name, exact: true }
 test('from the menu into a group, and a favourite that stays after a reload', async () => {
   page = await app.openHome()
   await openSection('Groups')
+  const room = () =>
+    menu()
+      .getByText('Kitchen')
+      .evaluate((name) => name.clientWidth)
+  const before = await room()
   await menu().locator('.zv-row', { hasText: 'Kitchen' }).hover()
+  expect(await room()).toBe(before) // long names keep their lines
   await entry('Menu: Kitchen').click()
   await page.getByRole('button', { name: 'Mark as favorite' }).click()
   await openSection('Favorites')
