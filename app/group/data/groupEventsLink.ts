@@ -33,10 +33,11 @@ async function reloadEvent(eventId: Id, groupId: Id, change?: EventNotice['chang
   }
 }
 
-const follow = inPace(reloadEvent)
+const followAnswers = inPace(reloadEvent)
 
 function followOthers({ groupId, eventId, change }: EventNotice) {
-  if (change !== 'deleted') return follow(eventId, groupId, change)
+  if (change === 'answered') return followAnswers(eventId, groupId, change)
+  if (change !== 'deleted') return void reloadEvent(eventId, groupId, change)
   if (!subjects.event) return
   subjects.event.removeFromCachedList(groupId, eventId, true)
   appEvents.send('events:followed', { groupId })
