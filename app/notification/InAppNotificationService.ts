@@ -63,8 +63,8 @@ function showBrowserNotice(text: string, clickAction: () => void, { about, sum }
 const report = (error: unknown) =>
   zvRemoteLogger.error('InAppNotificationService: Create webapp notification error', error)
 
-const showInAppNotification = (text: string, clickAction?: () => void, about?: string) =>
-  showToast('info', text, clickAction, about)
+const showInAppNotification = (text: string, clickAction?: () => void, place?: Partial<Place>) =>
+  showToast('info', text, clickAction, place)
 const showInAppNotificationWarning = (text: string) => showToast('warning', text)
 
 /** For news of a place at which the user has looked. */

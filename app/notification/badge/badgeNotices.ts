@@ -17,7 +17,7 @@ const LISTEN_AFTER = 5000
 
 function tell(place: Place, text: string, clickAction: () => void) {
   void InAppNotificationService.sendWebappNotification(text, clickAction, place)
-  InAppNotificationService.showInAppNotification(text, clickAction, place.about)
+  InAppNotificationService.showInAppNotification(text, clickAction, place)
 }
 
 /** Whether the user has switched off a kind of push notifications. */

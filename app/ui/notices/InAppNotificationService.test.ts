@@ -39,17 +39,25 @@ test('three toasts at most: the newest news, and warnings before them', () => {
   expect(toasts.map(({ text }) => text)).toEqual(['Careful', '3', '4'])
 })
 
-test('news of a busy place rests for a while, unless its user has looked there', () => {
-  const tell = () => InAppNotificationService.showInAppNotification('Message in Staff', undefined, 'g1')
+test('news of a busy place rests for a while, unless its user has looked there or is another one', () => {
+  let sum = 0
+  const tell = (more: number) => {
+    const place = { about: 'g1', sum: (sum += more) }
+    InAppNotificationService.showInAppNotification('Message in Staff', undefined, place)
+    return toasts.length
+  }
   const seen = [0, 10_000, 20_000, 10_000].map((wait) => {
     vi.advanceTimersByTime(wait)
-    tell()
-    return toasts.length
+    return tell(20)
   })
   expect(seen).toEqual([1, 0, 0, 1])
+  vi.advanceTimersByTime(10_000)
+  expect(tell(1)).toBe(1) // a single answer
   InAppNotificationService.withdraw('g1')
-  tell()
-  expect(toasts).toHaveLength(1)
+  expect(tell(20)).toBe(1)
+  InAppNotificationService.start()
+  appEvents.send('close-all-modals', { automaticSignOut: true })
+  expect(tell(20)).toBe(1)
 })
 
 test('on phones the newest news stands alone, beside a warning', () => {

@@ -9,6 +9,8 @@ export interface Toast {
   clickAction?: () => void
   /** The id of the group, channel or form of which it tells. */
   about?: string
+  /** How much was new there. */
+  sum?: number
 }
 
 /** In the order in which they came. */
@@ -23,6 +25,8 @@ const SHOW_TIME = { info: 5000, warning: 30_000 }
 const AFTER_POINTER = 1000
 /** In milliseconds: news of a busy place would lie over the page all the time. It rests, unless the user has looked there. */
 const REST = 30_000
+/** Where no more than so much has come meanwhile, it can be the answer that somebody waits for. */
+const FEW = 3
 const resting = new Set<Toast>()
 const timers = new Map<number, ReturnType<typeof setTimeout>>()
 let lastId = 0
@@ -31,10 +35,16 @@ let lastId = 0
 export const { usePanel: useNewsAbove, highest: heightBelowNews } = createPanelHeights()
 
 /** A text that is on screen, or rests, isn't shown again. On phones the newest news takes the place of the one before. */
-export function showToast(kind: Toast['kind'], text: string, clickAction?: () => void, about?: string) {
-  if ([...toasts, ...resting].some((toast) => toast.text === text)) return
+export function showToast(
+  kind: Toast['kind'],
+  text: string,
+  clickAction?: () => void,
+  { about, sum = 0 }: Pick<Toast, 'about' | 'sum'> = {},
+) {
+  const rests = [...resting].filter((toast) => sum - toast.sum! > FEW)
+  if ([...toasts, ...rests].some((toast) => toast.text === text)) return
   if (Config.isMobileOrTablet && kind === 'info') closeNews()
-  const toast = { id: ++lastId, kind, text, clickAction, about }
+  const toast = { id: ++lastId, kind, text, clickAction, about, sum }
   toasts.push(toast)
   if (toasts.length > MOST) closeToast(toasts.find((other) => other.kind === 'info') ?? toasts[0]!)
   closeLater(toast, SHOW_TIME[kind])
@@ -79,7 +89,10 @@ export function withdrawNewsOf(id: string) {
   for (const toast of resting) if (toast.about === id) resting.delete(toast)
 }
 
-export const closeAllToasts = () => [...toasts].forEach(closeToast)
+export function closeAllToasts() {
+  ;[...toasts].forEach(closeToast)
+  resting.clear()
+}
 
 /** News is gone when the list that tells the same opens; it would lie over it. */
 export const closeNews = () => toasts.filter(({ kind }) => kind === 'info').forEach(closeToast)
