@@ -38,6 +38,13 @@ test('a colleague is found by a few letters, and others by what their profiles s
 
   await page.locator('form').getByRole('button', { name: 'Back' }).click()
   await expect.poll(() => people(page).count()).toBe(1) // the text is still there
+
+  await press(page, 'Start')
+  await page.waitForURL(/dashboard/)
+  await press(page, 'User directory')
+  await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Search users')
+  await page.keyboard.type('weis') // in its place
+  await expect.poll(() => people(page).allInnerTexts()).toEqual([expect.stringContaining('Weiß, Nina')])
 })
 
 test('superiors find no more people than members do, and read why', async () => {
