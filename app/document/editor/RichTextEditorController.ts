@@ -5,6 +5,7 @@ import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { onFlushTyped } from '@/ui/blocks/useDelayedModel'
 import { t } from '@/shell/languages/texts'
+import { fieldInUse } from '@/ui/keyboard/fieldInUse'
 import { waitsForDialog } from '@/ui/modal/layers'
 import { removeInternalAppLinkDomain } from '@/ui/utilities/ownLinks'
 import { createEditor, replaceText } from './createEditor'
@@ -97,8 +98,9 @@ export function useRichTextEditorController(
       window.addEventListener(event, delayed.flush, { signal: end.signal })
     // A phone that is turned breaks all lines anew: the one that is being written stays in sight.
     const turned = () =>
+      fieldInUse.get() &&
       setTimeout(() => !created.isDestroyed && created.isFocused && created.commands.scrollIntoView(), TURNED)
-    screen.orientation?.addEventListener('change', turned, { signal: end.signal })
+    window.addEventListener('resize', turned, { signal: end.signal })
     stops.push(() => end.abort())
     created.on('transaction', ({ transaction }) => {
       if (!transaction.docChanged) return
