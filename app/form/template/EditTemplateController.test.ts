@@ -141,6 +141,12 @@ test('nothing that others use is taken from them unasked, and the question says 
   expect(stored('t7').published).toBe(true)
   await editor.unpublish()
   expect(stored('t7').published).toBe(false)
+
+  const trip = edit({})
+  await trip.start()
+  trip.template.title.en = 'Trip'
+  await trip.publish()
+  expect(bodies().at(-1)).toBe('add-or-edit-form-template.popup.body.publish-without-recipients')
 })
 
 test('what a colleague writes while the question before saving is open stays, unless the user agrees', async () => {

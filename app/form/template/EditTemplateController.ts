@@ -23,6 +23,13 @@ import { keyOf, partsOf } from './questions'
 /** Hands over the last words of the description, which its editor tells a moment later. */
 type Flush = () => Promise<unknown>
 
+/** What an administrator may not expect of saving the template. */
+function warningOf({ published, type, flowType, recipients }: EditedTemplate) {
+  if (!published) return 'add-or-edit-form-template.popup.body.unpublish-form-template'
+  if (type !== 'form' || flowType === 'LEVEL_ZERO' || recipients?.L1?.length) return undefined
+  return 'add-or-edit-form-template.popup.body.publish-without-recipients'
+}
+
 /** A template that administrators write: it lies on the server from the beginning, as a draft. */
 export function useEditTemplateController(
   { formTemplate, type = 'form' }: EditTemplateParameters,
@@ -77,13 +84,12 @@ export function useEditTemplateController(
     Object.assign(template, edited, { description, languagesDocumentEmbeddedGalleryIds })
   }
 
-  const askFirst = ({ selectRestriction, config, published }: EditedTemplate) =>
+  const askFirst = (edited: EditedTemplate) =>
     PermissionService.showReallySaveDialogWithRestrictionWarningFormCampaignSurvey(
-      selectRestriction,
+      edited.selectRestriction,
       () => void openSettings(),
-      config,
-      // People lose sight of more than the template.
-      published ? undefined : 'add-or-edit-form-template.popup.body.unpublish-form-template',
+      edited.config,
+      warningOf(edited),
     )
 
   /** True when it is saved. */
