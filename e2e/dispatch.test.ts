@@ -21,7 +21,10 @@ async function addFiles(page: Page, ...names: string[]) {
 const states = (page: Page) => page.locator('.entry-state').allInnerTexts()
 
 test('a sender prepares a batch, replaces a file and delivers; the member sees it as new and opens it', async () => {
-  const member = await app.openLink('/dashboard')
+  const member = await app.openLink('/my-documents')
+  await member.getByLabel('Filter', { exact: true }).fill('Plan') // it would hide what is to come
+  await expect.poll(() => row(member, '.pdf').filter({ hasNotText: /plan/i }).count()).toBe(0)
+  await member.evaluate(() => void (location.hash = '/dashboard'))
   const sender = await app.openLink('/dispatch-definition/dd1', { as: 'lea' })
   await press(sender, 'Dokumentenversand vorbereiten')
   await sender.getByLabel('Name dieses Versands').fill('Abrechnung Januar')
@@ -51,6 +54,8 @@ test('a sender prepares a batch, replaces a file and delivers; the member sees i
   await press(sender, 'Ja, zustellen')
   await expect.poll(() => states(sender)).toEqual(['Fehler', 'Zugestellt', 'Zugestellt'])
 
+  await member.evaluate(() => ['blur', 'focus'].forEach((name) => window.dispatchEvent(new Event(name))))
+  await member.getByRole('button', { name: 'Documents 1' }).waitFor()
   await member.evaluate(() => void (location.hash = '/my-documents'))
   const document = row(member, 'Januar_P-1004.pdf')
   await document.locator('.zv-new-mark').waitFor()

@@ -66,8 +66,13 @@ export function useMyDocumentsController() {
     if (documents && loadingState.value === 'my_documents_view_loaded') rows.value = rowsOf(documents)
   }
 
+  /** As the key of the page it lets that begin anew: the filter of an earlier visit would hide what has come. */
+  const newsNumber = ref(0)
   const isShown = useViewEvents({
-    entered: () => ZvUpdateService.afterStartup('my-documents-controller', () => load(), true),
+    entered() {
+      if (BadgeCacheService.getDispatchMappingBadges().length) newsNumber.value++
+      ZvUpdateService.afterStartup('my-documents-controller', () => load(), true)
+    },
   })
   watch(ZvLanguageService.getLanguage, () => (rows.value = rowsOf(rows.value.map(({ document }) => document))))
   useRefreshWhileShown('my-documents', follow)
@@ -82,5 +87,5 @@ export function useMyDocumentsController() {
     if (row) row.document.currentUserRead = true
   })
 
-  return { rows, newIds, loadingState, refresh }
+  return { rows, newIds, newsNumber, loadingState, refresh }
 }
