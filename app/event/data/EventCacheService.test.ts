@@ -71,6 +71,15 @@ it('has the events of all groups in their order, and again after a restart witho
   expect(again.find('e3').event.selectedDateInfos!.startAsRealDate).toBeInstanceOf(Date)
 })
 
+it('an event that badges have told of is there right after a restart', async () => {
+  const { groups, stored } = await openBrowser('tom')
+  Object.assign(groups.getGroupWrapper('g1')!, { badges: { eventSum: 1 } })
+  groups.wrappersChanged()
+  touchEvent(backend.tenant(), Object.assign(findEvent(backend.tenant(), 'e3')!, { name: 'Regatta' }))
+  const { names } = await openBrowser('tom', stored())
+  await vi.waitFor(() => expect(names('g1')).toContain('Regatta'), 3000) // without badges it takes longer
+})
+
 it('says after restarts during the first load that events load, not that there are none', async () => {
   await backend.cause('fail', { status: 503, match: 'GET /service/event', times: 50 })
   let stored: Record<string, unknown> | undefined

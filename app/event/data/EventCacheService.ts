@@ -89,7 +89,9 @@ function start() {
   const isRestored = eventStore.restore()
   answerOthers()
   ZvUpdateService.onStartup('events', () => {
-    if (!isRestored) return void refreshEvents()
+    // The badges can have told of new events before anybody listened here.
+    const hasNews = GroupCacheService.getGroupWrappers().some(({ badges }) => badges?.eventSum)
+    if (!isRestored || hasNews) return void refreshEvents()
     void ZvUpdateService.callWithDelayAndLowPrio('events_app_start_already_cached', FIRST_REFRESH, refreshEvents)
   })
   ZvUpdateService.onSignInAndSignOut('events', clearCacheForAllGroups, reset)
