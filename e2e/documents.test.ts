@@ -119,18 +119,22 @@ test('the sign of a document that has to be read goes when it was opened, and fo
   await sign.waitFor({ state: 'detached' })
 })
 
-test('an important film counts as opened once it was played, not when it is only there', async () => {
+test('an important film counts as opened once it was played, not when it is only there, and stays in sight on a turned phone', async () => {
   const opened = () => fileOf(app.tenant(), 'gd4')!.reads
   changeFile(app.tenant(), fileOf(app.tenant(), 'gd4')!, { reads: [], details: { important: true } })
-  const page = await app.openLink('/group/documents?groupId=g1')
+  const page = await app.openLink('/group/documents?groupId=g1', PHONE)
   const entry = page.locator('.documents .file', { hasText: 'Einfahrt der Barge' })
   const duty = entry.getByText('Please open')
   await duty.waitFor()
   await entry.getByText('0:02').waitFor()
   expect(opened()).toEqual([])
+  const film = entry.locator('video')
+  await film.evaluate((video: HTMLVideoElement) => (video.loop = true))
   await entry.locator('.video__start').click()
   await duty.waitFor({ state: 'detached' })
   expect(opened()).toEqual([{ userId: 'u4' }])
+  await page.setViewportSize({ width: 844, height: 390 })
+  await expect.poll(() => film.evaluate((video) => video.getBoundingClientRect().bottom)).toBeLessThan(390)
 })
 
 test('so does one that was sent as a message of its own, when it is played there', async () => {

@@ -24,6 +24,8 @@ const LOW_WITH_KEYBOARD = 340
 const SUGGESTIONS = 60
 /** No address bar is higher; of a page beside another app the keyboard may cover little more. */
 const ADDRESS_BAR = 80
+/** In milliseconds: by then a turned phone has laid out the page anew, and a chat has put its place back. */
+const TURNED = 300
 
 let footer: HTMLElement | undefined
 /** What lies over the page and has a keyboard of its own. */
@@ -82,7 +84,9 @@ function makeRoom(covered: number) {
   // Browsers show the line that is being written, but not the button below it that sends it.
   const sender = field?.closest('.composer') ?? field?.closest('form')?.querySelector('.zv-submit')
   if (lost > ADDRESS_BAR) sender?.scrollIntoView({ block: 'nearest' })
-  if ((lost > 0 || isTurned) && field && !field.isContentEditable) field.scrollIntoView({ block: 'nearest' })
+  const show = () => field?.isContentEditable || field?.scrollIntoView({ block: 'nearest' })
+  if (lost > 0 || isTurned) show()
+  if (isTurned) setTimeout(show, TURNED)
 }
 
 function place() {
