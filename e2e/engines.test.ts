@@ -120,6 +120,14 @@ describe.each(engines)('%s', (name) => {
     expect(await read()).toEqual(before)
   })
 
+  /** WebKit marks nothing in a link. */
+  test("the words of a post's heading can be marked on its card", async () => {
+    await open('/content/c1')
+    const [x, y] = await browser.see('.zv-post-opener')
+    await browser.drag([x, y], [x - 340, y]) // from behind the last word to the first
+    expect(await browser.read('String(getSelection())')).toMatch(/\w{3}/)
+  })
+
   test('what Tab reaches can be seen as a whole', async () => {
     await open('/dashboard')
     await browser.see('[data-ready=home] li')

@@ -43,12 +43,6 @@ test('the middle button and Ctrl open a chat, a channel, a post and a page of th
   }
   await (await open('Kitchen', { button: 'middle' })).waitForURL(/group\/messages.*groupId=g6/)
   await (await open('Neuigkeiten', { modifiers: ['Control'] })).waitForURL(/content\/c1/)
-  const heading = (await page.getByRole('button', { name: 'Sturmwarnung' }).first().boundingBox())!
-  await page.mouse.move(heading.x + 1, heading.y + 8)
-  await page.mouse.down()
-  await page.mouse.move(heading.x + 100, heading.y + 8, { steps: 3 })
-  await page.mouse.up()
-  expect(await page.evaluate(() => String(getSelection()))).toMatch(/^Sturm/) // its words can still be marked
   await (await open('Sturmwarnung', { button: 'middle' })).waitForURL(/content\/c1.*articleId/)
   await (await open('Verwaltung', { modifiers: ['Control'] })).waitForURL(/app-admin\/dashboard/)
 
