@@ -57,7 +57,7 @@ export function singleFlight<Arguments extends unknown[], Result>(
 }
 
 /** In milliseconds. */
-const PACE = 5000
+const PACE = 3000
 
 /**
  * For what very many people can cause at once, as when everybody votes: the first time it is done at once, and for all that

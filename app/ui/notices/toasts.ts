@@ -90,7 +90,7 @@ export function withdrawNewsOf(id: string) {
 }
 
 export function closeAllToasts() {
-  ;[...toasts].forEach(closeToast)
+  while (toasts[0]) closeToast(toasts[0])
   resting.clear()
 }
 
