@@ -28,7 +28,9 @@ test('a sender prepares a batch, replaces a file and delivers; the member sees i
   const sender = await app.openLink('/dispatch-definition/dd1', { as: 'lea' })
   await press(sender, 'Dokumentenversand vorbereiten')
   await sender.getByLabel('Name dieses Versands').fill('Abrechnung Januar')
-  await press(sender, 'Englisch')
+  await press(sender, 'Weiter')
+  await press(sender, 'OK, verstanden')
+  await expect.poll(() => sender.getByLabel('Name dieses Versands').inputValue()).toBe('') // the English one
   await sender.getByLabel('Name dieses Versands').fill('Pay slips January')
   await sender.getByRole('button', { name: 'Jeder Dateiname muss diese Kennung enthalten' }).waitFor()
   await press(sender, 'Weiter')

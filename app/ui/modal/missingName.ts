@@ -1,3 +1,4 @@
+import { appEvents } from '@/shell/events'
 import { languageName } from '@/shell/languages/languageName'
 import { t, type TextKey } from '@/shell/languages/texts'
 import type { Multilingual } from '@/shell/records'
@@ -13,6 +14,7 @@ export const requiredName = (name: string | undefined, textKey: TextKey = 'commo
 export function tellIncomplete(language: string, problem?: string) {
   const name = 'form_not_valid_in_this_language'
   const title = t(`common.notification.title.${name}`, { language: languageName(language) })
+  appEvents.send('language:incomplete', language)
   void ZvPopupService.alert(title, problem ?? t(`common.notification.body.${name}`))
 }
 
