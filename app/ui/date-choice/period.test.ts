@@ -99,7 +99,7 @@ test.each([
 
 test.each<[string, keyof Period, ServerDate, ServerDate, Period]>([
   ['the end of three days', 'end', on(5, 14), on(7, 12), { date: on(5, 14), end: on(8, 0) }],
-  ['the start of some hours', 'date', on(5, 18), on(5, 19), { date: on(6, 0), end: on(6, 19) }],
+  ['the start of some hours', 'date', on(5, 18), on(5, 19), { date: on(6, 0), end: on(6, 1) }],
   ['the start of three days', 'date', on(5, 14), on(7, 12), { date: on(6, 0), end: on(7, 12) }],
 ])('"24:00" is the midnight after the day: %s', async (_name, edge, date, end, expected) => {
   await ZvLanguageService.setLanguage('de')
@@ -187,6 +187,18 @@ test('an afternoon that shall begin in the morning keeps its end, however long t
   await flushPromises()
   expect(period()).toEqual({ date: on(5, 9), end: on(5, 17) })
   field.unmount()
+})
+
+test('a proposed hour goes along with a start that is typed, until somebody has typed an end', async () => {
+  await ZvLanguageService.setLanguage('de')
+  const { field, period } = mountChoice({ date: on(5, 18), end: on(5, 19) })
+  const type = (place: number, text: string) => field.findAll('input').slice(-4)[place]!.setValue(text)
+  await type(0, '09')
+  await type(1, '30')
+  expect(period()).toEqual({ date: on(5, 9, 30), end: on(5, 10, 30) })
+  await type(2, '12')
+  await type(0, '10')
+  expect(period()).toEqual({ date: on(5, 10, 30), end: on(5, 12, 30) })
 })
 
 test('an end that a late start has pushed past midnight comes back with earlier times', async () => {

@@ -1,7 +1,14 @@
 import { nextTick, onBeforeUnmount, onMounted, type Ref } from 'vue'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { withEndAtNextTime, withEndCorrected, withStartDay, withWholeRound, type Period } from './period'
-import { dayOf, isAtMostOneNight, isSameDay, type TimeOfDay } from './serverDates'
+import {
+  calculateDurationInMinutes,
+  dayOf,
+  generateDefaultEnd,
+  isAtMostOneNight,
+  isSameDay,
+  type TimeOfDay,
+} from './serverDates'
 
 const CORRECTION_DELAY = 1000
 
@@ -17,6 +24,8 @@ export function useTypedTimes(period: Ref<Period>) {
   let isEndDayFree = false
   let isEndDayChosen = false
   let isEndTyped = false
+  /** An hour is what is proposed, and goes along with the start until somebody types an end. */
+  let isHour: boolean | undefined
   let correction: ReturnType<typeof setTimeout> | undefined
 
   /** "24:00" is the midnight after the day. An end whose day is free goes there by itself, and along with the start. */
@@ -30,9 +39,13 @@ export function useTypedTimes(period: Ref<Period>) {
   function typeTime(edge: Edge, { hour, minute }: TimeOfDay) {
     isEndTyped ||= edge === 'end'
     const { date, end } = period.value
+    isHour = edge === 'date' && (isHour ?? calculateDurationInMinutes(date, end) === 60)
     isEndDayFree ||= isSameDay(date, end) || (!isEndDayChosen && isAtMostOneNight(date, end))
     const changed = onDayOf(edge, hour)
-    period.value = { ...changed, [edge]: { ...changed[edge], hour: (hour + 24) % 24, minute } }
+    const typed = { ...changed, [edge]: { ...changed[edge], hour: (hour + 24) % 24, minute } }
+    const ofAnHour = { ...typed, end: generateDefaultEnd(typed.date) }
+    const staysOneDay = isSameDay(date, end) && isSameDay(typed.date, ofAnHour.end)
+    period.value = isHour && staysOneDay ? ofAnHour : typed
     clearTimeout(correction)
     correction = setTimeout(() => isHalfToCome() || correctMeanwhile(), CORRECTION_DELAY)
   }
