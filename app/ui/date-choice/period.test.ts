@@ -196,9 +196,17 @@ test('a proposed hour goes along with a start that is typed, until somebody has 
   await type(0, '09')
   await type(1, '30')
   expect(period()).toEqual({ date: on(5, 9, 30), end: on(5, 10, 30) })
+  await type(0, '22')
+  await type(0, '23')
+  await type(1, '10')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(period()).toEqual({ date: on(5, 23, 10), end: on(6, 0, 10) })
+  await type(0, '9')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(period()).toEqual({ date: on(5, 9, 10), end: on(5, 10, 10) })
   await type(2, '12')
   await type(0, '10')
-  expect(period()).toEqual({ date: on(5, 10, 30), end: on(5, 12, 30) })
+  expect(period()).toEqual({ date: on(5, 10, 10), end: on(5, 12, 10) })
 })
 
 test('an end that a late start has pushed past midnight comes back with earlier times', async () => {

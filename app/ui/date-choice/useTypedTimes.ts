@@ -18,6 +18,9 @@ type Edge = keyof Period
 const edgeAt = (target: EventTarget | null) =>
   (target as Element | null)?.closest<HTMLElement>('[data-edge]')?.dataset.edge
 
+/** Days and times change their places when one day becomes two, or two become one. */
+const movesFields = (from: Period, to: Period) => isSameDay(from.date, from.end) !== isSameDay(to.date, to.end)
+
 /** Times that are typed. What somebody types bit by bit may pass an end before the start: that is corrected a moment later. */
 export function useTypedTimes(period: Ref<Period>) {
   /** Nobody has chosen the day of the end: it goes by the times. */
@@ -43,9 +46,8 @@ export function useTypedTimes(period: Ref<Period>) {
     isEndDayFree ||= isSameDay(date, end) || (!isEndDayChosen && isAtMostOneNight(date, end))
     const changed = onDayOf(edge, hour)
     const typed = { ...changed, [edge]: { ...changed[edge], hour: (hour + 24) % 24, minute } }
-    const ofAnHour = { ...typed, end: generateDefaultEnd(typed.date) }
-    const staysOneDay = isSameDay(date, end) && isSameDay(typed.date, ofAnHour.end)
-    period.value = isHour && staysOneDay ? ofAnHour : typed
+    const next = isHour ? corrected(typed) : typed
+    period.value = movesFields(typed, next) ? typed : next
     clearTimeout(correction)
     correction = setTimeout(() => isHalfToCome() || correctMeanwhile(), CORRECTION_DELAY)
   }
@@ -55,11 +57,12 @@ export function useTypedTimes(period: Ref<Period>) {
 
   const endsAtStartTime = ({ date, end } = period.value) => date.hour === end.hour && date.minute === end.minute
 
-  function corrected() {
-    if (isEndDayFree && isEndTyped && endsAtStartTime()) return withWholeRound(period.value)
+  function corrected(typed = period.value) {
+    if (isHour) return { ...typed, end: generateDefaultEnd(typed.date) }
+    if (isEndDayFree && isEndTyped && endsAtStartTime()) return withWholeRound(typed)
     // A start that is moved behind the end of the same day takes it along.
-    const goesByTime = isEndDayFree && (isEndTyped || !isSameDay(period.value.date, period.value.end))
-    return (goesByTime ? withEndAtNextTime : withEndCorrected)(period.value)
+    const goesByTime = isEndDayFree && (isEndTyped || !isSameDay(typed.date, typed.end))
+    return (goesByTime ? withEndAtNextTime : withEndCorrected)(typed)
   }
 
   function correct() {
@@ -78,9 +81,9 @@ export function useTypedTimes(period: Ref<Period>) {
 
   /** Somebody still types: what would move the fields or change the end under the fingers waits until both are left. */
   function correctMeanwhile(edge = edgeAt(document.activeElement)) {
-    const { date, end } = corrected()
-    const isMoved = isSameDay(date, end) !== isSameDay(date, period.value.end)
-    const isChanged = end.hour !== period.value.end.hour || end.minute !== period.value.end.minute
+    const next = corrected()
+    const isMoved = movesFields(period.value, next)
+    const isChanged = next.end.hour !== period.value.end.hour || next.end.minute !== period.value.end.minute
     const waits =
       edge === 'date' ? isMoved || (isEndTyped && isChanged) : edge === 'end' && (isChanged || endsAtStartTime())
     if (!waits) correct()
@@ -110,7 +113,7 @@ export function useTypedTimes(period: Ref<Period>) {
 
   function endDayChosen() {
     isEndDayChosen = true
-    isEndDayFree = false
+    isEndDayFree = isHour = false
   }
 
   return { typeTime, left, endDayChosen }
