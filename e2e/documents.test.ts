@@ -133,6 +133,7 @@ test('an important film counts as opened once it was played, not when it is only
   await entry.locator('.video__start').click()
   await duty.waitFor({ state: 'detached' })
   expect(opened()).toEqual([{ userId: 'u4' }])
+  await entry.getByRole('button').first().focus() // people press other things while they watch
   await page.setViewportSize({ width: 844, height: 390 })
   await expect.poll(() => film.evaluate((video) => video.getBoundingClientRect().bottom)).toBeLessThan(390)
 })

@@ -1,29 +1,29 @@
-/** Whoever reads on leaves what they have typed, ticked or started behind, and it keeps the focus. */
+/** Whoever reads on leaves what they have typed, ticked or started behind, and it keeps the focus or goes on playing. */
 let isInSight = false
-let place: Element | undefined
+let place: Element | null = null
 let sight: IntersectionObserver | undefined
 
+const inUse = () =>
+  document.activeElement?.closest<HTMLElement>('input, textarea, select, [contenteditable=true]') ??
+  [...document.querySelectorAll('video')].find(({ paused }) => !paused) ??
+  null
+
 function look() {
-  const field = document.activeElement as HTMLElement
+  const field = inUse()
   // Of a long text only the paragraph counts that is being written.
-  const now = (field.isContentEditable && getSelection()?.focusNode?.parentElement) || field
+  const now = (field?.isContentEditable && getSelection()?.focusNode?.parentElement) || field
   if (now === place) return
   place = now
   sight?.disconnect()
   isInSight = true
   sight = new IntersectionObserver((changes) => (isInSight = changes.at(-1)!.isIntersecting))
-  sight.observe(now)
+  if (now) sight.observe(now)
 }
 
 export const fieldInUse = {
   start() {
-    for (const event of ['focusin', 'selectionchange']) document.addEventListener(event, look)
+    for (const event of ['focusin', 'selectionchange', 'play']) document.addEventListener(event, look, true)
   },
   /** Where people write or choose, or the film that they watch, as long as it is in sight: it stays there when a phone is turned. */
-  get() {
-    const field = document.activeElement as HTMLVideoElement
-    return isInSight && !field.paused
-      ? field.closest<HTMLElement>('input, textarea, select, video, [contenteditable=true]')
-      : null
-  },
+  get: () => (isInSight ? inUse() : null),
 }
