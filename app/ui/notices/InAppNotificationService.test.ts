@@ -53,6 +53,11 @@ test('news of a busy place rests for a while, unless its user has looked there o
   expect(seen).toEqual([1, 0, 0, 1])
   vi.advanceTimersByTime(10_000)
   expect(tell(1)).toBe(1) // a single answer
+  const lively = Array.from({ length: 6 }, () => {
+    vi.advanceTimersByTime(10_000)
+    return tell(1)
+  })
+  expect(lively.filter(Boolean).length).toBeLessThan(4)
   InAppNotificationService.withdraw('g1')
   expect(tell(20)).toBe(1)
   InAppNotificationService.start()

@@ -26,7 +26,7 @@ const AFTER_POINTER = 1000
 /** In milliseconds: news of a busy place would lie over the page all the time. It rests, unless the user has looked there. */
 const REST = 30_000
 /** Where no more than so much has come meanwhile, it can be the answer that somebody waits for. */
-const FEW = 3
+const FEW = 2
 const resting = new Set<Toast>()
 const timers = new Map<number, ReturnType<typeof setTimeout>>()
 let lastId = 0
