@@ -69,10 +69,8 @@ export function useMyDocumentsController() {
   /** As the key of the page it lets that begin anew: the filter of an earlier visit would hide what has come. */
   const newsNumber = ref(0)
   const isShown = useViewEvents({
-    entered() {
-      if (BadgeCacheService.getDispatchMappingBadges().length) newsNumber.value++
-      ZvUpdateService.afterStartup('my-documents-controller', () => load(), true)
-    },
+    entered: () => ZvUpdateService.afterStartup('my-documents-controller', () => load(), true),
+    returned: () => BadgeCacheService.getDispatchMappingBadges().length && newsNumber.value++,
   })
   watch(ZvLanguageService.getLanguage, () => (rows.value = rowsOf(rows.value.map(({ document }) => document))))
   useRefreshWhileShown('my-documents', follow)
