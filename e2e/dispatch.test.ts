@@ -30,8 +30,8 @@ test('a sender prepares a batch, replaces a file and delivers; the member sees i
   await sender.getByLabel('Name dieses Versands').fill('Abrechnung Januar')
   await press(sender, 'Weiter')
   await press(sender, 'OK, verstanden')
-  await expect.poll(() => sender.getByLabel('Name dieses Versands').inputValue()).toBe('') // the English one
-  await sender.getByLabel('Name dieses Versands').fill('Pay slips January')
+  await sender.locator('input:focus').and(sender.getByLabel('Name dieses Versands')).waitFor()
+  await sender.keyboard.type('Pay slips January') // the English one
   await sender.getByRole('button', { name: 'Jeder Dateiname muss diese Kennung enthalten' }).waitFor()
   await press(sender, 'Weiter')
   await sender.getByRole('heading', { name: 'Abrechnung Januar' }).waitFor()

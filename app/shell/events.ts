@@ -14,8 +14,6 @@ export interface AppEvents {
   /** Visitors' screens lead to the sign-in; elsewhere it is the first screen. */
   'user:wants-sign-in': undefined
   'language:changed': string
-  /** A record can't be saved for what it lacks in a language: its tab opens. */
-  'language:incomplete': string
   'error:maintenance': undefined
   'update-service:after-startup': undefined
   /** The user has changed the details of a group's document, or deleted it. */

@@ -51,8 +51,10 @@ export function useForm(): Form {
   return form
 }
 
+export const useFormAround = () => inject(formKey, undefined)
+
 /** The form for a piece that checks its fields, unless what stands around it does so itself. */
-export const useFormUnlessAround = () => (inject(formKey, undefined) ? undefined : useForm())
+export const useFormUnlessAround = () => (useFormAround() ? undefined : useForm())
 
 const FOCUSABLE = 'input:not([type="hidden"]), textarea, select, button, [tabindex="0"]'
 
@@ -78,7 +80,7 @@ export function useFormField(
 ): FieldState {
   const wrong = computed(() => Object.keys(errors()).filter((key) => errors()[key]))
   const field = reactive({ touched: false, dirty: false, errors: wrong, ...control })
-  const form = inject(formKey, undefined)
+  const form = useFormAround()
   form?.fields.set(name, field)
   onBeforeUnmount(() => {
     if (form?.fields.get(name) === field) form.fields.delete(name)

@@ -1,4 +1,3 @@
-import { appEvents } from '@/shell/events'
 import { languageName } from '@/shell/languages/languageName'
 import { t, type TextKey } from '@/shell/languages/texts'
 import type { Multilingual } from '@/shell/records'
@@ -10,12 +9,15 @@ export const requiredName = (name: string | undefined, textKey: TextKey = 'commo
   required: !visibleText(name) && t(textKey),
 })
 
-/** Tells in which language something is missing, and what is wrong if that is known: the field can be out of view. */
+/** Each leads to what is missing in a language. The last one belongs to the uppermost editor. */
+export const waysToLanguage = new Set<(language: string) => unknown>()
+
+/** Tells in which language something is missing, and what is wrong if that is known; then leads there. */
 export function tellIncomplete(language: string, problem?: string) {
   const name = 'form_not_valid_in_this_language'
   const title = t(`common.notification.title.${name}`, { language: languageName(language) })
-  appEvents.send('language:incomplete', language)
-  void ZvPopupService.alert(title, problem ?? t(`common.notification.body.${name}`))
+  const told = ZvPopupService.alert(title, problem ?? t(`common.notification.body.${name}`))
+  void told.then(() => [...waysToLanguage].at(-1)?.(language))
 }
 
 /** Whether a name is missing in one of the languages: tells the user in which. */
