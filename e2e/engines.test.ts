@@ -176,7 +176,10 @@ describe.each(engines)('%s', (name) => {
     await browser.type('0930a')
     await browser.press('[role=dialog] button', 'Save draft')
     const created = () => allEvents(app.tenant()).find((event) => event.name === 'Early shift')
-    await expect.poll(created).toMatchObject({ selectedDate: { hour: 9, minute: 30 } })
+    await expect.poll(created).toMatchObject({
+      selectedDate: { hour: 9, minute: 30 },
+      selectedEnd: { hour: 10, minute: 30 },
+    })
   })
 
   test('a post with a bold word', async () => {
