@@ -5,7 +5,7 @@ import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { onFlushTyped } from '@/ui/blocks/useDelayedModel'
 import { t } from '@/shell/languages/texts'
-import { fieldInUse } from '@/ui/keyboard/fieldInUse'
+import { fieldInUse, TURNED } from '@/ui/keyboard/fieldInUse'
 import { waitsForDialog } from '@/ui/modal/layers'
 import { removeInternalAppLinkDomain } from '@/ui/utilities/ownLinks'
 import { createEditor, replaceText } from './createEditor'
@@ -172,8 +172,6 @@ export function useRichTextEditorController(
   return { editor, flush, pictures: () => pictures }
 }
 
-/** By then a turned phone has laid out the page anew; in milliseconds, as below. */
-const TURNED = 300
 /** How long a keyboard's last word can take to arrive. */
 const COMPOSED = 50
 

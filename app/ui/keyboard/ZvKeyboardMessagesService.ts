@@ -7,7 +7,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { ModalPresenterService } from '../modal/ModalPresenterService'
 import { isEnlarged } from '../screen/enlarged'
 import { LOW_HEIGHT } from '../screen/widths'
-import { fieldInUse } from './fieldInUse'
+import { fieldInUse, TURNED } from './fieldInUse'
 import { softKeyboard } from './softKeyboard'
 
 const OPEN = 'zv-messages-keyboard-open'
@@ -24,8 +24,6 @@ const LOW_WITH_KEYBOARD = 340
 const SUGGESTIONS = 60
 /** No address bar is higher; of a page beside another app the keyboard may cover little more. */
 const ADDRESS_BAR = 80
-/** In milliseconds: by then a turned phone has laid out the page anew, and a chat has put its place back. */
-const TURNED = 300
 
 let footer: HTMLElement | undefined
 /** What lies over the page and has a keyboard of its own. */

@@ -1,3 +1,6 @@
+/** By then a turned phone has laid out the page anew, and a chat has put its place back; in milliseconds. */
+export const TURNED = 300
+
 /** Whoever reads on leaves what they have typed, ticked or started behind, and it keeps the focus or goes on playing. */
 let isInSight = false
 let place: Element | null = null
