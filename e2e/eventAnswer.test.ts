@@ -114,7 +114,6 @@ test('an answer without a line shows at once and follows by itself, also after a
   await page.goto(address)
   await expect.poll(saved).toContain('DECLINE')
 
-  await page.getByRole('button', { name: 'Harbour tour by boat' }).click()
   await event.getByText('You are not going').waitFor()
   await answer(page, 'No', async (dialog) => {
     await dialog.getByRole('textbox').fill('On holiday')

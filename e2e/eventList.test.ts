@@ -63,9 +63,12 @@ test('a change by others is mentioned over the list that it is in, not over a di
   expect(await mention.count()).toBe(0)
 })
 
-test('a link to one event leaves the news of the others to whoever closes it', async () => {
+test('a link to one event, which a reload opens again, leaves the news of the others to whoever closes it', async () => {
   const page = await app.openLink('/external/calendar?eventId=e4')
-  await page.getByRole('dialog').getByText('Harbour tour by boat').waitFor()
+  const tour = page.getByRole('dialog').getByText('Harbour tour by boat')
+  await tour.waitFor()
+  await page.reload()
+  await tour.waitFor()
   const othersAreSeen = page.waitForRequest(/g1\/type\/EVENT_NEW/)
   await page.keyboard.press('Escape')
   await othersAreSeen

@@ -2,7 +2,9 @@ import { computed, reactive } from 'vue'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { NavigationService } from '@/navigation/NavigationService'
+import { useDialogAddress } from '@/navigation/useDialogAddress'
 import { appEvents } from '@/shell/events'
+import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { useOnceSeen } from '@/shell/update/refreshWhileShown'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
@@ -18,7 +20,6 @@ import { isCommentWritten } from '../data/unsentComments'
 import type { ShowArticleParameters } from '../dialogs'
 import { newsMarks } from '../post/newsMarks'
 import { marksOf } from '../post/postMarks'
-import { useArticleAddress } from './useArticleAddress'
 import { articleActions } from './articleActions'
 
 /** One post, opened: what its reader may do with it, and what the server hears of the reading. */
@@ -57,7 +58,17 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
     BadgeCacheService.resetBadgeChannelArticleNewForOneArticle(channelWrapper, articleWrapper)
   }
 
-  if (!isPreview) useArticleAddress(articleWrapper.article, showForPublicArea)
+  if (!isPreview)
+    useDialogAddress({
+      key: 'articleId',
+      id: articleWrapper.article.id,
+      title: () => ChannelCacheService.getArticleDisplayName(articleWrapper.article),
+      // For visitors every page with posts opens them.
+      screen: () =>
+        showForPublicArea || router.currentRoute.value.params.channelId === channelId
+          ? undefined
+          : { name: 'home.main.content', params: { channelId } },
+    })
   // The comments have taken note of what is new by then.
   if (isLive) useOnceSeen(`article/${articleWrapper.article.id}`, read)
   if (channelWrapper) {
