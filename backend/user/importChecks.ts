@@ -5,7 +5,7 @@ import type { User } from '@/user/data/User'
 import type { KeyUnder } from '@/shell/languages/texts'
 import type { Tenant } from '../frame/tenant'
 import { isAllowedAddress } from './allowedAddress'
-import { displayName, findPresent, plainPhone, slotOf } from './users'
+import { displayName, findPresent, plainPhone, slotOf, type Address } from './users'
 import type { ImportColumn } from './userImport'
 
 type Sent = Record<string, string>
@@ -14,6 +14,8 @@ export interface Reason {
   value: KeyUnder<'users.import_error'>
   about?: string
 }
+
+export const hasAddress = ({ username, mobilePhoneNumber }: Address) => Boolean(username ?? mobilePhoneNumber)
 
 /** The sign-in takes no longer address. */
 const LONGEST = 64
@@ -45,13 +47,14 @@ export const keyIn = (columns: ImportColumn[], sent: Sent) => {
 }
 
 /**
- * Finds somebody with the same name for a row without number, address and phone: each import would make that person
- * once more.
+ * Finds somebody with the same name for a row without number who has no address or phone yet, or can't get one by the row:
+ * each import would make that person once more.
  */
 export function namesakeOf(tenant: Tenant, columns: ImportColumn[], sent: Sent) {
-  if (!sent.lastname || keyIn(columns, sent) || sent.username || sent.mobilePhoneNumber) return undefined
+  if (!sent.lastname || keyIn(columns, sent)) return undefined
   const name = displayName(sent.firstname, sent.lastname)
-  return findPresent(tenant, ({ firstname, lastname }) => displayName(firstname, lastname) === name)
+  const isApart = (user: User) => hasAddress(sent) && (hasAddress(user) || user.state !== 'INVITED')
+  return findPresent(tenant, (user) => displayName(user.firstname, user.lastname) === name && !isApart(user))
 }
 
 /** The words of a name as they are compared: payroll systems write "Mueller" for "Müller". */

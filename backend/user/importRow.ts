@@ -4,7 +4,7 @@ import { nameInCell, partsOf, type ImportError } from '@/user/data/UserImport'
 import { nameFrom } from '../frame/call'
 import { noteEdit } from '../frame/edits'
 import { secretId, touch, type Tenant } from '../frame/tenant'
-import { keyIn, mistakeIn, mixUpOf, namesakeOf, type Reason } from './importChecks'
+import { hasAddress, keyIn, mistakeIn, mixUpOf, namesakeOf, type Reason } from './importChecks'
 import { asInProfiles, signInPhone } from './importValues'
 import { conflictOf, fieldsOf, isSuperiorByProfile, writeValues } from './profile'
 import { addRegistration, invitationAddress, registrationOf, remind } from './registrations'
@@ -82,14 +82,14 @@ function update({ tenant, invite, admin }: Run, user: User, sent: Record<string,
   const conflict = conflictOf(tenant, user, sent)
   if (conflict) return taken(conflict)
   const before = JSON.stringify(user)
-  const { invitationSent } = user
+  const isLeftOut = invitationAddress(tenant, user) && !user.invitationSent
   writeRow(tenant, user, sent, admin)
   if (sent.language) user.language = sent.language.toLowerCase()
   if (JSON.stringify(user) === before) return { state: 'SKIPPED' }
   noteEdit(user)
-  // The earlier invitation lies at the wrong address, and its code opens nothing any more.
-  const isLost = invitationSent && !user.invitationSent
-  if (invite && isLost && user.enabled && invitationAddress(tenant, user)) remind(tenant, user)
+  // The earlier invitation lies at the wrong address, and its code opens nothing any more, or there was no address.
+  const isLost = !isLeftOut && !user.invitationSent && user.state === 'INVITED' && invitationAddress(tenant, user)
+  if (invite && isLost && user.enabled) remind(tenant, user)
   return { state: 'UPDATED', userId: isLost ? user.id : undefined }
 }
 
@@ -148,15 +148,17 @@ function keepUnclearOptions({ tenant, columns }: Run, row: ImportRow, user: User
   }
 }
 
-/** Finds the user of a row: by id, else by the field that identifies users, else by address or number. */
+/**
+ * Finds the user of a row: by id, else by the field that identifies users, else by address or number, else by the name of
+ * somebody who gets the first one now.
+ */
 function findUser(tenant: Tenant, columns: ImportColumn[], sent: Record<string, string>) {
   const named = tenant.users.get(sent.id ?? '')
   const byId = named?.state === 'DELETED' ? undefined : named
   const slot = keyIn(columns, sent)
   const byKey = slot && findPresent(tenant, (user) => user[slot] === sent[slot])
-  return (
-    byId ?? byKey ?? findByAddress(tenant, sent.username ?? '') ?? findByPhone(tenant, sent.mobilePhoneNumber ?? '')
-  )
+  const byAddress = findByAddress(tenant, sent.username ?? '') ?? findByPhone(tenant, sent.mobilePhoneNumber ?? '')
+  return byId ?? byKey ?? byAddress ?? (hasAddress(sent) ? namesakeOf(tenant, columns, sent) : undefined)
 }
 
 function create(tenant: Tenant, sent: Record<string, string>, invite: boolean, admin: User, met: Set<Id>): Result {

@@ -514,11 +514,16 @@ test('an import gives nobody the number of a stranger in Germany', async () => {
   expect(await importPhones('0664 1234570', '0171 3920093')).toEqual(['+436641234570', '+491713920093'])
 })
 
-test('people without number, address and phone are there once after the next import of the same file', async () => {
+test('people without number, address and phone are there once after the next import, which can bring their phone', async () => {
   const rows = [['', 'Mia', 'Frisch']]
   expect(await importRows(personColumns, rows)).toEqual(['CREATED'])
   expect(await importRows(personColumns, rows)).toEqual(['ERROR'])
-  expect([...server.tenant().users.values()].filter(({ lastname }) => lastname === 'Frisch')).toHaveLength(1)
+  const rowWith = (phone: string) => [['', 'Mia', 'Frisch', '', phone]]
+  expect(await importRows(personColumns, rowWith('+491713920081'), 'RUN_AND_INVITE')).toEqual(['UPDATED'])
+  expect((await server.ask('/test/outbox')).data.at(-1)).toMatchObject({ to: '+491713920081' })
+  const named = [...server.tenant().users.values()].filter(({ lastname }) => lastname === 'Frisch')
+  expect(named).toMatchObject([{ mobilePhoneNumber: '+491713920081' }])
+  expect(await importRows(personColumns, rowWith('+491713920082'))).toEqual(['CREATED']) // another one of this name
 })
 
 test('an import knows people whose names its file has without umlauts', async () => {

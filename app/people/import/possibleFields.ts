@@ -8,13 +8,10 @@ import type { UserImportPossibleField } from './importTable'
 type Field = Omit<UserImportPossibleField, 'description'> & { label: KeyUnder<'users.label.possible-fields'> }
 
 const titles = (list: string) => list.split(', ')
-const emailTitles = titles(
-  'email, e-mail, email address, email-address, e-mail address, e-mail-address, email adresse, email-adresse, ' +
-    'e-mail adresse, e-mail-adresse, login email, login e-mail, login-e-mail',
-)
+const emailTitles = titles('email, emailaddress, emailadresse, loginemail, mail, mailadresse')
 const phoneTitles = titles(
-  'phone, phone number, mobile number, mobilephonenumber, login phone number, telefon, telefonnummer, ' +
-    'login telefonnummer, login-telefonnummer',
+  'phone, phonenumber, mobile, mobilenumber, mobilephone, mobilephonenumber, loginphonenumber, telefon, telefonnummer, ' +
+    'logintelefonnummer, handy, handynr, handynummer, mobil, mobilnr, mobilnummer, mobiltelefon',
 )
 
 const fields: Field[] = [
@@ -50,20 +47,20 @@ const fields: Field[] = [
     value: 'firstname',
     type: 'FIRSTNAME',
     label: 'firstname',
-    searchValues: titles('firstname, first_name, givenname, given name, given_name, vorname'),
+    searchValues: ['firstname', 'givenname', 'vorname'],
   },
   {
     value: 'lastname',
     type: 'LASTNAME',
     label: 'lastname',
-    searchValues: titles('lastname, last_name, last name, surname, sur_name, sur name, nachname'),
+    searchValues: ['lastname', 'surname', 'nachname'],
     emptyCells: 'error',
     required: true,
   },
 ]
 
-/** A title as it is compared. */
-export const plainTitle = (title: string) => title.trim().toLowerCase()
+/** A title as it is compared: "E-Mail-Adresse" is "email adresse", too. */
+export const plainTitle = (title: string) => title.toLowerCase().replace(/[\s._-]+/g, '')
 
 function fromProfileField(field: UserProfileCustomField): UserImportPossibleField {
   const { customFieldId, createdAt, names, refId, type, multiSelectAttributes = [] } = field
