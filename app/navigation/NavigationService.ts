@@ -5,7 +5,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { Id } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
 import { afterSignIn } from './afterSignIn'
-import { followBrowserBack } from './goTo'
+import { followBrowserBack, followBrowserForward } from './goTo'
 import { tellAdminConsole, walk } from './historyWalk'
 import {
   channelShown,
@@ -80,6 +80,7 @@ function start() {
   noteTypedPlaces() // before a sign-in leads on from there
   afterSignIn.start()
   followBrowserBack(() => walk(-1))
+  followBrowserForward(() => void walk(1))
   appEvents.on('navigate-request:home', (from) => {
     appEvents.send('close-all-modals', { asks: true }) // what they are about has gone
     if (from) leaveLostPlace(from.lostId)

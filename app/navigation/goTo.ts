@@ -1,7 +1,9 @@
+import { Platform } from 'quasar'
 import type { LocationQueryRaw } from 'vue-router'
 import { backEntry } from '@/shell/backEntry'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
+import { isPageCovered } from '@/ui/modal/layers'
 import { navigationHistory } from './navigationHistory'
 
 /**
@@ -26,4 +28,17 @@ export function followBrowserBack(goBack: () => boolean) {
   router.afterEach((_to, _from, failure) => {
     if (!failure) backEntry.note()
   })
+}
+
+/**
+ * The mouse's button and the keys for "forward" go on in the app's own history, too: above the entry that all moves share the
+ * browser has nothing, unless somebody has gone back from a typed address.
+ */
+export function followBrowserForward(goForward: () => void) {
+  const follow = (isForward: boolean) => void (isForward && !history.state?.forward && !isPageCovered() && goForward())
+  window.addEventListener('mouseup', ({ button }) => follow(button === 4))
+  // On a Mac these keys move the cursor.
+  window.addEventListener('keydown', ({ key, altKey, ctrlKey }) =>
+    follow(key === 'ArrowRight' && altKey && !ctrlKey && !Platform.is.mac),
+  )
 }
