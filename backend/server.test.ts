@@ -84,7 +84,7 @@ test('a missing right is 400, an unknown record 404, and errors can be read from
   const refused = await server.ask('/service/user/v1/u3/admin', { method: 'PUT', body: { enabled: true }, token })
   expect(refused.status).toBe(400)
   expect(refused.data.status.details).toEqual({})
-  expect(refused.headers.get('Access-Control-Expose-Headers')).toBe('X-AUTH-TOKEN,Location')
+  expect(refused.headers.get('Access-Control-Expose-Headers')).toBe('X-AUTH-TOKEN,Location,Date')
   expect((await server.ask('/service/user/v1/nobody', { token })).status).toBe(404)
   expect((await server.ask('/service/unbuilt/v1/things', { token })).status).toBe(404)
   const broken = await fetch(`${server.origin}/service/authentication/v1/login`, {

@@ -72,3 +72,13 @@ test('two people vote, by thumb and by keyboard, an owner closes the poll, and a
     await expect.poll(() => page.getByRole('button', { name: 'Team evening', exact: true }).count()).toBe(1)
   }
 })
+
+test('on a device whose clock is minutes fast, a vote is open until its end, and what has just come is seconds old', async () => {
+  await app.cause('clock', { minutes: -10 })
+  const { reminder } = allEvents(app.tenant()).find(({ id }) => id === 'e1')!
+  reminder.voteTimeLimit = new Date(Date.now() - 5 * 60_000).toISOString()
+  await openPoll('tom', 'Vote')
+  await app.cause('act', { action: 'message', userId: 'u1', groupId: 'g1', content: '<p>On my way</p>' })
+  const chat = await app.openGroup('g1')
+  await chat.locator('.zv-message', { hasText: 'On my way' }).getByText('a few seconds ago').waitFor()
+})

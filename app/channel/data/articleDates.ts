@@ -1,3 +1,4 @@
+import { serverClock } from '@/shell/http/serverClock'
 import type { ServerDate } from '@/shell/records'
 import { dateIn, knownZone, momentIn } from '@/ui/date-choice/zoneClock'
 import type { Article, ArticleDates } from './Channel'
@@ -17,6 +18,6 @@ function read(article: Dated, name: keyof ArticleDates): Date | undefined {
 const write = (article: Dated, moment: Date): ServerDate => dateIn(moment.getTime(), zoneOf(article))
 
 /** Whether the date on which the post is to come out lies ahead. After it, publishing brings the post out at once. */
-const isAhead = (article: Dated) => (read(article, 'publishedScheduledStart')?.getTime() ?? 0) > Date.now()
+const isAhead = (article: Dated) => (read(article, 'publishedScheduledStart')?.getTime() ?? 0) > serverClock.now()
 
 export const articleDates = { read, write, isAhead }

@@ -1,3 +1,4 @@
+import { serverClock } from '@/shell/http/serverClock'
 import type { Id, Iso, Ms } from '@/shell/records'
 import type { BadgeEntry } from '@/shell/Badge'
 import type { CachedMessage } from './CachedMessage'
@@ -24,7 +25,7 @@ export const waitsForLine = (message: CachedMessage) =>
 /** After so many milliseconds words can have lost their sense, such as "I'm at the door": their writer is asked first. */
 const ASKS_AFTER = 2 * 60 * 60_000
 export const isLate = ({ creationDate, isMeant }: Pick<CachedMessage, 'creationDate' | 'isMeant'>) =>
-  !isMeant && Date.now() - creationDate > ASKS_AFTER
+  !isMeant && serverClock.now() - creationDate > ASKS_AFTER
 
 /** The files that a message doesn't name yet, so that nobody else would see them. They were attached without a line. */
 export function filesToSend({

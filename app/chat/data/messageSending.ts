@@ -6,6 +6,7 @@ import { keptFiles } from '@/document/upload/keptFiles'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { Id } from '@/shell/records'
 import { appEvents } from '@/shell/events'
+import { serverClock } from '@/shell/http/serverClock'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserService } from '@/shell/session/UserService'
@@ -39,7 +40,7 @@ function createMessage(groupId: Id, fields: Pick<CachedMessage, 'messageType' | 
     userId: userId ?? '',
     systemMessage: false,
     // Clocks differ, and waiting messages are sent in the order of their dates.
-    creationDate: Math.max(Date.now(), (list.at(-1)?.creationDate ?? 0) + 1),
+    creationDate: Math.max(serverClock.now(), (list.at(-1)?.creationDate ?? 0) + 1),
     ...fields,
     cmId,
   }

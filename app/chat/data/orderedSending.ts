@@ -1,5 +1,6 @@
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { Id } from '@/shell/records'
+import { serverClock } from '@/shell/http/serverClock'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { singleFlight } from '@/shell/singleFlight'
@@ -71,7 +72,7 @@ export function heldBackIn(groupId: Id) {
 /** What goes out again by itself. */
 export function stillMeantIn(groupId: Id) {
   const heldBack = heldBackIn(groupId)
-  const isRecent = ({ creationDate }: CachedMessage) => creationDate > Date.now() - STILL_MEANT
+  const isRecent = ({ creationDate }: CachedMessage) => creationDate > serverClock.now() - STILL_MEANT
   const isMeant = (message: CachedMessage) => !message.isRefused && (message.isCutOff || isRecent(message))
   return failedIn(groupId).filter((message) => isMeant(message) && !heldBack.includes(message))
 }

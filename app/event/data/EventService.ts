@@ -1,4 +1,5 @@
 import { toRaw } from 'vue'
+import { serverClock } from '@/shell/http/serverClock'
 import type { Iso } from '@/shell/records'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { dateInfosOf, initPossibleEventDates } from '@/ui/date-choice/possibleEventDates'
@@ -43,7 +44,7 @@ function initReminder(reminder?: EventReminder) {
 const asUtc = (date?: Iso) => (!date || /(Z|\+0000)$/.test(date) ? date : `${date}Z`)
 
 const isVoteOver = ({ reminder }: Pick<EditedEvent, 'reminder'>) =>
-  Boolean(reminder?.voteTimeLimit) && Date.parse(reminder!.voteTimeLimit!) < Date.now()
+  Boolean(reminder?.voteTimeLimit) && Date.parse(reminder!.voteTimeLimit!) < serverClock.now()
 
 /** Finds out whether the event asks something of the user. */
 function initEventWrapper(wrapper: EventWrapper) {

@@ -1,4 +1,5 @@
 import { appEvents } from '@/shell/events'
+import { serverClock } from '@/shell/http/serverClock'
 import type { Id, Iso, Ms } from '@/shell/records'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { eventChanges } from './eventChanges'
@@ -46,7 +47,7 @@ function endVotes() {
   if (over.length) return eventChanges.announce([...new Set(over.map(({ event }) => event.groupId))]) // and on from there
   const next = Math.min(...open.map(({ event }) => Date.parse(event.reminder.voteTimeLimit!)))
   // A timer stands still while the device sleeps, and can't wait for months.
-  if (open.length) timer = setTimeout(endVotes, Math.min(next + 1 - Date.now(), MINUTE))
+  if (open.length) timer = setTimeout(endVotes, Math.min(next + 1 - serverClock.now(), MINUTE))
 }
 
 /** Keeps up with the time while the app is open. */

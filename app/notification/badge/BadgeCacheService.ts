@@ -5,6 +5,7 @@ import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
 import { appBadge } from '@/device/appBadge'
 import { appEvents } from '@/shell/events'
+import { serverClock } from '@/shell/http/serverClock'
 import { NEWS_SEEN } from '@/shell/storage/keys'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import { UNFINISHED } from '@/shell/update/intervals'
@@ -55,7 +56,7 @@ function increase(groupWrapper: GroupWrapper | undefined, key: GroupBadgeKey, id
 function happened<Wrapper extends BadgedWrapper>(
   wrapper: Wrapper | undefined,
   kind: BadgeKind<Wrapper>,
-  at = Date.now(),
+  at = serverClock.now(),
 ) {
   if (!wrapper) return
   wrapper.newestBadgeDate = new Date(at).toISOString()

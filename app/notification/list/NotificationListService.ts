@@ -1,6 +1,7 @@
 import { computed, reactive } from 'vue'
 import { SideMenuService } from '@/ui/menu/SideMenuService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { serverClock } from '@/shell/http/serverClock'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { singleFlight } from '@/shell/singleFlight'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -83,7 +84,7 @@ function refresh() {
 
 /** The app can be open for weeks. */
 function openedOrClosed(isOpen: boolean) {
-  const now = Date.now()
+  const now = serverClock.now()
   if (!isOpen) state.closedAt = now
   else if (state.closedAt && now - state.closedAt > STAYS_NEW) state.lastDisplay = state.closedAt
 }

@@ -11,6 +11,7 @@ import { FailedResponse } from './FailedResponse'
 import { isNoAnswer } from './isNoAnswer'
 import { readRecord } from './readRecord'
 import { sendUnlessStuck } from './sendUnlessStuck'
+import { serverClock } from './serverClock'
 import { timeoutHttpIntercept } from './timeoutHttpIntercept'
 import type { Reply, Sending } from './transport'
 
@@ -91,7 +92,10 @@ async function exchange<T = unknown>(config: RequestConfig): Promise<Answer<T>> 
     throw failure
   })
   if (!isOver()) await tokenAuthInterceptor.response(response)
-  if (isBackendUrl(request.url)) lifecycle.noteAnswer(true)
+  if (isBackendUrl(request.url)) {
+    serverClock.note(response.headers)
+    lifecycle.noteAnswer(true)
+  }
   return response as Answer<T>
 }
 

@@ -1,4 +1,5 @@
 import { toRaw } from 'vue'
+import { serverClock } from '../http/serverClock'
 import { ServerErrorService } from '../http/ServerErrorService'
 import type { Id, Iso } from '../records'
 import { sameSession } from '../session/sameSession'
@@ -12,7 +13,7 @@ import type { Waiting, WaitingItems } from './waitingItems'
 const DAY = 24 * 60 * 60_000
 
 /** What has waited longer to be sent doesn't go out by itself any more: "see you at four today" was meant for that day. */
-const isOutdated = (writtenAt: Iso) => Date.now() - new Date(writtenAt).getTime() > DAY
+const isOutdated = (writtenAt: Iso) => serverClock.now() - new Date(writtenAt).getTime() > DAY
 
 interface Options<Item> {
   /** The server doesn't want it, or it has waited too long. It stays here, unless this takes it away. */
@@ -109,7 +110,7 @@ export function createOutbox<Item extends Waiting, Answer>(
   /** The order is that of the writing, also when the device's clock is set back in between. */
   function dateAfter(others: readonly Item[]) {
     const newest = Math.max(...others.map(({ createdAt }) => Date.parse(createdAt)))
-    return new Date(Math.max(Date.now(), newest + 1)).toISOString()
+    return new Date(Math.max(serverClock.now(), newest + 1)).toISOString()
   }
 
   return {

@@ -1,4 +1,5 @@
-import { onScopeDispose, shallowRef } from 'vue'
+import { computed, onScopeDispose, shallowRef } from 'vue'
+import { serverClock } from '@/shell/http/serverClock'
 import { dayjs } from '@/shell/languages/dates'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { Iso } from '@/shell/records'
@@ -10,7 +11,7 @@ const withTime = { hours: 7 * 24, format: 'llll' }
 const MINUTE = 60_000
 
 /** How long ago something was, or its day when that is no longer of use; `exact` gives the time as well, from a week on. */
-export function ageText(date: Iso, now = Date.now(), exact = false) {
+export function ageText(date: Iso, now = serverClock.now(), exact = false) {
   const { hours, format } = exact ? withTime : short
   // The server's clock can be a little ahead: nothing happens "in a few seconds".
   const moment = dayjs(Math.min(Date.parse(date), now)).locale(ZvLanguageService.getLanguage())
@@ -34,7 +35,7 @@ function briefFormat(language: string, numeric: 'auto' | 'always') {
 }
 
 /** As `ageText`, where it leaves room for a name: "12 min. ago". */
-export function briefAgeText(date: Iso, now = Date.now()) {
+export function briefAgeText(date: Iso, now = serverClock.now()) {
   const minutes = Math.round((now - Date.parse(date)) / MINUTE)
   if (isPrinting.value || !(minutes < short.hours * 60)) return ageText(date, now)
   const [unit, length] = units.find((each) => minutes >= each[1]) ?? (['second', Infinity] as const)
@@ -42,14 +43,15 @@ export function briefAgeText(date: Iso, now = Date.now()) {
   return briefFormat(ZvLanguageService.getLanguage(), numeric).format(-Math.round(Math.max(minutes, 0) / length), unit)
 }
 
-const now = shallowRef(0)
+const minute = shallowRef(0)
+const now = computed(() => serverClock.at(minute.value))
 let readers = 0
 let timer: ReturnType<typeof setInterval>
 
-const update = () => void (now.value = Date.now())
+const update = () => void (minute.value = Date.now())
 
-/** The present minute for a template, so that what it says of ages stays true. */
-export function useNow() {
+/** The present minute for a template, by the clock after which this device's user counts days. */
+export function useDeviceTime() {
   update()
   if (!readers++) {
     timer = setInterval(update, MINUTE)
@@ -60,5 +62,11 @@ export function useNow() {
     clearInterval(timer)
     document.removeEventListener('visibilitychange', update)
   })
+  return minute
+}
+
+/** The same by the server's clock, so that what a template says of ages is true, and stays so. */
+export function useNow() {
+  useDeviceTime()
   return now
 }
