@@ -94,9 +94,12 @@ test('outsiders, forged tokens and plain members of a notice group are kept out'
   expect((await call('u4', 'GET', 'badge/v1/user/u1')).status).toBe(400)
 })
 
-test('who leaves a group hears about it, and nothing after that', async () => {
+test('who leaves a group hears about it, and nothing after that; for the others it stays where it was', async () => {
   const [leaver, other] = await Promise.all([listen('u5', 'g3'), listen('u3', 'g3')])
+  const place = async () => (await call('u3', 'GET', 'badge/v1/user/u3')).body.badges.g3.lastModifiedDisplay
+  const before = await place()
   const left = await call('u5', 'DELETE', 'group/v1/g3/member/u5')
+  expect(await place()).toBe(before)
   expect(left.body).toEqual({ currentUserInGroup: false })
   expect(left.headers.get('X-AUTH-TOKEN')).toBeTruthy()
   await send('u3', 'g3', 5, 'after')
