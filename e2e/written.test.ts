@@ -321,6 +321,7 @@ test('each tab asks whether to send what has waited for hours, and one answer is
     Date.now = () => now() + 3 * 3600_000
   }
   for (const tab of tabs) await tab.evaluate(later)
+  await app.cause('clock', { minutes: 3 * 60 })
   await first.context().setOffline(false)
   const question = (tab: Page) => tab.getByRole('alertdialog', { name: 'Still send this?' })
   for (const tab of tabs) await question(tab).getByText('I am at the door').waitFor()
