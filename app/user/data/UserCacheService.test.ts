@@ -232,12 +232,14 @@ it('shows those who are missing from a restriction as deleted, also beside user 
   expect((await UserCacheService.loadUserVisibility(readers)).length).toBe(users.length - 1)
 })
 
-it('something reaches only those who can sign in', async () => {
+it('something reaches only those who can sign in, and is open to whoever registers, too', async () => {
   await signIn('mara')
   const [registered, deactivated, deleted, created, invited] = ['u4', 'u6', 'u7', 'u20', 'u22']
   const userIds = [registered, deactivated, deleted, created, invited] as string[]
   const reached = await UserCacheService.loadReach({ userIds, userGroupIds: [] })
   expect(reached.map(({ userId }) => userId)).toEqual([registered])
+  const allowed = await UserCacheService.loadAllowed({ userIds, userGroupIds: [] })
+  expect(allowed.map(({ userId }) => userId)).toEqual([registered, created, invited])
 })
 
 it('changes other users only after a yes, and never the account of the reviewers', async () => {

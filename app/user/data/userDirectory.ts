@@ -109,6 +109,10 @@ async function loadUserVisibility(
 const loadReach = async (...restrictions: (Restriction | undefined)[]) =>
   (await loadUserVisibility(...restrictions)).filter(({ smallProfile }) => canSignIn(smallProfile))
 
+/** To whom something is open: also to those of the named people who have yet to register. */
+const loadAllowed = async (...restrictions: (Restriction | undefined)[]) =>
+  (await loadUserVisibility(...restrictions)).filter(({ smallProfile }) => smallProfile.enabled !== false)
+
 function deletedAmong(userIds: Id[], users: User[]): VisibleUser[] {
   const missing = new Set(userIds)
   for (const { id } of users) missing.delete(id)
@@ -130,6 +134,7 @@ export const userDirectory = {
   getAllUsers,
   loadUserVisibility,
   loadReach,
+  loadAllowed,
   findUserByEmailAddress: finder(UserDataService.findUserByEmailAddress),
   findUserByMobilePhoneNumber: finder(UserDataService.findUserByMobilePhoneNumber),
 }

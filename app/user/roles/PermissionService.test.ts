@@ -51,7 +51,7 @@ it.each([
   [10, PLAIN],
   [11, 'Note: 11 users can see the sent documents!'],
 ])('%i people see what at most 10 should', async (count, title) => {
-  vi.spyOn(UserCacheService, 'loadReach').mockResolvedValueOnce(Array(count).fill({}))
+  vi.spyOn(UserCacheService, 'loadAllowed').mockResolvedValueOnce(Array(count).fill({}))
   void PermissionService.showReallySaveDialogNotRestrictedEnoughWarning(10, of([], ['g']))
   await vi.waitFor(() => expect(popups.map((popup) => popup.title)).toEqual([title]))
 })

@@ -77,7 +77,7 @@ async function showReallySaveDialogWithRestrictionWarningFormCampaignSurvey(
  * Asks before something is saved that only a few should see. Fails when the people behind the restrictions can't be counted.
  */
 async function showReallySaveDialogNotRestrictedEnoughWarning(maxUserCount: number, ...restrictions: Restriction[]) {
-  const users = await UserCacheService.loadReach(...restrictions)
+  const users = await UserCacheService.loadAllowed(...restrictions)
   if (users.length <= maxUserCount) return askPlainly()
   return ask(
     t('common.label.visibility_not_restricted_enough', { userCount: users.length }),
