@@ -12,6 +12,9 @@ import type { GroupWrapper } from './GroupWrapper'
 import { tabsOf } from './groupTabs'
 import { isGroupOnScreen, useShownGroup } from './useShownGroup'
 
+/** In milliseconds: members wait for a chat that is opened to them again, and only its record tells of that. */
+const FOLLOWED = 15_000
+
 const activeId = () => GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id
 const textOf = (value: unknown) => (typeof value === 'string' && value) || undefined
 
@@ -60,7 +63,7 @@ export function useGroupController() {
     },
     true,
   )
-  useRefreshWhileShown('group', GroupCacheService.refreshActiveGroup)
+  useRefreshWhileShown('group', GroupCacheService.refreshActiveGroup, FOLLOWED)
   onScopeDispose(() => {
     isOver = true
     stopFollowing?.()
