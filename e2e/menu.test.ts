@@ -98,6 +98,8 @@ test('on a phone the menu closes when something was chosen; a hidden chat comes 
   await page.getByText('In Chat Lindt, Mara').waitFor()
   await page.getByRole('button', { name: 'Lunch' }).click()
   await page.getByRole('dialog').getByText('Lunch').waitFor()
+  await page.keyboard.press('Escape') // it would stay open over the reload
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
   await app.cause('act', { action: 'message', userId: 'u1', groupId: 'r1', content: 'Are you there?' })
   await page.reload()
   await page.locator('#header-burger-button').click()
