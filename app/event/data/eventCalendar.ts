@@ -4,7 +4,7 @@ import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { Event, EventWrapper } from './Event'
 import { EventService } from './EventService'
-import { eventStore } from './eventStore'
+import * as eventStore from './eventStore'
 
 const periodOf = ({ selectedDateInfos: infos }: Event) =>
   infos && { start: infos.startAsRealDate, end: infos.endAsRealDate }

@@ -1,3 +1,4 @@
+/** The one way by which records come into the store and leave it. */
 import { reactive, toRaw } from 'vue'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
@@ -7,11 +8,11 @@ import type { Event, EventInfos, EventWrapper } from './Event'
 import { eventCalendar } from './eventCalendar'
 import { refreshDocumentInfos } from './eventDocuments'
 import { EventService } from './EventService'
-import { eventStore } from './eventStore'
+import * as eventStore from './eventStore'
 import { addUnsentAnswer } from './unsentAnswers'
 
 /** A record with what is derived from it, as a new object. */
-function initEventComplete(event: Event): EventWrapper {
+export function initEventComplete(event: Event): EventWrapper {
   EventService.initEvent(event)
   const wrapper = reactive<EventWrapper>({ event })
   EventService.initEventWrapper(wrapper)
@@ -67,7 +68,7 @@ function forget(groupId: Id, eventId: Id, deleteCalendarEntry: boolean) {
 }
 
 /** Orders the lists of these groups, stores them and tells everybody. */
-function announce(groupIds: Id[]) {
+export function announce(groupIds: Id[]) {
   if (!groupIds.length) return
   for (const groupId of groupIds) eventStore.sort(groupId)
   eventStore.changed()
@@ -82,7 +83,7 @@ const isWanted = ({ id, groupId, archived }: Event) =>
   !archived || Boolean(eventStore.archived[groupId] ?? eventStore.find(groupId, id))
 
 /** Tells whether nothing of it was overtaken: what was could be the newest all the same. */
-function mergeAll(records: Event[], asked: number) {
+export function mergeAll(records: Event[], asked: number) {
   const wanted = records.filter(isWanted)
   const isWhole = wanted.every(({ id }) => eventStore.order.isNews(id, asked))
   for (const record of wanted) merge(record, asked)
@@ -94,21 +95,21 @@ function mergeAll(records: Event[], asked: number) {
  * Takes over a whole list. `before` is the list from when the server was asked: what came since isn't in its answer yet,
  * and all else that is missing there has moved to the archive or is gone.
  */
-function replaceList(groupId: Id, records: Event[], asked: number, before: EventWrapper[] = []) {
+export function replaceList(groupId: Id, records: Event[], asked: number, before: EventWrapper[] = []) {
   const present = new Set(records.map(({ id }) => id))
   for (const { event } of before) if (!present.has(event.id)) eventStore.remove(groupId, event.id)
   for (const record of records) merge(record, asked)
   announce([groupId])
 }
 
-function mergeOne(record: Event, asked: number, isOwnChange = false) {
+export function mergeOne(record: Event, asked: number, isOwnChange = false) {
   const wrapper = merge(record, asked, isOwnChange)
   announce([record.groupId])
   return wrapper
 }
 
 /** Shows what the user has just answered. */
-function showAnswer(groupId: Id, eventId: Id) {
+export function showAnswer(groupId: Id, eventId: Id) {
   const held = eventStore.find(groupId, eventId)
   if (!held) return
   addUnsentAnswer(held.event)
@@ -117,7 +118,7 @@ function showAnswer(groupId: Id, eventId: Id) {
 }
 
 /** To be called when the picture for which the event has waited is there, or won't come. */
-function imageSettled(groupId: Id, eventId: Id) {
+export function imageSettled(groupId: Id, eventId: Id) {
   const held = eventStore.find(groupId, eventId)
   if (!held?.event.newEventOrUpdatedImageAndImageNotUploadedYet) return
   held.event.newEventOrUpdatedImageAndImageNotUploadedYet = false
@@ -125,28 +126,15 @@ function imageSettled(groupId: Id, eventId: Id) {
   eventStore.changed()
 }
 
-function removeFromCachedList(groupId: Id, eventId: Id, deleteCalendarEntry: boolean) {
+export function removeFromCachedList(groupId: Id, eventId: Id, deleteCalendarEntry: boolean) {
   if (forget(groupId, eventId, deleteCalendarEntry)) announce([groupId])
 }
 
 /** What the group's events ask of the user. */
-function getEventInfos(groupId: Id): EventInfos {
+export function getEventInfos(groupId: Id): EventInfos {
   const list = eventStore.events[groupId] ?? []
   return {
     userHasToVote: list.some(({ needsUsersVote }) => needsUsersVote),
     userHasToRSVP: list.some(({ needsUsersParticipationDecision }) => needsUsersParticipationDecision),
   }
-}
-
-/** The one way by which records come into the store and leave it. */
-export const eventChanges = {
-  initEventComplete,
-  mergeOne,
-  mergeAll,
-  replaceList,
-  announce,
-  showAnswer,
-  imageSettled,
-  removeFromCachedList,
-  getEventInfos,
 }

@@ -6,7 +6,7 @@ import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { shortName } from '@/ui/utilities/shortened'
 import type { EventWrapper } from './Event'
-import { eventStore } from './eventStore'
+import * as eventStore from './eventStore'
 
 export const showDetails = (groupWrapper: GroupWrapper, eventWrapper: EventWrapper) =>
   openDialog(ZvModalService.showEventDetails({ groupWrapper, eventWrapper }))

@@ -8,9 +8,9 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import type { EventsLoadingState, EventWrapper } from './Event'
-import { eventChanges } from './eventChanges'
+import * as eventChanges from './eventChanges'
 import { EventDataService } from './EventDataService'
-import { eventStore } from './eventStore'
+import * as eventStore from './eventStore'
 
 const { metaData } = eventStore
 /** The group whose list is known to be up to date. */
@@ -42,7 +42,7 @@ const changes = singleFlight(async (isOver): Promise<unknown> => {
 /** The list of one group, as it is shown when the group is opened, or that of its past events. */
 const createLoads = (isPast: boolean) =>
   singleFlight(async (isOver, groupId: Id) => {
-    const before = eventStore[isPast ? 'archived' : 'events'][groupId]
+    const before = (isPast ? eventStore.archived : eventStore.events)[groupId]
     const isKnown = Boolean(before ?? (!isPast && eventStore.lastUpdate()))
     const setState = (state: EventsLoadingState) => {
       if (groupId === eventStore.activeId())
@@ -67,7 +67,7 @@ const lists = createLoads(false)
 const archives = createLoads(true)
 
 /** Follows a change of the group on screen. */
-function changeGroup(groupId: Id | undefined, delay = 0) {
+export function changeGroup(groupId: Id | undefined, delay = 0) {
   currentGroupId = undefined
   if (!groupId) return
   metaData.eventsLoadingState = eventStore.events[groupId] || eventStore.lastUpdate() ? 'loaded' : 'loading'
@@ -78,7 +78,7 @@ function changeGroup(groupId: Id | undefined, delay = 0) {
 }
 
 /** Loads one event anew; gives nothing for a deleted one. */
-async function load(groupId: Id, eventId: Id): Promise<EventWrapper | undefined> {
+export async function load(groupId: Id, eventId: Id): Promise<EventWrapper | undefined> {
   const asked = eventStore.order.ask()
   try {
     const record = await sameSession(EventDataService.load(groupId, eventId))
@@ -91,21 +91,17 @@ async function load(groupId: Id, eventId: Id): Promise<EventWrapper | undefined>
   }
 }
 
-const getOrLoadEventWrapper = async (groupId: Id, eventId: Id) =>
+export const getOrLoadEventWrapper = async (groupId: Id, eventId: Id) =>
   eventStore.find(groupId, eventId) ?? (await withSpinner(() => load(groupId, eventId)))
 
-export const eventLoading = {
-  /** Never fails, as the next two: the loading state tells. Gives the error, if there is one. */
-  refreshEvents: () => changes.joinNext(),
-  getEvents: ({ group }: GroupReference) => lists.joinNext(group.id),
-  getArchivedEvents: ({ group }: GroupReference) => archives.joinNext(group.id),
-  /** When no changes are on their way. */
-  settled: () => changes.settled(),
-  changeGroup,
-  load,
-  getOrLoadEventWrapper,
-  forget() {
-    for (const loads of [changes, lists, archives]) loads.forget()
-    currentGroupId = undefined
-  },
+/** Never fails, as the next two: the loading state tells. Gives the error, if there is one. */
+export const refreshEvents = () => changes.joinNext()
+export const getEvents = ({ group }: GroupReference) => lists.joinNext(group.id)
+export const getArchivedEvents = ({ group }: GroupReference) => archives.joinNext(group.id)
+/** When no changes are on their way. */
+export const settled = () => changes.settled()
+
+export function forget() {
+  for (const loads of [changes, lists, archives]) loads.forget()
+  currentGroupId = undefined
 }

@@ -1,3 +1,7 @@
+/**
+ * What users do with events. Each resolves when the server has it and the lists show it, and fails with the server's
+ * answer, which the caller tells.
+ */
 import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import { pictureOf, type DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { UploadService } from '@/document/upload/UploadService'
@@ -9,10 +13,10 @@ import { sameSession } from '@/shell/session/sameSession'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
 import { createRealDate } from '@/ui/date-choice/serverDates'
 import type { EditedEvent, Event, GroupRecord, StoredEvent, UserParticipation } from './Event'
-import { eventChanges } from './eventChanges'
-import { eventLoading } from './eventLoading'
+import * as eventChanges from './eventChanges'
+import * as eventLoading from './eventLoading'
 import { EventDataService, type Notice, type Vote } from './EventDataService'
-import { eventStore } from './eventStore'
+import * as eventStore from './eventStore'
 
 /**
  * Asks for the badges, since most changes write a line into the chat of the group. Only when that is open, the server
@@ -58,17 +62,17 @@ const isClosedWith = (dateId: Id) => (now: Event) => {
 }
 
 /** With `imagePending` the event's picture follows, and the old one isn't shown any more. */
-const createEvent = async (event: EditedEvent, { id }: GroupRecord, imagePending = false) =>
+export const createEvent = async (event: EditedEvent, { id }: GroupRecord, imagePending = false) =>
   (await take(EventDataService.createEvent(event, id), imagePending)).event
 
-const updateEvent = async (event: StoredEvent, { id }: GroupRecord, imagePending = false, notice?: Notice) =>
+export const updateEvent = async (event: StoredEvent, { id }: GroupRecord, imagePending = false, notice?: Notice) =>
   (await take(EventDataService.updateEvent(event, id, notice), imagePending)).event
 
 /**
  * Sends the picture that a save has announced with `imagePending`. False when it couldn't be sent, of which the user has
  * read: the event shows its old one again.
  */
-async function uploadImage({ id: groupId }: GroupRecord, eventId: Id, image: DocumentForUploadResult) {
+export async function uploadImage({ id: groupId }: GroupRecord, eventId: Id, image: DocumentForUploadResult) {
   try {
     await UploadService.uploadImage(ImageUrlService.eventPreviewUpload(groupId, eventId), pictureOf(image), image)
     await ZvFileCacheService.clearEventCache(groupId, eventId).catch(() => undefined) // the new one is found anyway
@@ -81,7 +85,7 @@ async function uploadImage({ id: groupId }: GroupRecord, eventId: Id, image: Doc
   }
 }
 
-async function removeEvent({ id }: GroupRecord, event: StoredEvent, notice?: Notice) {
+export async function removeEvent({ id }: GroupRecord, event: StoredEvent, notice?: Notice) {
   try {
     await sameSession(EventDataService.moveToTrash(id, event.id, notice))
   } catch (error) {
@@ -96,25 +100,17 @@ async function removeEvent({ id }: GroupRecord, event: StoredEvent, notice?: Not
   if (event.documentGalleryIds?.length) appEvents.send('update:document-changed', undefined) // they go with it
 }
 
-/**
- * What users do with events. Each resolves when the server has it and the lists show it, and fails with the server's
- * answer, which the caller tells.
- */
-export const eventOperations = {
-  createEvent,
-  updateEvent,
-  uploadImage,
-  removeEvent,
-  publishEvent: (event: StoredEvent, group: GroupRecord, notice?: Notice) =>
-    takeTold(group, event.id, EventDataService.publishEvent(event.id, group.id, notice), (now) => now.published),
-  cancelEvent: (event: StoredEvent, group: GroupRecord, notice?: Notice) =>
-    takeTold(group, event.id, EventDataService.cancelEvent(event.id, group.id, notice), (now) => now.canceled),
-  vote: (group: GroupRecord, eventId: Id, dateVotes: Vote[], locationVotes: Vote[]) =>
-    take(EventDataService.vote(group.id, eventId, dateVotes, locationVotes)),
-  finalize(group: GroupRecord, eventId: Id, dateId: Id, locationId?: Id, notice?: Notice) {
-    const request = EventDataService.finalize(group.id, eventId, dateId, locationId, notice)
-    return takeTold(group, eventId, request, isClosedWith(dateId))
-  },
-  saveUserParticipation: (group: GroupRecord, eventId: Id, answer: Omit<UserParticipation, 'userId'>) =>
-    take(EventDataService.saveUserParticipation(group.id, eventId, answer)),
+export const publishEvent = (event: StoredEvent, group: GroupRecord, notice?: Notice) =>
+  takeTold(group, event.id, EventDataService.publishEvent(event.id, group.id, notice), (now) => now.published)
+export const cancelEvent = (event: StoredEvent, group: GroupRecord, notice?: Notice) =>
+  takeTold(group, event.id, EventDataService.cancelEvent(event.id, group.id, notice), (now) => now.canceled)
+export const vote = (group: GroupRecord, eventId: Id, dateVotes: Vote[], locationVotes: Vote[]) =>
+  take(EventDataService.vote(group.id, eventId, dateVotes, locationVotes))
+
+export function finalize(group: GroupRecord, eventId: Id, dateId: Id, locationId?: Id, notice?: Notice) {
+  const request = EventDataService.finalize(group.id, eventId, dateId, locationId, notice)
+  return takeTold(group, eventId, request, isClosedWith(dateId))
 }
+
+export const saveUserParticipation = (group: GroupRecord, eventId: Id, answer: Omit<UserParticipation, 'userId'>) =>
+  take(EventDataService.saveUserParticipation(group.id, eventId, answer))

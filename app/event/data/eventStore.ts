@@ -1,3 +1,4 @@
+/** Holds the events of all groups: one object for each, changed only here and by `eventChanges`. */
 import { reactive, toRaw } from 'vue'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { createAnswerOrder } from '@/shell/answerOrder'
@@ -26,20 +27,20 @@ const stored = storedState<{ events: Lists; archived: Lists; sync: SyncState }>(
 })
 
 /** The upcoming events by group. Each list is replaced when it changes, and its wrappers stay. */
-const events = reactive<Lists>({})
-const archived = reactive<Lists>({})
+export const events = reactive<Lists>({})
+export const archived = reactive<Lists>({})
 let sync: SyncState = {}
-const deleted = reactive(new Set<Id>())
+export const deleted = reactive(new Set<Id>())
 /** The order of the answers: those that were on their way may still name events that are gone. */
-const order = createAnswerOrder()
+export const order = createAnswerOrder()
 
-function markDeleted(eventId: Id) {
+export function markDeleted(eventId: Id) {
   order.note(eventId)
   deleted.add(eventId)
 }
 
-const activeId = () => GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id ?? ''
-const metaData = reactive<EventsMetaData>({
+export const activeId = () => GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id ?? ''
+export const metaData = reactive<EventsMetaData>({
   eventsLoadingState: 'first_loading',
   archivedEventsLoadingState: 'loading',
   get eventWrappersForActiveGroup() {
@@ -51,7 +52,7 @@ const metaData = reactive<EventsMetaData>({
 })
 
 /** Gives back the events of the last run, unless they were another user's; tells whether there were any. */
-function restore() {
+export function restore() {
   const state = stored.restore()
   if (!state) {
     reset()
@@ -65,7 +66,7 @@ function restore() {
   return true
 }
 
-function reset() {
+export function reset() {
   for (const lists of [events, archived]) for (const groupId of Object.keys(lists)) delete lists[groupId]
   sync = { userId: UserService.getUserId() ?? undefined }
   deleted.clear()
@@ -80,10 +81,10 @@ function findIn(list: EventWrapper[] | undefined, eventId: Id) {
   const found = toRaw(list)?.find((wrapper) => toRaw(toRaw(wrapper).event).id === eventId)
   return found && reactive(found)
 }
-const find = (groupId: Id, eventId: Id) => findIn(events[groupId], eventId) ?? findIn(archived[groupId], eventId)
+export const find = (groupId: Id, eventId: Id) => findIn(events[groupId], eventId) ?? findIn(archived[groupId], eventId)
 
 /** Finds an event among all that are to come. */
-function findAnywhere(eventId: Id) {
+export function findAnywhere(eventId: Id) {
   for (const list of Object.values(events)) {
     const wrapper = findIn(list, eventId)
     if (wrapper) return wrapper
@@ -94,54 +95,38 @@ function findAnywhere(eventId: Id) {
 const without = (list: EventWrapper[], eventId: Id) =>
   toRaw(list).filter((wrapper) => toRaw(wrapper).event.id !== eventId)
 
-function remove(groupId: Id, eventId: Id) {
+export function remove(groupId: Id, eventId: Id) {
   for (const lists of [events, archived]) if (lists[groupId]) lists[groupId] = without(lists[groupId], eventId)
 }
 
 /** Puts the event where it belongs. Past ones are kept once somebody has looked at the past of their group. */
-function place(wrapper: EventWrapper) {
+export function place(wrapper: EventWrapper) {
   const { id, groupId, archived: isOver } = wrapper.event
   remove(groupId, id)
   if (!isOver) events[groupId] = [...toRaw(events[groupId] ?? []), toRaw(wrapper)]
   else if (archived[groupId]) archived[groupId] = [...toRaw(archived[groupId]), toRaw(wrapper)]
 }
 
-function sort(groupId: Id) {
+export function sort(groupId: Id) {
   if (events[groupId]) events[groupId] = events[groupId].toSorted(inOrder()).map(toRaw)
   if (archived[groupId]) archived[groupId] = archived[groupId].toSorted(inOrder(true)).map(toRaw)
 }
 
 /** To be called after every change. */
-function changed() {
+export function changed() {
   stored.changed('events')
   stored.changed('archived')
 }
 
-/** Holds the events of all groups: one object for each, changed only here and by `eventChanges`. */
-export const eventStore = {
-  restore,
-  reset,
-  find,
-  findAnywhere,
-  place,
-  remove,
-  sort,
-  changed,
-  deleted,
-  markDeleted,
-  order,
-  events,
-  archived,
-  metaData,
-  activeId,
-  lastUpdate: () => sync.lastUpdate,
-  setLastUpdate(mark: string) {
-    sync.lastUpdate = mark
-    stored.changed('sync')
-  },
-  forgetGroup(groupId: Id) {
-    delete events[groupId]
-    delete archived[groupId]
-    changed()
-  },
+export const lastUpdate = () => sync.lastUpdate
+
+export function setLastUpdate(mark: string) {
+  sync.lastUpdate = mark
+  stored.changed('sync')
+}
+
+export function forgetGroup(groupId: Id) {
+  delete events[groupId]
+  delete archived[groupId]
+  changed()
 }

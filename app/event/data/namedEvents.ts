@@ -6,8 +6,8 @@ import type { Id } from '@/shell/records'
 import { watchSession } from '@/shell/session/sameSession'
 import { createRealDate } from '@/ui/date-choice/serverDates'
 import { nameOfEvent } from './eventDetails'
-import { eventLoading } from './eventLoading'
-import { eventStore } from './eventStore'
+import * as eventLoading from './eventLoading'
+import * as eventStore from './eventStore'
 
 interface NamedEvent {
   groupId: Id

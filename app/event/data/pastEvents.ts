@@ -2,10 +2,10 @@ import { appEvents } from '@/shell/events'
 import { serverClock } from '@/shell/http/serverClock'
 import type { Id, Iso, Ms } from '@/shell/records'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { eventChanges } from './eventChanges'
-import { eventLoading } from './eventLoading'
+import * as eventChanges from './eventChanges'
+import * as eventLoading from './eventLoading'
 import { EventService } from './EventService'
-import { eventStore } from './eventStore'
+import * as eventStore from './eventStore'
 
 const MINUTE = 60_000
 

@@ -5,7 +5,7 @@ import type { GroupRecord } from '../data/Event'
 import { allEvents } from '../../../backend/event/events'
 import { additions } from '@/shell/http/additions'
 import { EventCacheService } from '../data/EventCacheService'
-import { eventStore } from '../data/eventStore'
+import * as eventStore from '../data/eventStore'
 import { firstPeriod, newEvent } from './editedEvent'
 import { sendEvent } from './sendEvent'
 
