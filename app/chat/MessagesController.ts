@@ -16,7 +16,7 @@ import { isGroupOnScreen, useShownGroup } from '@/group/useShownGroup'
 import type { CachedMessage } from './data/CachedMessage'
 import { MessagesCacheService } from './data/MessagesCacheService'
 import { messageGaps } from './data/messageGaps'
-import { messageMarker } from './data/messageMarker'
+import * as messageMarker from './data/messageMarker'
 import { messageStore } from './data/messageStore'
 import { reportFailure } from '@/ui/modal/reportFailure'
 

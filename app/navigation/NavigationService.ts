@@ -4,7 +4,7 @@ import { router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { Id } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
-import { afterSignIn } from './afterSignIn'
+import * as afterSignIn from './afterSignIn'
 import { followBrowserBack, followBrowserForward } from './goTo'
 import { tellAdminConsole, walk } from './historyWalk'
 import {

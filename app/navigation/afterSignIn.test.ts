@@ -5,7 +5,7 @@ import { UserService } from '@/shell/session/UserService'
 import { subjects, userServices } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
-import { afterSignIn } from './afterSignIn'
+import * as afterSignIn from './afterSignIn'
 
 const signedIn = vi.spyOn(UserService, 'signedIn').mockReturnValue(false)
 const userId = vi.spyOn(UserService, 'getUserId')

@@ -1,3 +1,7 @@
+/**
+ * Where a sign-in leads: to the newest address that somebody wanted to see in this tab. That is a link that was opened before,
+ * or what was on screen when a session has ended by itself.
+ */
 import { BASE_CONFIG } from '@/shell/config'
 import { appEvents, rootEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
@@ -35,12 +39,13 @@ const read = () => tabStorage.read<Place>(KEY)
 const write = (place?: Place) => tabStorage.write(KEY, place)
 
 /** Keeps an address that was opened while nobody was signed in, for whoever signs in next. */
-const keep = (address: string) => write({ ...read(), address, userId: undefined })
+export const keep = (address: string) => write({ ...read(), address, userId: undefined })
 
-const wants = (address: string) => void (newest = address)
+/** To be told of each address that only users can open, when somebody wants to go there. */
+export const wants = (address: string) => void (newest = address)
 
 /** As `wants`, for a tapped notification, which can come after the session has ended. */
-function wantsNews(address: string) {
+export function wantsNews(address: string) {
   wants(address)
   const place = read()
   if (place?.userId && !UserService.signedIn()) write({ ...place, address })
@@ -86,17 +91,17 @@ async function leadNewcomer(address: string) {
 }
 
 /** To be called before a registration ends with a sign-in. Where somebody else's session has ended is no place for newcomers. */
-function joins() {
+export function joins() {
   const place = read()
   if (place && !place.userId) write({ ...place, isForNewcomer: true })
 }
 
-function begin() {
+export function begin() {
   hasBegun = true
   goOn()
 }
 
-function start() {
+export function start() {
   rootEvents.on('user:session-ended', ({ userId, isExpected }) => {
     write({ address: newest, userId, tenantKey: BASE_CONFIG.settings.serverTenantKey, isUntold: !isExpected })
   })
@@ -109,18 +114,5 @@ function start() {
   if (UserService.signedIn()) ZvUpdateService.afterStartup('after-sign-in', () => UserService.signedIn() && begin())
 }
 
-/**
- * Where a sign-in leads: to the newest address that somebody wanted to see in this tab. That is a link that was opened before,
- * or what was on screen when a session has ended by itself.
- */
-export const afterSignIn = {
-  start,
-  begin,
-  joins,
-  keep,
-  /** Whether the session has ended by itself, and nobody has opened another address since. */
-  sessionHasEnded: () => Boolean(read()?.userId),
-  /** To be told of each address that only users can open, when somebody wants to go there. */
-  wants,
-  wantsNews,
-}
+/** Whether the session has ended by itself, and nobody has opened another address since. */
+export const sessionHasEnded = () => Boolean(read()?.userId)

@@ -4,7 +4,7 @@ import { t } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import { afterSignIn } from './afterSignIn'
+import * as afterSignIn from './afterSignIn'
 
 let isAsked = false
 

@@ -3,7 +3,7 @@ import type { RouteLocationNamedRaw, RouteLocationRaw } from 'vue-router'
 import type { Id } from '@/shell/records'
 import { router } from '@/shell/router'
 import { usePageTitle } from '@/ui/blocks/usePageTitle'
-import { afterSignIn } from './afterSignIn'
+import * as afterSignIn from './afterSignIn'
 
 /** The dialog whose record the page's address names. */
 let owner: object | undefined

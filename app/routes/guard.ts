@@ -1,5 +1,5 @@
 import type { RouteLocation, RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
-import { afterSignIn } from '@/navigation/afterSignIn'
+import * as afterSignIn from '@/navigation/afterSignIn'
 import { sayNotSignedIn } from '@/navigation/signedOut'
 import { startState } from '@/shell/config'
 import { appEvents } from '@/shell/events'

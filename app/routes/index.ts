@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import type { RouteLocation, RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
 import { ExternalLinkService } from '@/entrance/ExternalLinkService'
-import { afterSignIn } from '@/navigation/afterSignIn'
+import * as afterSignIn from '@/navigation/afterSignIn'
 import { isWriting } from '@/navigation/isWriting'
 import { lostCode } from '@/ui/modal/lostCode'
 import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'

@@ -2,7 +2,7 @@ import type { LocationQuery, RouteLocationNormalized, RouteLocationRaw } from 'v
 import { ActiveDirectoryService } from '@/account/company/ActiveDirectoryService'
 import { DeeplinkService } from '@/entrance/DeeplinkService'
 import { ExternalLinkService } from '@/entrance/ExternalLinkService'
-import { afterSignIn } from '@/navigation/afterSignIn'
+import * as afterSignIn from '@/navigation/afterSignIn'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { isInUse } from '@/tenant/inUse'

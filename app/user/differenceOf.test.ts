@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { profileFields } from '../../backend/tenant/demo/profileFields'
 import type { User } from './data/User'
-import { userStore } from './data/userStore'
+import * as userStore from './data/userStore'
 import { differenceOf, fullNameOf } from './differenceOf'
 
 beforeEach(() => {

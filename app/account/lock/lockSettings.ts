@@ -11,16 +11,16 @@ const stored = () =>
 /** What the organisation lays down; most leave it to their users. */
 const rules = () => TenantConfigurationService.getTenantProperties().biometricLock
 
-const isMandatory = () => Boolean(rules()?.mandatoryEnabled)
-const isOn = () => isMandatory() || (stored().screenLockEnabled ?? Boolean(rules()))
+export const isMandatory = () => Boolean(rules()?.mandatoryEnabled)
+export const isOn = () => isMandatory() || (stored().screenLockEnabled ?? Boolean(rules()))
 
 /** For how many seconds the user may let the app stay open while away. */
-const longestDuration = () => rules()?.mandatoryAfter ?? FOUR_HOURS
+export const longestDuration = () => rules()?.mandatoryAfter ?? FOUR_HOURS
 
-const duration = () => Number.parseInt(String(stored().screenLockDuration), 10) || 0
+export const duration = () => Number.parseInt(String(stored().screenLockDuration), 10) || 0
 
 /** Whether it is time to ask who is there. A clock that was turned back opens nothing. */
-function isDue() {
+export function isDue() {
   const since = stored().screenLockLastCheckTimestamp
   if (!isOn()) return false
   if (isMandatory() || !since) return true
@@ -30,24 +30,16 @@ function isDue() {
 }
 
 /** Brings back what the browser has lost from its first storage. */
-const restore = () =>
+export const restore = () =>
   Promise.all([
     ZvLocalSettings.getScreenLockEnabled(),
     ZvLocalSettings.getScreenLockDuration(),
     ZvLocalSettings.getScreenLockLastCheckTimestamp(),
   ])
 
-export const lockSettings = {
-  restore,
-  isMandatory,
-  isOn,
-  isDue,
-  duration,
-  longestDuration,
-  /** The code of the device opens the app, too. */
-  allowsDeviceCode: () => rules()?.backupWithCodeEnabled ?? true,
-  /** The user was there until now. */
-  noteTime: () => ZvLocalSettings.setScreenLockLastCheckTimestamp(Date.now()),
-  /** Until somebody was recognised no restart of the app gets past the lock. */
-  forgetTime: () => ZvLocalSettings.setScreenLockLastCheckTimestamp(undefined),
-}
+/** The code of the device opens the app, too. */
+export const allowsDeviceCode = () => rules()?.backupWithCodeEnabled ?? true
+/** The user was there until now. */
+export const noteTime = () => ZvLocalSettings.setScreenLockLastCheckTimestamp(Date.now())
+/** Until somebody was recognised no restart of the app gets past the lock. */
+export const forgetTime = () => ZvLocalSettings.setScreenLockLastCheckTimestamp(undefined)

@@ -8,7 +8,7 @@ import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
-import { lockSettings } from './lockSettings'
+import * as lockSettings from './lockSettings'
 import { screenLock } from './screenLock'
 import ScreenLockSettings from './ScreenLockSettings.vue'
 

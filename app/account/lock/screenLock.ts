@@ -5,7 +5,7 @@ import { Config, zvHelper } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { lockSettings } from './lockSettings'
+import * as lockSettings from './lockSettings'
 
 /** Some devices leave the app while they ask for face, finger or code. Whoever is away for longer has gone. */
 const ASKING_TAKES = 2000

@@ -1,7 +1,7 @@
 import { BASE_CONFIG } from '@/shell/config'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
-import { userStore } from '@/user/data/userStore'
+import * as userStore from '@/user/data/userStore'
 
 /** Whether the user works in several organisations of this build. Templates follow. */
 export function maySwitchTenant() {

@@ -5,7 +5,7 @@ import { sameSession } from '@/shell/session/sameSession'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { dropIfGone } from './articleGone'
 import { fileArticle } from './articleLists'
-import { articlePages } from './articlePages'
+import * as articlePages from './articlePages'
 import { articleStore } from './articleStore'
 import type { Article } from './Channel'
 import { channelCache } from './channelCache'
@@ -24,7 +24,7 @@ const switching =
     return changed
   }
 
-async function highlightArticle(
+export async function highlightArticle(
   wrapper: ChannelWrapper,
   articleWrapper: ArticleWrapper,
   enabled: boolean,
@@ -35,7 +35,7 @@ async function highlightArticle(
 }
 
 /** Brings a post out, or withdraws it. One with a date that is still to come waits for it. */
-async function publishArticle(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper, enabled = true) {
+export async function publishArticle(channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper, enabled = true) {
   const changed = await switching(ContentDataService.publishArticle)(channelWrapper, articleWrapper, enabled)
   if (changed.article.published) appEvents.send('update:new-article-published', { channelWrapper })
   else if (!enabled) appEvents.send('update:article-unpublished', { channelWrapper })
@@ -45,7 +45,7 @@ async function publishArticle(channelWrapper: ChannelWrapper, articleWrapper: Ar
 }
 
 /** Counts the user among the readers. Never fails: the reader has the text. */
-async function markArticleAsReadForStatistics(channelWrapper: ChannelWrapper, wrapper: ArticleWrapper) {
+export async function markArticleAsReadForStatistics(channelWrapper: ChannelWrapper, wrapper: ArticleWrapper) {
   const { id } = wrapper.article
   try {
     const answer = await sameSession(ContentDataService.markArticleAsReadForStatistics(channelWrapper.channel.id, id))
@@ -58,12 +58,7 @@ async function markArticleAsReadForStatistics(channelWrapper: ChannelWrapper, wr
   }
 }
 
-export const articleMarks = {
-  publishArticle,
-  pinArticle: switching(ContentDataService.pinArticle),
-  highlightArticle,
-  markArticleAsImportant: switching(ContentDataService.markArticleAsImportant, true),
-  makeArticlePublic: switching(ContentDataService.makeArticlePublic),
-  subscribeArticle: switching(ContentDataService.subscribeArticle),
-  markArticleAsReadForStatistics,
-}
+export const pinArticle = switching(ContentDataService.pinArticle)
+export const markArticleAsImportant = switching(ContentDataService.markArticleAsImportant, true)
+export const makeArticlePublic = switching(ContentDataService.makeArticlePublic)
+export const subscribeArticle = switching(ContentDataService.subscribeArticle)

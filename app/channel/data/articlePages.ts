@@ -121,7 +121,7 @@ async function refreshDrafts(wrapper: ChannelWrapper) {
   await load(isHeld, 'channel_load_articles_draft', () => drafts.joinNext(channel.id))
 }
 
-async function refreshChannelArticles(wrapper: ChannelWrapper) {
+export async function refreshChannelArticles(wrapper: ChannelWrapper) {
   void refreshDrafts(wrapper)
   await refreshFirstPage(wrapper)
 }
@@ -143,11 +143,11 @@ const nextPages = singleFlight(async (_isOver, channelId: Id) => {
 })
 
 /** Adds the next page. Fails when it can't be loaded; the user isn't told. */
-const loadMoreChannelArticles = ({ channel }: ChannelWrapper) =>
+export const loadMoreChannelArticles = ({ channel }: ChannelWrapper) =>
   reporting(nextPages.join(channel.id), `ChannelCacheService: Error loading more posts of channel ${channel.id}`)
 
 /** Loads all posts of a channel. Fails when they can't be loaded; the user isn't told. */
-async function loadAllArticles({ channel }: ChannelWrapper) {
+export async function loadAllArticles({ channel }: ChannelWrapper) {
   const asked = articleStore.order.ask()
   const answer = sameSession(ContentDataService.loadChannelArticlesInStatePublished(channel.id, undefined, ALL))
   const failure = `ChannelCacheService: Error loading all posts of channel ${channel.id}`
@@ -163,7 +163,7 @@ function sendOrder({ channel }: ChannelWrapper, articles: ArticleWrapper[]) {
 }
 
 /** Gives the posts of a channel the order of the list. */
-async function reorderArticles(wrapper: ChannelWrapper, articles: ArticleWrapper[]) {
+export async function reorderArticles(wrapper: ChannelWrapper, articles: ArticleWrapper[]) {
   await reporting(sendOrder(wrapper, articles), 'ChannelCacheService: Error reordering articles', { tell: true })
   showOrder(wrapper, articles)
   void refreshChannelArticles(wrapper)
@@ -188,7 +188,7 @@ async function numberArticles(wrapper: ChannelWrapper) {
 }
 
 /** To be called when a post has come out or gone, or when the channel itself is another one. */
-async function followChange(wrapper: ChannelWrapper) {
+export async function followChange(wrapper: ChannelWrapper) {
   if (wrapper.channelType === 'static_content')
     await numberArticles(wrapper).catch((error: unknown) => {
       // Who has changed the order a moment before has given all posts their places.
@@ -199,7 +199,7 @@ async function followChange(wrapper: ChannelWrapper) {
 }
 
 /** Loads one post that isn't in the lists: it doesn't join them, since they are without gaps. */
-async function loadArticle({ channel }: ChannelWrapper, articleId: Id) {
+export async function loadArticle({ channel }: ChannelWrapper, articleId: Id) {
   const asked = articleStore.order.ask()
   try {
     const article = await sameSession(ContentDataService.loadArticle(channel.id, articleId))
@@ -208,13 +208,4 @@ async function loadArticle({ channel }: ChannelWrapper, articleId: Id) {
     zvRemoteLogger.error(`ChannelCacheService: Error loading post ${articleId} of channel ${channel.id}`, error)
     throw error
   }
-}
-
-export const articlePages = {
-  refreshChannelArticles,
-  loadMoreChannelArticles,
-  loadAllArticles,
-  reorderArticles,
-  followChange,
-  loadArticle,
 }

@@ -29,7 +29,7 @@ async function search(channelIds: Id[], from: Id | undefined, size: number, high
 }
 
 /** The channels whose posts have no order of their own. */
-const getStreamedChannelIds = () =>
+export const getStreamedChannelIds = () =>
   channelCache
     .list()
     .filter(({ channelType }) => channelType !== 'static_content')
@@ -39,7 +39,7 @@ const getStreamedChannelIds = () =>
  * Loads the newest posts of these channels. `showStored` gets the first page as it was last, until the new one is
  * there.
  */
-async function loadArticlesOfAllChannels(
+export async function loadArticlesOfAllChannels(
   from: Id | undefined,
   count: number,
   highlightedOnly = false,
@@ -65,7 +65,7 @@ async function loadArticlesOfAllChannels(
 }
 
 /** Takes posts out of the stored pages: they would bring them back. */
-function forget(isGone: (article: Article) => boolean) {
+export function forget(isGone: (article: Article) => boolean) {
   for (const key of Object.values(KEYS)) {
     const stored = readStored(key)
     const left = stored?.filter(({ article }) => !isGone(article))
@@ -73,9 +73,4 @@ function forget(isGone: (article: Article) => boolean) {
   }
 }
 
-export const articleStream = {
-  getStreamedChannelIds,
-  forget,
-  loadArticlesOfAllChannels,
-  clear: () => Object.values(KEYS).forEach((key) => zvStorage.set(key, undefined)),
-}
+export const clear = () => Object.values(KEYS).forEach((key) => zvStorage.set(key, undefined))

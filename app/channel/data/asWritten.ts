@@ -1,6 +1,6 @@
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
-import { attachedFiles } from '@/document/upload/attachedFiles'
-import { keptFiles } from '@/document/upload/keptFiles'
+import * as attachedFiles from '@/document/upload/attachedFiles'
+import * as keptFiles from '@/document/upload/keptFiles'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import { contentOf } from '../edit/postForm'
 import type { UnsentPost } from './unsentPosts'

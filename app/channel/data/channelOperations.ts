@@ -1,7 +1,7 @@
 import { sameSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { reportFailure } from '@/ui/modal/reportFailure'
-import { articlePages } from './articlePages'
+import * as articlePages from './articlePages'
 import type { Channel } from './Channel'
 import { channelCache, channelFailure, ChannelDataService } from './channelCache'
 import { ContentDataService } from './ContentDataService'

@@ -1,11 +1,12 @@
+/** The files of a draft. */
 import { toRaw } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import type { Id } from '@/shell/records'
 import type { DetailsQuestion } from '@/document/upload/askDetails'
-import { attachedFiles } from '@/document/upload/attachedFiles'
+import * as attachedFiles from '@/document/upload/attachedFiles'
 import { DocumentActionSheetUploadService } from '@/document/upload/DocumentActionSheetUploadService'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
-import { keptFiles } from '@/document/upload/keptFiles'
+import * as keptFiles from '@/document/upload/keptFiles'
 import { pickFiles } from '@/document/upload/pickFiles'
 import { Config } from '@/shell/config'
 import { UserService } from '@/shell/session/UserService'
@@ -21,14 +22,14 @@ interface Place {
 /** Keys for the list on screen: a record's id changes when it is stored. */
 const keys = new WeakMap<DocumentMetadata, number>()
 let lastKey = 0
-function keyOf(record: DocumentMetadata) {
+export function keyOf(record: DocumentMetadata) {
   const raw = toRaw(record)
   if (!keys.has(raw)) keys.set(raw, ++lastKey)
   return keys.get(raw)
 }
 
 /** Gives nothing when the user doesn't choose. */
-async function choose(draft: Id, clickEvent: Event) {
+export async function choose(draft: Id, clickEvent: Event) {
   const { showDocumentActionSheetWithCameraDirectionBack: pick } = DocumentActionSheetUploadService
   if (Config.isMobileOrTablet) return pick(false, clickEvent, { draft })
   return pickFiles(
@@ -40,7 +41,7 @@ async function choose(draft: Id, clickEvent: Event) {
 const placeOf = ({ groupWrapper, channelId }: Place) => ({ groupId: groupWrapper?.group.id, channelId })
 
 /** Puts files into the draft at once: whoever sends it means them too, however long they take to get ready. */
-function add(draft: MessageDraft, place: Place, picked: DocumentForUploadResult[]) {
+export function add(draft: MessageDraft, place: Place, picked: DocumentForUploadResult[]) {
   const { isCurrentUserGroupOwner, displayName } = place.groupWrapper ?? {}
   const details = { showImportantFlag: isCurrentUserGroupOwner, optionalGroupName: displayName }
   for (const file of picked) {
@@ -64,14 +65,8 @@ function remove(draft: MessageDraft, record: DocumentMetadata) {
   void keptFiles.dropForgotten()
 }
 
-/** The files of a draft. */
-export const attachments = {
-  choose,
-  add,
-  /** The user has thought better of a file. */
-  withdraw(draft: MessageDraft, place: Place, record: DocumentMetadata) {
-    remove(draft, record)
-    attachedFiles.withdraw(record, placeOf(place))
-  },
-  keyOf,
+/** The user has thought better of a file. */
+export function withdraw(draft: MessageDraft, place: Place, record: DocumentMetadata) {
+  remove(draft, record)
+  attachedFiles.withdraw(record, placeOf(place))
 }

@@ -1,6 +1,6 @@
 import { reactive, toRaw } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
-import { attachedFiles } from '@/document/upload/attachedFiles'
+import * as attachedFiles from '@/document/upload/attachedFiles'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { latePhoto } from '@/document/upload/latePhoto'
 import { GroupCacheService } from '@/group/data/GroupCacheService'

@@ -1,6 +1,6 @@
 import { computed, onDeactivated, onScopeDispose, shallowReactive } from 'vue'
 import { MimeTypeService } from '@/document/data/MimeTypeService'
-import { keptFiles } from '@/document/upload/keptFiles'
+import * as keptFiles from '@/document/upload/keptFiles'
 import { vibrateShort } from '@/device/haptics'
 import { audioRecorder, isRefusal, type Recording } from '@/device/audioRecorder'
 import { Config } from '@/shell/config'

@@ -35,8 +35,8 @@ async function startChat() {
   const { MessagesDataService: data } = await import('@/group/data/MessagesDataService')
   const { MessagesCacheService: messages } = await import('./MessagesCacheService')
   const { MessagesWebsocketService: socket } = await import('./MessagesWebsocketService')
-  const { messageLoading: loading } = await import('./messageLoading')
-  const { keptFiles } = await import('@/document/upload/keptFiles')
+  const loading = await import('./messageLoading')
+  const keptFiles = await import('@/document/upload/keptFiles')
   const { transport } = await import('@/shell/http/transport')
   const { send } = transport
   await keepFilesIn(database)
@@ -1088,7 +1088,7 @@ it.each(['tells of it at once', 'tells nobody'])(
     const [mara, lea] = [await open('mara', 'r3'), await open('lea', 'r3')]
     const tom = await open('tom', 'r3')
     const { messageDrafts } = await import('../composer/messageDrafts')
-    const { deletedMessages } = await import('./deletedMessages')
+    const deletedMessages = await import('./deletedMessages')
     messageDrafts.start()
     const wrong = await mara.messages.sendTextMessage('Not for you')
     await lea.messages.sendTextMessage('What?', wrong)
@@ -1175,7 +1175,7 @@ it.each([
   async (_what, isWoken) => {
     const tom = await open('tom', 'g6')
     await tom.open('g1')
-    const { messageLoading } = await import('./messageLoading')
+    const messageLoading = await import('./messageLoading')
     const { skippedMessages } = await import('./skippedMessages')
     const line = { userId: 'u2', content: 'Missed', messageType: 'TEXT' as const, systemMessage: false }
     const missed: ReturnType<typeof addLine>[] = []

@@ -1,3 +1,4 @@
+/** Follows what is deleted in the chats. */
 import { shallowReactive } from 'vue'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import { findDeleted } from '@/group/data/findDeleted'
@@ -10,7 +11,7 @@ import { createTurns, UNFINISHED } from '@/shell/update/intervals'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { CachedMessage } from './CachedMessage'
-import { messageMarker } from './messageMarker'
+import * as messageMarker from './messageMarker'
 import { isConfirmed } from './messageRules'
 import { live, messageStore } from './messageStore'
 import { unsentMessages } from './unsentMessages'
@@ -21,7 +22,7 @@ const STORED = 30_000
 /** A page that was asked for before still holds them, and some back ends repeat their words in each answer to them. */
 const deleted = shallowReactive(new Set<Id>())
 
-const isDeleted = (messageId: Id) => deleted.has(messageId)
+export const isDeleted = (messageId: Id) => deleted.has(messageId)
 
 function dropFiles(groupId: Id, message: CachedMessage) {
   const { messageType, content, imageEmbeddedGalleryIds, documentEmbeddedGalleryIds } = message
@@ -32,7 +33,7 @@ function dropFiles(groupId: Id, message: CachedMessage) {
 }
 
 /** Takes the words of a deleted message out of an answer to it. */
-function emptyQuoteOf(message: CachedMessage) {
+export function emptyQuoteOf(message: CachedMessage) {
   if (!message.quote || !isDeleted(message.quote.id) || isEmptyQuote(message.quote)) return
   live(message).quote = emptyQuote(message.quote)
   unsentMessages.changed(message)
@@ -55,7 +56,7 @@ function letGo({ groupId, messageIds }: AppEvents['update:deleted-message-entry'
   messageMarker.passOn(groupId, list)
 }
 
-const tell = (groupId: Id, messageIds: Id[]) =>
+export const tell = (groupId: Id, messageIds: Id[]) =>
   void (messageIds.length && appEvents.send('update:deleted-message-entry', { groupId, messageIds }))
 
 const quotedInTurn = createTurns<Id>(String)
@@ -86,14 +87,9 @@ function lookAtStored() {
   return rest
 }
 
-/** Follows what is deleted in the chats. */
-export const deletedMessages = {
-  start() {
-    appEvents.on('update:deleted-message-entry', letGo)
-    ZvUpdateService.onInterval('stored-messages', lookAtStored, STORED)
-  },
-  isDeleted,
-  emptyQuoteOf,
-  tell,
-  look: looks.joinNext,
+export function start() {
+  appEvents.on('update:deleted-message-entry', letGo)
+  ZvUpdateService.onInterval('stored-messages', lookAtStored, STORED)
 }
+
+export const look = looks.joinNext

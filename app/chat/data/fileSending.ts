@@ -1,7 +1,7 @@
 import { toRaw } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
-import { attachedFiles } from '@/document/upload/attachedFiles'
-import { keptFiles } from '@/document/upload/keptFiles'
+import * as attachedFiles from '@/document/upload/attachedFiles'
+import * as keptFiles from '@/document/upload/keptFiles'
 import { UploadService } from '@/document/upload/UploadService'
 import { UnfitFile } from '@/document/upload/uploadFailures'
 import type { Id } from '@/shell/records'
@@ -9,7 +9,7 @@ import { BaseUrl } from '@/shell/config'
 import type { CachedMessage, MessageDocument } from './CachedMessage'
 import { filesToSend, isUnconfirmed } from './messageRules'
 import { live, messageStore } from './messageStore'
-import { ownMessages } from './ownMessages'
+import * as ownMessages from './ownMessages'
 import { unsentMessages } from './unsentMessages'
 
 const stops = new WeakMap<CachedMessage, AbortController>()

@@ -10,10 +10,10 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { beginningInOneLine } from '@/ui/utilities/htmlText'
 import { shortName } from '@/ui/utilities/shortened'
 import type { CachedMessage } from './CachedMessage'
-import { messageLoading } from './messageLoading'
+import * as messageLoading from './messageLoading'
 import { messageStore } from './messageStore'
 import { heldBackIn, sendWaiting, want } from './orderedSending'
-import { ownMessages } from './ownMessages'
+import * as ownMessages from './ownMessages'
 import { unsentMessages } from './unsentMessages'
 
 /** In a list of several. */

@@ -10,7 +10,7 @@ import type { AppEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { CachedMessage, CachedQuote } from './CachedMessage'
-import { deletedMessages } from './deletedMessages'
+import * as deletedMessages from './deletedMessages'
 import { isUnconfirmed } from './messageRules'
 import { live, messageStore } from './messageStore'
 

@@ -1,3 +1,4 @@
+/** Keeps the lists as the server has them. */
 import type { Id } from '@/shell/records'
 import type { BadgeEntry } from '@/shell/Badge'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
@@ -14,9 +15,9 @@ import { MessagesDataService } from '@/group/data/MessagesDataService'
 import { olderPages } from '@/group/data/olderPages'
 import type { ChatMessage } from '@/group/Group'
 import type { CachedMessage, GroupMessageCache } from './CachedMessage'
-import { deletedMessages } from './deletedMessages'
+import * as deletedMessages from './deletedMessages'
 import { messageGaps } from './messageGaps'
-import { messageMarker } from './messageMarker'
+import * as messageMarker from './messageMarker'
 import { messageReceipt } from './messageReceipt'
 import {
   findFault,
@@ -48,7 +49,7 @@ const BADGES = 1000
 let pageSize = 10
 
 /** How many messages the newest page has: it begins before the first new one. */
-function pageSizeOf(groupId: Id) {
+export function pageSizeOf(groupId: Id) {
   const count = messageMarker.countNews(groupId)
   return Math.max(pageSize, count > MOST_NEW ? MOST : count + SEEN_BEFORE)
 }
@@ -129,7 +130,7 @@ function run(groupId: Id, load: () => Promise<void>, name: string): Promise<void
 }
 
 /** Loads the newest page in place of the group's list. After a load that is running, if there is one. */
-async function loadInitially(groupId: Id): Promise<void> {
+export async function loadInitially(groupId: Id): Promise<void> {
   while (running.has(groupId)) await running.get(groupId)
   return run(groupId, () => replaceList(groupId), '_loadInitialMessagesForGroup() - Error loading messages: ')
 }
@@ -152,7 +153,7 @@ async function replaceList(groupId: Id) {
 }
 
 /** Loads what came since the last message. Nothing happens while the group loads already. */
-async function catchUp(groupId?: Id, showRefreshing = false): Promise<void> {
+export async function catchUp(groupId?: Id, showRefreshing = false): Promise<void> {
   if (!groupId || running.has(groupId)) return
   if (showRefreshing) messageStore.setStatus(groupId, 'messages_refreshing')
   const name = '_loadMissedNewMessagesForGroup() - Error loading missed messages'
@@ -168,7 +169,7 @@ async function catchUp(groupId?: Id, showRefreshing = false): Promise<void> {
 }
 
 /** Resolves when what the server had at the call is here, or can't be loaded. */
-const upToDate = (groupId: Id) => running.get(groupId) ?? catchUp(groupId)
+export const upToDate = (groupId: Id) => running.get(groupId) ?? catchUp(groupId)
 
 /** The messages after `anchor`. Nothing when too many were missed, or when the server doesn't know it any more. */
 async function missedAfter(groupId: Id, anchor?: Id): Promise<ChatMessage[] | undefined> {
@@ -253,7 +254,7 @@ async function loadOlder(groupId: Id, anchor?: Id) {
 }
 
 /** Puts the next older page before the messages of the open chat. */
-async function loadMore(): Promise<'success' | 'group_changed' | undefined> {
+export async function loadMore(): Promise<'success' | 'group_changed' | undefined> {
   const groupId = messageStore.activeId()
   const entry = groupId && messageStore.entry(groupId)
   if (!entry || running.has(groupId) || !entry.moreOldMessagesAvailable)
@@ -275,13 +276,13 @@ async function loadMore(): Promise<'success' | 'group_changed' | undefined> {
 }
 
 /** Goes on towards the newest messages where some were left out. */
-const loadNewer = (groupId: Id) => skippedMessages.loadNext(groupId, () => running.has(groupId))
+export const loadNewer = (groupId: Id) => skippedMessages.loadNext(groupId, () => running.has(groupId))
 
 /** So many messages are loaded on each side of one that was searched. */
 const AROUND = 30
 
 /** Loads an old message of the open chat with those around it; tells whether it is there. */
-async function loadAround(groupId: Id, messageId: Id) {
+export async function loadAround(groupId: Id, messageId: Id) {
   try {
     const { messages } = await sameSession(MessagesDataService.listSurround(groupId, AROUND, messageId))
     while (running.has(groupId)) await running.get(groupId) // it can replace the list
@@ -293,7 +294,7 @@ async function loadAround(groupId: Id, messageId: Id) {
 }
 
 /** We hear the open chat again, from now on. */
-function connected(groupId: Id) {
+export function connected(groupId: Id) {
   messageGaps.open(groupId)
   setTimeout(() => void catchUp(messageStore.activeId(), true))
 }
@@ -302,7 +303,7 @@ function connected(groupId: Id) {
  * A line that has died while the app slept looks connected for some seconds more. So nothing counts as seen until the badges
  * have told whether something is missing.
  */
-async function resumed(groupWrapper: GroupWrapper) {
+export async function resumed(groupWrapper: GroupWrapper) {
   const groupId = groupWrapper.group.id
   const mark = () => messageMarker.markFirstNewMessage(groupWrapper, true)
   if (!messageGaps.isHeard(groupId)) return mark() // the connection that comes loads what was missed
@@ -327,7 +328,7 @@ async function resumed(groupWrapper: GroupWrapper) {
 let seenId: Id | undefined
 
 /** To be called regularly while there is no line. What has come is read, unless the chat is unwatched. */
-async function followByAsking(groupId: Id, isUnwatched: () => boolean) {
+export async function followByAsking(groupId: Id, isUnwatched: () => boolean) {
   const [newest] = await newestPage(groupId, 1).catch(() => [])
   if (!newest || newest.id === seenId) return
   await catchUp(groupId)
@@ -337,18 +338,5 @@ async function followByAsking(groupId: Id, isUnwatched: () => boolean) {
   BadgeCacheService.resetBadgeMessageNew(open, true)
 }
 
-/** Keeps the lists as the server has them. */
-export const messageLoading = {
-  setScreenHeight: () => void (pageSize = pageSizeFor(Config.ScreenDimensions?.height ?? 0)),
-  pageSizeOf,
-  isLoading: (groupId: Id) => running.has(groupId),
-  loadInitially,
-  catchUp,
-  upToDate,
-  loadMore,
-  loadNewer,
-  loadAround,
-  connected,
-  followByAsking,
-  resumed,
-}
+export const setScreenHeight = () => void (pageSize = pageSizeFor(Config.ScreenDimensions?.height ?? 0))
+export const isLoading = (groupId: Id) => running.has(groupId)

@@ -1,3 +1,4 @@
+/** Follows which messages the user has seen. */
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { Id, Iso } from '@/shell/records'
@@ -23,7 +24,7 @@ let unseenId: Id | undefined
 const lastNews = new Map<Id, BadgeEntry[]>()
 
 /** The new messages of a group, those that aren't loaded yet included. They begin where the user has stopped reading. */
-function newsOf(groupId: Id): BadgeEntry[] {
+export function newsOf(groupId: Id): BadgeEntry[] {
   const { messageNewList = [] } = GroupCacheService.getGroupWrapper(groupId)?.badges ?? {}
   if (messageNewList.length) lastNews.set(groupId, messageNewList)
   const news = lastNews.get(groupId) ?? []
@@ -40,7 +41,7 @@ function countFrom(groupId: Id, messageId?: Id) {
 }
 
 /** How many messages there are from the first new one on. The one that is marked stays when its reader has come further. */
-const countNews = (groupId: Id) =>
+export const countNews = (groupId: Id) =>
   Math.max(
     newsOf(groupId).length,
     readingPlaces.of(groupId)?.count ?? 0,
@@ -53,7 +54,7 @@ function stoppedAt(groupId: Id) {
   return place && firstAfter(messageStore.listOf(groupId), Date.parse(place.createdAt) - 1, UserService.getUserId())
 }
 
-const firstNewOf = (groupId: Id) =>
+export const firstNewOf = (groupId: Id) =>
   stoppedAt(groupId) ??
   firstNew(
     messageStore.listOf(groupId),
@@ -62,7 +63,7 @@ const firstNewOf = (groupId: Id) =>
   )
 
 /** The user has read up to a message, or everything. */
-function stopAt(groupId: Id, message?: CachedMessage) {
+export function stopAt(groupId: Id, message?: CachedMessage) {
   if (!message) return readingPlaces.set(groupId)
   const { id, creationDate } = message
   const isWhole = !messageStore.entry(groupId)?.skipped
@@ -73,7 +74,7 @@ function stopAt(groupId: Id, message?: CachedMessage) {
 }
 
 /** Whoever has written on another device has been at the end of the chat there. What came later is new by its badges. */
-function hearOwn(groupId: Id, messages: readonly ChatMessage[]) {
+export function hearOwn(groupId: Id, messages: readonly ChatMessage[]) {
   const { knownUntil = Infinity } = readingPlaces.of(groupId) ?? {}
   const isFromElsewhere = ({ userId, systemMessage, creationDate, cmId }: ChatMessage) =>
     userId === UserService.getUserId() &&
@@ -89,7 +90,7 @@ function hearOwn(groupId: Id, messages: readonly ChatMessage[]) {
 }
 
 /** Makes a message the first new one of its group, or none. */
-function set(groupId: Id, message?: CachedMessage) {
+export function set(groupId: Id, message?: CachedMessage) {
   const entry = messageStore.entry(groupId)
   if (!entry || (!message && !entry.firstNewMessage)) return
   for (const marked of messageStore.listOf(groupId)) if (marked.isNewMessage) delete live(marked).isNewMessage
@@ -98,7 +99,7 @@ function set(groupId: Id, message?: CachedMessage) {
   messageStore.changed()
 }
 
-function setViewActive(isActive: boolean) {
+export function setViewActive(isActive: boolean) {
   viewActive = isActive
   const openId = messageStore.activeId()
   const isShown = openId === GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id
@@ -106,7 +107,7 @@ function setViewActive(isActive: boolean) {
 }
 
 /** Makes a group's chat the open one. */
-function setOpen(groupWrapper?: GroupWrapper) {
+export function setOpen(groupWrapper?: GroupWrapper) {
   messageStore.setActive(groupWrapper)
   unseenId = undefined
 }
@@ -116,11 +117,11 @@ const isInFront = ({ group }: GroupWrapper) =>
   viewActive && group.id === messageStore.activeId() && group.id !== unseenId
 
 /** False while something hasn't come over a bad line yet, or has come below a dialog. */
-const isAllInSight = ({ group, badges }: GroupWrapper) =>
+export const isAllInSight = ({ group, badges }: GroupWrapper) =>
   messageGaps.isHeard(group.id) && !(badges?.messageSum && ModalPresenterService.isModalDialogOpen())
 
 /** What the user is looking at, or was until now, counts as seen. */
-function resetBadgeWhileSeen(groupWrapper: GroupWrapper) {
+export function resetBadgeWhileSeen(groupWrapper: GroupWrapper) {
   if (isInFront(groupWrapper) && isAllInSight(groupWrapper) && !ZvUpdateService.isPaused())
     BadgeCacheService.resetBadgeMessageNew(groupWrapper, true)
 }
@@ -130,7 +131,7 @@ const READING = 1000
 let reading: ReturnType<typeof setTimeout> | undefined
 
 /** A message has come into the open chat. The user's other devices needn't call it new, whatever becomes of this one. */
-function readAsItComes() {
+export function readAsItComes() {
   reading ??= setTimeout(() => {
     reading = undefined
     const open = messageStore.active()
@@ -142,7 +143,7 @@ function readAsItComes() {
  * Finds the first message that the user hasn't seen. While the chat is in front its marker stays, unless `recompute` is
  * set.
  */
-function markFirstNewMessage(groupWrapper: GroupWrapper, recompute = false, forceReset = false) {
+export function markFirstNewMessage(groupWrapper: GroupWrapper, recompute = false, forceReset = false) {
   const { id } = groupWrapper.group
   const entry = messageStore.entry(id)
   if (!entry) return
@@ -166,14 +167,14 @@ function markFirstNewMessage(groupWrapper: GroupWrapper, recompute = false, forc
 }
 
 /** The first new message can be among older ones that have just come. */
-function olderCame(groupId: Id) {
+export function olderCame(groupId: Id) {
   const marked = messageStore.entry(groupId)?.firstNewMessage
   const first = marked && firstNewOf(groupId)
   if (first && first.creationDate < marked.creationDate) set(groupId, first)
 }
 
 /** The user has seen the group, and left it: the mark goes to where the reading has stopped. */
-function forget(groupId: Id) {
+export function forget(groupId: Id) {
   lastNews.delete(groupId)
   set(groupId, stoppedAt(groupId))
 }
@@ -182,7 +183,7 @@ function forget(groupId: Id) {
  * Messages have come unseen. A mark that the user has read past moves on to them, or the view would follow them to their
  * end; any other moves only to one that is older.
  */
-function moveToMissed(
+export function moveToMissed(
   groupId: Id,
   now: readonly CachedMessage[],
   before: readonly CachedMessage[],
@@ -202,7 +203,7 @@ function moveToMissed(
 }
 
 /** Messages were deleted: the mark of one of them goes to the next new one. */
-function passOn(groupId: Id, before: readonly CachedMessage[]) {
+export function passOn(groupId: Id, before: readonly CachedMessage[]) {
   const markedId = messageStore.entry(groupId)?.firstNewMessage?.id
   const list = messageStore.listOf(groupId)
   if (!markedId || list.some(({ id }) => id === markedId)) return
@@ -214,31 +215,11 @@ function passOn(groupId: Id, before: readonly CachedMessage[]) {
 }
 
 /** Nothing in the group is new, so nothing is marked. */
-function unmarkSeen({ group, badges }: GroupWrapper) {
+export function unmarkSeen({ group, badges }: GroupWrapper) {
   if (newsOf(group.id).length) return
   if (badges?.messageSum === 0 && !isNewerThanDisplay(newestOf(messageStore.listOf(group.id)), badges)) set(group.id)
 }
 
-/** Follows which messages the user has seen. */
-export const messageMarker = {
-  set,
-  newsOf,
-  firstNewOf,
-  countNews,
-  stopAt,
-  hearOwn,
-  forget,
-  forgetNews: () => lastNews.clear(),
-  markFirstNewMessage,
-  olderCame,
-  moveToMissed,
-  passOn,
-  unmarkSeen,
-  /** The user looks at the open chat, or would if the app were in front. */
-  isViewActive: () => viewActive && !ModalPresenterService.isModalDialogOpen(),
-  isAllInSight,
-  resetBadgeWhileSeen,
-  readAsItComes,
-  setViewActive,
-  setOpen,
-}
+export const forgetNews = () => lastNews.clear()
+/** The user looks at the open chat, or would if the app were in front. */
+export const isViewActive = () => viewActive && !ModalPresenterService.isModalDialogOpen()

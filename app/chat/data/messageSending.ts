@@ -1,8 +1,9 @@
+/** Sends what the user writes. */
 import { toRaw } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import type { FileInfo } from '@/document/data/MimeTypeService'
 import { MAX_MB_IN_CHATS } from '@/document/upload/documentUpload'
-import { keptFiles } from '@/document/upload/keptFiles'
+import * as keptFiles from '@/document/upload/keptFiles'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { Id } from '@/shell/records'
 import { appEvents } from '@/shell/events'
@@ -16,9 +17,9 @@ import type { CachedMessage } from './CachedMessage'
 import { messageDisplay } from './messageDisplay'
 import { drawNumber, isSame, isWaiting, TEMPORARY_ID } from './messageRules'
 import { canBeSentAgain, embeddedIds } from './fileSending'
-import { messageLoading } from './messageLoading'
+import * as messageLoading from './messageLoading'
 import { messageStore } from './messageStore'
-import { ownMessages } from './ownMessages'
+import * as ownMessages from './ownMessages'
 import { lateMessages } from './lateMessages'
 import { failedIn, sendWaiting, stillMeantIn, wait, want } from './orderedSending'
 import { patience } from './patience'
@@ -62,7 +63,7 @@ function add(groupWrapper: GroupWrapper, message: CachedMessage) {
  * Shows the message at once and sends it. Resolves when the server has answered, also when it has refused. Who writes for
  * a while names the group: another one can be open by the end.
  */
-async function sendTextMessage(
+export async function sendTextMessage(
   content: string,
   quotedMessage?: CachedMessage,
   attachments: DocumentMetadata[] = [],
@@ -88,7 +89,7 @@ async function sendTextMessage(
 }
 
 /** Sends a file as a message: an important one (a PDF file made here) or a recording. It is kept when this returns. */
-async function sendDocumentMessage(
+export async function sendDocumentMessage(
   fileInfo: FileInfo,
   file: File,
   important: boolean,
@@ -133,7 +134,7 @@ function tellTooLarge(sizeInMb: number) {
 }
 
 /** Sends a failed message again, after all that failed before it in its chat. */
-async function retrySendMessage(wanted: CachedMessage) {
+export async function retrySendMessage(wanted: CachedMessage) {
   const message = toRaw(wanted)
   const groupId = unsentMessages.groupOf(message)
   if (!groupId) return
@@ -148,7 +149,7 @@ async function retrySendMessage(wanted: CachedMessage) {
  * to ask for it. The server can have a message already: only the answer can have been missing. Without a line, what has failed
  * waits for the next call, and what was on its way says that it has failed, too.
  */
-function goOn() {
+export function goOn() {
   const hasLine = navigator.onLine !== false
   for (const groupId of unsentMessages.groups().keys()) {
     const failed = stillMeantIn(groupId).filter(unsentMessages.isOwn)
@@ -162,11 +163,4 @@ function goOn() {
   if (hasLine) void lateMessages.ask()
 }
 
-/** Sends what the user writes. */
-export const messageSending = {
-  sendTextMessage,
-  sendDocumentMessage,
-  retrySendMessage,
-  canBeSentAgain,
-  goOn,
-}
+export { canBeSentAgain }

@@ -1,6 +1,7 @@
+/** The states of messages that were written here. */
 import type { Id } from '@/shell/records'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
-import { keptFiles } from '@/document/upload/keptFiles'
+import * as keptFiles from '@/document/upload/keptFiles'
 import { isPassing } from '@/document/upload/uploadFailures'
 import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
@@ -16,7 +17,7 @@ import { unsentMessages } from './unsentMessages'
 
 const SHOWS_JUST_SENT = 2000
 
-function enter(message: CachedMessage, state: keyof typeof MessageSendState) {
+export function enter(message: CachedMessage, state: keyof typeof MessageSendState) {
   const record = live(message)
   record.state = MessageSendState[state]
   unsentMessages.changed(message)
@@ -36,13 +37,13 @@ export function isRefusal(error: unknown) {
 /** It has found no server, or a busy one. */
 export const isCutOff = (error: unknown) => !ServerErrorService.getStatusCode(error) || isPassing(error)
 
-function fail(message: CachedMessage, error: unknown) {
+export function fail(message: CachedMessage, error: unknown) {
   Object.assign(live(message), { isCutOff: isCutOff(error), isRefused: isRefusal(error) })
   enter(message, 'ERROR')
 }
 
 /** Its writer would rather not send it now. It stays in its chat. */
-function letWait(message: CachedMessage) {
+export function letWait(message: CachedMessage) {
   Object.assign(live(message), { isCutOff: false, isRefused: true })
   enter(message, 'ERROR')
 }
@@ -51,7 +52,7 @@ function letWait(message: CachedMessage) {
  * A message that was on its way when the session ended goes out after the next sign-in. When it ends that one as well, the
  * fault is its own, such as words that a firewall refuses: by itself it would sign its writer out for ever.
  */
-function endedSession(message: CachedMessage) {
+export function endedSession(message: CachedMessage) {
   if (!writtenWords.areKept() || !isUnconfirmed(message)) return
   if (message.hasEndedSession) return enter(message, 'ERROR')
   live(message).hasEndedSession = true
@@ -59,7 +60,7 @@ function endedSession(message: CachedMessage) {
 }
 
 /** The server's copy arrives twice, as the answer to our request and over the socket, in either order. */
-function confirm(
+export function confirm(
   groupId: Id,
   message: CachedMessage,
   { id, content, creationDate, quote }: Pick<ChatMessage, 'id' | 'content' | 'creationDate' | 'quote'>,
@@ -83,18 +84,8 @@ function confirm(
   tellSent(groupId, message)
 }
 
-function tellSent(groupId: Id, message: CachedMessage) {
+export function tellSent(groupId: Id, message: CachedMessage) {
   const activeGroupWrapper = GroupCacheService.getGroupWrapper(groupId)
   if (!activeGroupWrapper) return
   appEvents.send('message:new-message-sent', { newSentMessage: live(message) as ChatMessage, activeGroupWrapper })
-}
-
-/** The states of messages that were written here. */
-export const ownMessages = {
-  enter,
-  fail,
-  letWait,
-  endedSession,
-  confirm,
-  tellSent,
 }

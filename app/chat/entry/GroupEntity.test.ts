@@ -12,7 +12,7 @@ import { GroupDataService } from '@/group/data/GroupDataService'
 import { groupStore } from '@/group/data/groupStore'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { User } from '@/user/data/User'
-import { userStore } from '@/user/data/userStore'
+import * as userStore from '@/user/data/userStore'
 import GroupEntity from './GroupEntity.vue'
 import { later } from '@/testing/later'
 

@@ -1,6 +1,6 @@
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { byName } from '@/document/list/arrange'
-import { attachedFiles } from '@/document/upload/attachedFiles'
+import * as attachedFiles from '@/document/upload/attachedFiles'
 import { GalleryCacheService } from '@/group/gallery/GalleryCacheService'
 import type { Id } from '@/shell/records'
 import type { CachedMessage, CachedQuote } from '../data/CachedMessage'

@@ -24,7 +24,7 @@ export const DocumentDispatchCacheService = {
   },
   clearCache,
   ...whenUsed(
-    async () => (await import('./dispatchBatches')).batchOperations,
+    () => import('./dispatchBatches'),
     'loadDocumentDispatchMappings',
     'getOrLoadCachedDispatchMapping',
     'createDocumentDispatchMapping',

@@ -1,3 +1,4 @@
+/** The batches of personal documents, and the files in them. */
 import type { Id } from '@/shell/records'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { TextKey } from '@/shell/languages/texts'
@@ -29,14 +30,14 @@ async function ask<T>(request: Promise<T>, what: string, tell = false, reasonKey
   }
 }
 
-async function loadDocumentDispatchMappings(definitionId: Id) {
+export async function loadDocumentDispatchMappings(definitionId: Id) {
   const list = await ask(data.loadDocumentDispatchMappings(definitionId), 'loading document dispatch mappings')
   lists.set(definitionId, list)
   return list
 }
 
 /** Gives a batch; nothing when there is none with this id. */
-async function getOrLoadCachedDispatchMapping(definitionId: Id, mappingId: Id) {
+export async function getOrLoadCachedDispatchMapping(definitionId: Id, mappingId: Id) {
   const isIt = ({ id }: DocumentDispatchMapping) => id === mappingId
   return lists.get(definitionId)?.find(isIt) ?? (await loadDocumentDispatchMappings(definitionId)).find(isIt)
 }
@@ -49,7 +50,7 @@ async function take(request: Promise<DocumentDispatchMapping>, what: string) {
   return mapping
 }
 
-const updateDocumentDispatchMapping = (edited: DocumentDispatchMapping, before: DocumentDispatchMapping) =>
+export const updateDocumentDispatchMapping = (edited: DocumentDispatchMapping, before: DocumentDispatchMapping) =>
   saveMerged({
     before,
     edited,
@@ -60,7 +61,7 @@ const updateDocumentDispatchMapping = (edited: DocumentDispatchMapping, before: 
     send: (merged) => take(data.updateDocumentDispatchMapping(merged), 'updating'),
   })
 
-async function deleteDocumentDispatchMapping({ id, dispatchDefinitionId }: DocumentDispatchMapping) {
+export async function deleteDocumentDispatchMapping({ id, dispatchDefinitionId }: DocumentDispatchMapping) {
   const deletion = unlessGone(data.deleteDocumentDispatchMapping(id), () =>
     data.loadDocumentDispatchMappings(dispatchDefinitionId),
   )
@@ -68,7 +69,7 @@ async function deleteDocumentDispatchMapping({ id, dispatchDefinitionId }: Docum
   lists.delete(dispatchDefinitionId)
 }
 
-async function deleteDocumentDispatchMappingEntry(
+export async function deleteDocumentDispatchMappingEntry(
   { id }: Pick<DocumentDispatchMapping, 'id'>,
   entry: Pick<DocumentDispatchMappingEntry, 'id'>,
 ) {
@@ -78,22 +79,13 @@ async function deleteDocumentDispatchMappingEntry(
   await ask(deletion, 'deleting documentDispatchMappingEntry', true, NOTHING_WRITTEN)
 }
 
-async function deliverDocumentDispatchMappingEntries({ id }: Pick<DocumentDispatchMapping, 'id'>) {
+export async function deliverDocumentDispatchMappingEntries({ id }: Pick<DocumentDispatchMapping, 'id'>) {
   const isDone = async () => (await data.loadDocumentDispatchMappingEntries(id)).every(({ state }) => state !== 'NEW')
   const delivery = unlessDone(data.deliverDocumentDispatchMappingEntries(id), isDone)
   await ask(delivery, 'delivering entries', true, NOTHING_WRITTEN)
 }
 
-/** The batches of personal documents, and the files in them. */
-export const batchOperations = {
-  loadDocumentDispatchMappings,
-  getOrLoadCachedDispatchMapping,
-  createDocumentDispatchMapping: (mapping: NewDispatchMapping) =>
-    take(data.createDocumentDispatchMapping(mapping), 'creating'),
-  updateDocumentDispatchMapping,
-  deleteDocumentDispatchMapping,
-  loadDocumentDispatchMappingEntries: (mappingId: Id) =>
-    ask(data.loadDocumentDispatchMappingEntries(mappingId), 'loading documentDispatchMappingEntry'),
-  deleteDocumentDispatchMappingEntry,
-  deliverDocumentDispatchMappingEntries,
-}
+export const createDocumentDispatchMapping = (mapping: NewDispatchMapping) =>
+  take(data.createDocumentDispatchMapping(mapping), 'creating')
+export const loadDocumentDispatchMappingEntries = (mappingId: Id) =>
+  ask(data.loadDocumentDispatchMappingEntries(mappingId), 'loading documentDispatchMappingEntry')

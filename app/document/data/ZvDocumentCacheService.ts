@@ -4,10 +4,10 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { whenUsed } from '@/ui/modal/whenUsed'
 import { caches, type GroupReference } from '@/shell/caches'
 import { attachProfiles } from './documentDisplay'
-import { documentLoading } from './documentLoading'
-import { documentLookup } from './documentLookup'
+import * as documentLoading from './documentLoading'
+import * as documentLookup from './documentLookup'
 import { documentStore } from './documentStore'
-import { groupDocuments } from './groupDocuments'
+import * as groupDocuments from './groupDocuments'
 import { openFileInBrowser, saveFileInBrowser, warnAboutAdBlockerIfActive } from './openInBrowser'
 import { openFileInDevice } from './openInDevice'
 import { ZvFileCacheService } from './ZvFileCacheService'
@@ -76,7 +76,7 @@ export const ZvDocumentCacheService = {
 
   ...documentLookup,
   ...whenUsed(
-    async () => (await import('./documentChanges')).documentChanges,
+    () => import('./documentChanges'),
     'updateDocument',
     'setActiveStateOfDocument',
     'deleteDocument',

@@ -1,3 +1,4 @@
+/** Changes of a group's documents on the server. The record here follows when the server has agreed. */
 import type { KeyUnder } from '@/shell/languages/texts'
 import { reactive } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
@@ -9,9 +10,9 @@ import type { Id } from '@/shell/records'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { DocumentDataService } from './DocumentDataService'
 import type { DocumentMetadata } from './DocumentMetadata'
-import { documentLoading } from './documentLoading'
+import * as documentLoading from './documentLoading'
 import { documentStore } from './documentStore'
-import { groupDocuments } from './groupDocuments'
+import * as groupDocuments from './groupDocuments'
 
 /** Tells that a change has failed and can be tried again. A document that somebody has deleted leaves the lists. */
 function failed(
@@ -27,7 +28,9 @@ function failed(
 }
 
 /** Tells whether it has worked; the user knows already. */
-async function updateDocument(...change: Parameters<typeof DocumentDataService.updateDocument>): Promise<boolean> {
+export async function updateDocument(
+  ...change: Parameters<typeof DocumentDataService.updateDocument>
+): Promise<boolean> {
   const [groupId, galleryId] = change
   try {
     documentStore.merge(groupId, await DocumentDataService.updateDocument(...change))
@@ -41,7 +44,7 @@ async function updateDocument(...change: Parameters<typeof DocumentDataService.u
 }
 
 /** Whether an important document still asks everybody to open it. */
-async function setActiveStateOfDocument(groupId: Id, galleryId: Id, enabled: boolean) {
+export async function setActiveStateOfDocument(groupId: Id, galleryId: Id, enabled: boolean) {
   try {
     const request = () => DocumentDataService.setActiveStateOfDocument(groupId, galleryId, enabled)
     const record = documentStore.merge(groupId, await withSpinner(request))
@@ -55,7 +58,7 @@ async function setActiveStateOfDocument(groupId: Id, galleryId: Id, enabled: boo
   }
 }
 
-async function deleteDocument(groupId: Id, document: DocumentMetadata) {
+export async function deleteDocument(groupId: Id, document: DocumentMetadata) {
   const record = documentStore.find(groupId, document.galleryId) ?? reactive(document)
   const { galleryId } = record
   record.deleteInProgress = true
@@ -73,7 +76,7 @@ async function deleteDocument(groupId: Id, document: DocumentMetadata) {
 }
 
 /** Gives everybody who has opened the document now. */
-async function putDocumentOfAnotherUserAsReadOrUnread(groupId: Id, galleryId: Id, userId: Id, read: boolean) {
+export async function putDocumentOfAnotherUserAsReadOrUnread(groupId: Id, galleryId: Id, userId: Id, read: boolean) {
   try {
     const change = DocumentDataService.putDocumentOfAnotherUserAsReadOrUnread
     const document = await withSpinner(() => change(groupId, galleryId, userId, read))
@@ -93,12 +96,4 @@ async function tellReadState(userId: Id, read: boolean) {
   const { userDisplayName } = user.smallProfile
   const key = `documents.notification.body.set_status_of_another_user_to_${read ? 'read' : 'unread'}` as const
   NotificationFactory.successWithLongShowTime(markupText(key, { userDisplayName }))
-}
-
-/** Changes of a group's documents on the server. The record here follows when the server has agreed. */
-export const documentChanges = {
-  updateDocument,
-  setActiveStateOfDocument,
-  deleteDocument,
-  putDocumentOfAnotherUserAsReadOrUnread,
 }

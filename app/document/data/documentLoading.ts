@@ -1,3 +1,4 @@
+/** Keeps the store as the server has it. */
 import type { AppEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -11,7 +12,7 @@ import { attachProfiles } from './documentDisplay'
 import { DocumentDataService } from './DocumentDataService'
 import type { ServerDocument } from './DocumentMetadata'
 import { documentStore } from './documentStore'
-import { groupDocuments } from './groupDocuments'
+import * as groupDocuments from './groupDocuments'
 
 const { tellRefreshed } = groupDocuments
 /** Documents that somebody looks at: they are kept although their group isn't open. */
@@ -59,18 +60,18 @@ const listLoads = singleFlight(async (isOver, groupId: Id) => {
   }
 })
 
-function refreshDocumentsForActiveGroup(): Promise<void> {
+export function refreshDocumentsForActiveGroup(): Promise<void> {
   const groupId = documentStore.activeGroupId()
   return groupId ? listLoads.join(groupId) : Promise.resolve()
 }
 
 /** Loads the list of the open group, unless the whole of it is there. */
-async function completeListOfActiveGroup() {
+export async function completeListOfActiveGroup() {
   if (!groupDocuments.isComplete(documentStore.activeGroupId())) await refreshDocumentsForActiveGroup()
 }
 
 /** Loads what has changed in all groups; `force` when a load that runs may have been answered too early. */
-function refreshAllDocuments(force = false, galleryIdToKeep?: Id): Promise<void> {
+export function refreshAllDocuments(force = false, galleryIdToKeep?: Id): Promise<void> {
   if (!UserService.getUserId()) return Promise.resolve()
   if (galleryIdToKeep) wanted.add(galleryIdToKeep)
   if (force) return changeLoads.joinNext()
@@ -91,7 +92,7 @@ function take(document: ServerDocument) {
 }
 
 /** Makes a group the one whose list is kept complete. Its stored list shows until the load that follows. */
-function changeGroup(groupWrapper: GroupReference | undefined, delay: number) {
+export function changeGroup(groupWrapper: GroupReference | undefined, delay: number) {
   groupDocuments.groupChanged()
   const groupId = groupWrapper?.group.id
   documentStore.setActiveGroup(groupId)
@@ -103,7 +104,7 @@ function changeGroup(groupWrapper: GroupReference | undefined, delay: number) {
 }
 
 /** A badge has told of a document. A load that runs may have been answered before, so another one follows it. */
-async function documentAnnounced({ groupId, galleryId }: AppEvents['badges:documents:new']) {
+export async function documentAnnounced({ groupId, galleryId }: AppEvents['badges:documents:new']) {
   const list = documentStore.listOf(groupId)
   if (documentStore.find(groupId, galleryId)) return
   if (groupId === documentStore.activeGroupId()) {
@@ -114,7 +115,7 @@ async function documentAnnounced({ groupId, galleryId }: AppEvents['badges:docum
   await refreshAllDocuments(true).catch(() => undefined)
 }
 
-function reset() {
+export function reset() {
   listLoads.forget()
   changeLoads.forget()
   wanted.clear()
@@ -123,33 +124,20 @@ function reset() {
 }
 
 /** Forgets everything; loads it anew while somebody is signed in. */
-function clearCacheForAllGroups() {
+export function clearCacheForAllGroups() {
   reset()
   documentStore.takeActiveGroup()
   if (UserService.signedIn()) refreshAllDocuments().catch(() => undefined)
 }
 
-function clearCacheForGroup(groupWrapper: GroupReference) {
+export function clearCacheForGroup(groupWrapper: GroupReference) {
   const { id } = groupWrapper.group
   documentStore.forgetGroup(id)
   tellRefreshed([id])
   changeGroup(groupWrapper, 0)
 }
 
-function removeDocumentFromCache(groupId: Id, galleryId: Id) {
+export function removeDocumentFromCache(groupId: Id, galleryId: Id) {
   documentStore.remove(groupId, galleryId)
   groupDocuments.tellChanged(groupId)
-}
-
-/** Keeps the store as the server has it. */
-export const documentLoading = {
-  refreshDocumentsForActiveGroup,
-  completeListOfActiveGroup,
-  refreshAllDocuments,
-  changeGroup,
-  documentAnnounced,
-  reset,
-  clearCacheForAllGroups,
-  clearCacheForGroup,
-  removeDocumentFromCache,
 }

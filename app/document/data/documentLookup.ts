@@ -1,3 +1,4 @@
+/** Records that aren't kept: of events, forms and posts, and those that a search finds. */
 import { reactive, toRaw } from 'vue'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { sameSession } from '@/shell/session/sameSession'
@@ -12,7 +13,11 @@ import type { DocumentMetadata, ServerDocument } from './DocumentMetadata'
 import { documentStore } from './documentStore'
 
 /** Prepares a record that another service has loaded. Visitors get no names. */
-function enrichDocumentData(document: DocumentMetadata, loadProfiles = false, forPublicArea = false): DocumentMetadata {
+export function enrichDocumentData(
+  document: DocumentMetadata,
+  loadProfiles = false,
+  forPublicArea = false,
+): DocumentMetadata {
   const live = reactive(document)
   enrichDocument(live, forPublicArea)
   if (loadProfiles && !forPublicArea) attachProfiles([live])
@@ -20,7 +25,7 @@ function enrichDocumentData(document: DocumentMetadata, loadProfiles = false, fo
 }
 
 /** The record of a document of an event, post or form. When it can't be loaded, a placeholder offers another try. */
-async function findMetadata(reference: DocumentMetadata) {
+export async function findMetadata(reference: DocumentMetadata) {
   try {
     return enrichDocumentData(await DocumentDataService.findMetadata(reference), true)
   } catch (error) {
@@ -31,14 +36,14 @@ async function findMetadata(reference: DocumentMetadata) {
 }
 
 /** The record of a post's or event's document as the server has it now; nothing of others, or when it can't be loaded. */
-async function loadNewest(document: DocumentMetadata) {
+export async function loadNewest(document: DocumentMetadata) {
   const isOfPostOrEvent = document.type === 'article' || document.type === 'event'
   const loaded = isOfPostOrEvent && UserService.signedIn() && (await findMetadata(document))
   return loaded && !loaded.loadingDocumentError ? loaded : undefined
 }
 
 /** The documents of a post: pictures, then videos, then the others. Nothing when the user has left. */
-async function findDocumentsOfPost(channelId: Id, galleryIds: Id[], forPublicArea = false) {
+export async function findDocumentsOfPost(channelId: Id, galleryIds: Id[], forPublicArea = false) {
   if (!forPublicArea && !UserService.signedIn()) return undefined
   if (!galleryIds.length) return []
   const placeOf = ({ galleryId }: DocumentMetadata) => galleryIds.indexOf(galleryId)
@@ -73,7 +78,7 @@ const found = (documents: ServerDocument[]) =>
   })
 
 /** Important documents that the user hasn't opened, as far as the app knows before the server answers. */
-function getImportantUnreadDocuments(): DocumentMetadata[] {
+export function getImportantUnreadDocuments(): DocumentMetadata[] {
   const isUnread = ({ currentUserRead }: DocumentMetadata) => !currentUserRead
   const { importantUnread } = documentStore.state()
   if (!importantUnread)
@@ -84,7 +89,7 @@ function getImportantUnreadDocuments(): DocumentMetadata[] {
   return found(toRaw(importantUnread).filter((document) => isUnread(newest(document))))
 }
 
-async function loadImportantUnreadDocuments() {
+export async function loadImportantUnreadDocuments() {
   try {
     const documents = await sameSession(DocumentDataService.loadImportantUnreadDocuments())
     documentStore.setImportantUnread(documents)
@@ -95,18 +100,7 @@ async function loadImportantUnreadDocuments() {
   }
 }
 
-async function loadAllUserDocuments() {
+export async function loadAllUserDocuments() {
   const request = DocumentDataService.loadAllUserDocuments()
   return found(await reporting(request, 'DocumentCacheService, Error loading all documents for current user.'))
-}
-
-/** Records that aren't kept: of events, forms and posts, and those that a search finds. */
-export const documentLookup = {
-  enrichDocumentData,
-  findMetadata,
-  loadNewest,
-  findDocumentsOfPost,
-  getImportantUnreadDocuments,
-  loadImportantUnreadDocuments,
-  loadAllUserDocuments,
 }

@@ -1,3 +1,4 @@
+/** The documents of one group at a time. */
 import { reactive, toRaw } from 'vue'
 import { appEvents } from '@/shell/events'
 import type { Id } from '@/shell/records'
@@ -10,7 +11,7 @@ import { documentStore } from './documentStore'
 /** The group whose whole list has come since it was opened. Until then the store may hold a few of its documents only. */
 let completeGroupId: Id | undefined
 
-const tellRefreshed = (groupIds: Id[]) =>
+export const tellRefreshed = (groupIds: Id[]) =>
   appEvents.send(
     'documents:refreshed',
     groupIds.map((groupId) => ({ groupId, documents: documentStore.map()[groupId] })),
@@ -20,7 +21,7 @@ const tellRefreshed = (groupIds: Id[]) =>
  * Tells that documents of a group have changed: other lists load their records anew, and the group shows whether
  * anything has to be read.
  */
-function tellChanged(groupId: Id) {
+export function tellChanged(groupId: Id) {
   tellRefreshed([groupId])
   appEvents.send('update:document-changed', undefined)
 }
@@ -41,14 +42,14 @@ const lists = singleFlight(async (isOver, groupId: Id) => {
 })
 
 /** The live record of a document, if it is there: the one object that all changes reach. */
-function find(groupId: Id, galleryId: Id): DocumentMetadata | undefined {
+export function find(groupId: Id, galleryId: Id): DocumentMetadata | undefined {
   const documents = toRaw(toRaw(documentStore.map())[groupId])
   const document = toRaw(documents?.find((record) => toRaw(record).galleryId === galleryId))
   return document && !document.documentIsNotLoadedYet ? reactive(document) : undefined
 }
 
 /** The same for whoever knows that it exists, such as a message that has just come. Nothing when it was deleted. */
-async function load(groupId: Id, galleryId: Id): Promise<DocumentMetadata | undefined> {
+export async function load(groupId: Id, galleryId: Id): Promise<DocumentMetadata | undefined> {
   // A load that runs may have been answered before the document was there.
   if (lists.isRunning(groupId)) await sameSession(lists.join(groupId))
   if (!find(groupId, galleryId) && !(await sameSession(lists.join(groupId))))
@@ -57,24 +58,17 @@ async function load(groupId: Id, galleryId: Id): Promise<DocumentMetadata | unde
 }
 
 /** A message has brought documents into the group: its list has them at once, not only with the next change from the server. */
-function add(groupId: Id, documents: DocumentMetadata[]) {
+export function add(groupId: Id, documents: DocumentMetadata[]) {
   for (const document of documents)
     if (!documentStore.find(groupId, document.galleryId)) documentStore.merge(groupId, document as ServerDocument)
 }
 
-/** The documents of one group at a time. */
-export const groupDocuments = {
-  find,
-  load,
-  add,
-  loadList: lists.join,
-  tellRefreshed,
-  tellChanged,
-  isComplete: (groupId?: Id) => completeGroupId === groupId,
-  /** Another group is open now. */
-  groupChanged: () => void (completeGroupId = undefined),
-  reset() {
-    lists.forget()
-    completeGroupId = undefined
-  },
+export const loadList = lists.join
+export const isComplete = (groupId?: Id) => completeGroupId === groupId
+/** Another group is open now. */
+export const groupChanged = () => void (completeGroupId = undefined)
+
+export function reset() {
+  lists.forget()
+  completeGroupId = undefined
 }

@@ -1,6 +1,6 @@
 import type { DocumentMetadata } from './DocumentMetadata'
-import { documentLoading } from './documentLoading'
-import { documentLookup } from './documentLookup'
+import * as documentLoading from './documentLoading'
+import * as documentLookup from './documentLookup'
 import { documentStore } from './documentStore'
 
 /** Loads the record of a document that was opened: the server knows better who has read it. */

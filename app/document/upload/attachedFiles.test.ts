@@ -5,7 +5,7 @@ import { later } from '@/testing/later'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { wouldReloadLose } from '@/ui/utilities/leaveWarning'
 import { MimeTypeService } from '../data/MimeTypeService'
-import { attachedFiles } from './attachedFiles'
+import * as attachedFiles from './attachedFiles'
 import { UploadDocumentService } from './UploadDocumentService'
 
 const backend = useBackend()

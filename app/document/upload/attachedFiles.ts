@@ -1,3 +1,4 @@
+/** Files that go with something that people write. Each belongs to the words, whether these are sent before it or after it. */
 import { reactive, toRaw } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
@@ -10,7 +11,7 @@ import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
 import type { DetailsQuestion } from './askDetails'
 import { fileOf, isUnprepared, type DocumentForUploadResult } from './DocumentForUploadResult'
-import { keptFiles } from './keptFiles'
+import * as keptFiles from './keptFiles'
 import { UploadDocumentService } from './UploadDocumentService'
 import { isPassing } from './uploadFailures'
 
@@ -28,7 +29,7 @@ function contentOf(picked: DocumentForUploadResult): File | Promise<File> {
 }
 
 /** Gives the record of a picked file. The file is kept from now on: what was written with it can be sent at any moment. */
-function attach(picked: DocumentForUploadResult): DocumentMetadata {
+export function attach(picked: DocumentForUploadResult): DocumentMetadata {
   const { filename, filenameWithoutExtension, category, fileType, isImage } = picked.fileInfo
   const content = contentOf(picked)
   return {
@@ -69,7 +70,7 @@ const uploads = singleFlight(
  * Uploads a file while its words are still written. Without a line, or when the session ends, it waits and goes with them. False
  * when nothing comes of it: its user has thought better of it, or has been told.
  */
-async function uploadAhead(record: DocumentMetadata, place: AttachedTo, question?: DetailsQuestion) {
+export async function uploadAhead(record: DocumentMetadata, place: AttachedTo, question?: DetailsQuestion) {
   const isOver = watchSession()
   const waits = await uploads.join(toRaw(record), place, question).then(
     (stored) => !stored && isOver(), // nobody was there to tell the details
@@ -79,13 +80,13 @@ async function uploadAhead(record: DocumentMetadata, place: AttachedTo, question
 }
 
 /** Stops the upload at any moment, also while the file is being prepared. */
-function cancel(file: DocumentMetadata) {
+export function cancel(file: DocumentMetadata) {
   withdrawn.add(toRaw(file))
   UploadDocumentService.cancelUpload(file)
 }
 
 /** The server needn't keep the file, and some show it in the group since the upload. */
-function withdraw(file: DocumentMetadata, { groupId }: AttachedTo) {
+export function withdraw(file: DocumentMetadata, { groupId }: AttachedTo) {
   cancel(file)
   const { galleryId, isImage } = file
   if (!groupId || !galleryId || isImage) return
@@ -96,29 +97,20 @@ function withdraw(file: DocumentMetadata, { groupId }: AttachedTo) {
 }
 
 /** Pictures show themselves while they travel. */
-const previewOf = ({ keptAs, isUnprepared, imageUrl }: Partial<DocumentMetadata>) =>
+export const previewOf = ({ keptAs, isUnprepared, imageUrl }: Partial<DocumentMetadata>) =>
   isUnprepared ? undefined : ((keptAs && keptFiles.addressOf(keptAs)) ?? imageUrl)
 
 /** A file as it stands with what was written: until the server has it, from what this device has of it. */
-function shown(file: DocumentMetadata): DocumentMetadata {
+export function shown(file: DocumentMetadata): DocumentMetadata {
   const { keptAs, galleryId } = file
   if (!keptAs || galleryId) return file
   const address = previewOf(file)
   return { ...file, galleryId: keptAs, uploadInProgress: false, imageUrl: address, streamingDocumentUrl: address }
 }
 
-/** Files that go with something that people write. Each belongs to the words, whether these are sent before it or after it. */
-export const attachedFiles = {
-  attach,
-  /**
-   * Brings the file to the server; whoever asks while it is on its way waits for the same upload. Resolves with nothing when
-   * the user has thought better of it. Of a failure the user has been told, unless there is no line.
-   */
-  upload: (file: DocumentMetadata, place: AttachedTo, question?: DetailsQuestion) =>
-    uploads.join(toRaw(file), place, question),
-  uploadAhead,
-  cancel,
-  withdraw,
-  previewOf,
-  shown,
-}
+/**
+ * Brings the file to the server; whoever asks while it is on its way waits for the same upload. Resolves with nothing when
+ * the user has thought better of it. Of a failure the user has been told, unless there is no line.
+ */
+export const upload = (file: DocumentMetadata, place: AttachedTo, question?: DetailsQuestion) =>
+  uploads.join(toRaw(file), place, question)

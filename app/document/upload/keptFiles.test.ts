@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { writtenWords } from '@/shell/session/writtenWords'
 import { Database } from '@/shell/storage/Database'
 import { zvStorage } from '@/shell/storage/zvStorage'
-import { keptFiles } from './keptFiles'
+import * as keptFiles from './keptFiles'
 
 const stored = new Map<string, { key: string; value: unknown }>()
 vi.spyOn(Database, 'get').mockImplementation(async (key) => stored.get(key))

@@ -1,3 +1,4 @@
+/** Files that wait with what somebody writes until the server has them. They outlive the page, and go with the words. */
 import { shallowReactive } from 'vue'
 import { Database } from '@/shell/storage/Database'
 import { isOfWords, WRITTEN_FILES } from '@/shell/storage/keys'
@@ -18,7 +19,7 @@ const held = new Map<string, File | Promise<File | undefined>>()
 const addresses = shallowReactive(new Map<string, string>())
 
 /** Gives the name under which the file lies here. Whoever keeps it stores that at once with what the user has written. */
-function keep(file: File | Promise<File>): string {
+export function keep(file: File | Promise<File>): string {
   const name = `${Date.now()}${Math.random()}`
   const key = keyOf(name)
   if (file instanceof File) store(key, file)
@@ -42,7 +43,7 @@ async function read(key: string, content: Promise<File>) {
 }
 
 /** The file has a better form by now. It can have been dropped meanwhile. */
-const replace = (name: string, file: File) => void (held.has(keyOf(name)) && store(keyOf(name), file))
+export const replace = (name: string, file: File) => void (held.has(keyOf(name)) && store(keyOf(name), file))
 
 function hold(key: string, file: File) {
   URL.revokeObjectURL(addresses.get(key) ?? '')
@@ -66,7 +67,7 @@ async function readable(file?: File) {
 }
 
 /** Gives nothing when the browser has lost the file. */
-async function find(name: string): Promise<File | undefined> {
+export async function find(name: string): Promise<File | undefined> {
   const key = keyOf(name)
   const file = await readable(await held.get(key))
   if (file) return file
@@ -76,7 +77,7 @@ async function find(name: string): Promise<File | undefined> {
 }
 
 /** Fails when the browser has lost the file; the user has been told. */
-async function get({ keptAs = '', filename }: Pick<DocumentMetadata, 'keptAs' | 'filename'>): Promise<File> {
+export async function get({ keptAs = '', filename }: Pick<DocumentMetadata, 'keptAs' | 'filename'>): Promise<File> {
   const file = await find(keptAs)
   if (file) return file
   void showUnknownFailure(filename)
@@ -84,14 +85,14 @@ async function get({ keptAs = '', filename }: Pick<DocumentMetadata, 'keptAs' | 
 }
 
 /** Where an image element finds the file; it can follow in a moment. */
-function addressOf(name: string): string | undefined {
+export function addressOf(name: string): string | undefined {
   const key = keyOf(name)
   if (!held.has(key)) void loads.join(key)
   return addresses.get(key)
 }
 
 /** Drops the files that no draft and no waiting message names any more, whoever has written it. */
-async function dropForgotten() {
+export async function dropForgotten() {
   const stored = await Database.getKeys(WRITTEN_FILES).catch(() => [])
   // Other tabs have written into local storage what this one hears of a moment later.
   const entries = [...Object.entries(zvStorage.p), ...localStore.entries()]
@@ -106,16 +107,7 @@ function drop(key: string) {
   Database.remove(key).catch(() => undefined) // the next start tries it again
 }
 
-/** Files that wait with what somebody writes until the server has them. They outlive the page, and go with the words. */
-export const keptFiles = {
-  start() {
-    ZvUpdateService.afterStartup('kept-files', dropForgotten)
-    ZvUpdateService.onSignInAndSignOut('kept-files', dropForgotten, dropForgotten)
-  },
-  keep,
-  replace,
-  find,
-  get,
-  addressOf,
-  dropForgotten,
+export function start() {
+  ZvUpdateService.afterStartup('kept-files', dropForgotten)
+  ZvUpdateService.onSignInAndSignOut('kept-files', dropForgotten, dropForgotten)
 }

@@ -9,7 +9,7 @@ import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { FormDocumentRef } from '../data/DocumentMetadata'
 import { MimeTypeService } from '../data/MimeTypeService'
-import { keptFiles } from './keptFiles'
+import * as keptFiles from './keptFiles'
 import { latePhoto } from './latePhoto'
 import { showUnknownFailure } from './uploadFailures'
 

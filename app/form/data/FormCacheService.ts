@@ -5,7 +5,7 @@ import { isSwitchedOff } from '@/tenant/inUse'
 import { whenUsed } from '@/ui/modal/whenUsed'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { FlowState, FormTemplate, FormType, FormWrapper } from './Form'
-import { formAssignments } from './formAssignments'
+import * as formAssignments from './formAssignments'
 import { formDefaults } from './formDefaults'
 import { asksForRecipients } from './formStages'
 import { formTemplates, templateCache } from './formTemplates'
@@ -16,7 +16,7 @@ import { pastForms } from './pastForms'
 import { unlistedTemplates } from './unlistedTemplates'
 
 const instances = whenUsed(
-  async () => (await import('./formInstances')).formInstances,
+  () => import('./formInstances'),
   'createForm',
   'updateForm',
   'loadForm',
@@ -121,7 +121,7 @@ export const FormCacheService = {
   getWrittenMessage,
 
   ...whenUsed(
-    async () => (await import('./formTemplateEditing')).formTemplateEditing,
+    () => import('./formTemplateEditing'),
     'reorderFormTemplates',
     'createFormTemplate',
     'loadNewestFormTemplate',

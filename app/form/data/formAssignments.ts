@@ -1,3 +1,4 @@
+/** The forms that wait for the user. */
 import { computed, reactive, toRaw } from 'vue'
 import { appEvents } from '@/shell/events'
 import { sameSession } from '@/shell/session/sameSession'
@@ -35,7 +36,7 @@ function save() {
 }
 
 /** Gives back the forms of the last run: the start page has them at once. */
-function restore() {
+export function restore() {
   const left = stored.restore()?.assigned
   state.wrappers = left?.forms.map((form) => formWrappers.initForm(form)) ?? []
   drafts = left?.drafts ?? {}
@@ -69,7 +70,7 @@ const loads = singleFlight(async (isOver) => {
   }
 })
 
-function reset() {
+export function reset() {
   loads.forget()
   unlistedTemplates.reset()
   state.wrappers = []
@@ -79,7 +80,7 @@ function reset() {
 }
 
 /** Takes over a form that was saved: whoever opens it again from the list finds the new answers. One that was sent on goes. */
-function take(form: FormInstance) {
+export function take(form: FormInstance) {
   if (form.flowState === 'INIT') drafts[form.templateId] = form
   else if (drafts[form.templateId]?.id === form.id) delete drafts[form.templateId]
   const held = state.wrappers.find((wrapper) => wrapper.form.id === form.id)
@@ -90,25 +91,18 @@ function take(form: FormInstance) {
 }
 
 /** Marks what is new by the badges, which can come after the forms. */
-function markNews() {
+export function markNews() {
   for (const wrapper of state.wrappers)
     Object.assign(wrapper, formWrappers.newsOf(wrapper.form.templateId, wrapper.form.id))
 }
 
-/** The forms that wait for the user. */
-export const formAssignments = {
-  list: () => visible.value,
-  loadingState: () => state.loadingState,
-  /** Never fails: the loading state tells. */
-  refresh: () => loads.join(),
-  /** For a call after a change: a load that runs may not know of it yet. */
-  refreshAnew: () => loads.joinNext(),
-  take,
-  draftOf: (templateId: Id): FormInstance | undefined => drafts[templateId],
-  /** A form in which the user can write, as far as it is here. */
-  find: (formId: Id) =>
-    [...state.wrappers.map(({ form }) => form), ...Object.values(drafts)].find(({ id }) => id === formId),
-  markNews,
-  restore,
-  reset,
-}
+export const list = () => visible.value
+export const loadingState = () => state.loadingState
+/** Never fails: the loading state tells. */
+export const refresh = () => loads.join()
+/** For a call after a change: a load that runs may not know of it yet. */
+export const refreshAnew = () => loads.joinNext()
+export const draftOf = (templateId: Id): FormInstance | undefined => drafts[templateId]
+/** A form in which the user can write, as far as it is here. */
+export const find = (formId: Id) =>
+  [...state.wrappers.map(({ form }) => form), ...Object.values(drafts)].find(({ id }) => id === formId)

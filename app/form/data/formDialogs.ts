@@ -11,7 +11,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { FormTemplateWrapper, FormWrapper, MultipleIdValueWrapper } from './Form'
 import { FormDataService } from './FormDataService'
-import { formInstances } from './formInstances'
+import * as formInstances from './formInstances'
 
 const READ_AFTER = 1000
 

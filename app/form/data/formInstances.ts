@@ -10,7 +10,7 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { hasAnswer, withGridAnswers } from './answers'
 import type { FormInstance, FormTemplate, FormWrapper, MultipleIdValueWrapper } from './Form'
-import { formAssignments } from './formAssignments'
+import * as formAssignments from './formAssignments'
 import { FormDataService } from './FormDataService'
 import { formTemplates, templateCache } from './formTemplates'
 import { formWrappers, newestFirst } from './formWrappers'
@@ -43,7 +43,7 @@ async function requestList<T>(answer: Promise<T[]>, failure: string, tell = fals
 }
 
 /** Fails with the text of `ALREADY_SENT` when the form has left the user's hands. */
-async function updateForm(form: FormInstance, publicArea = false) {
+export async function updateForm(form: FormInstance, publicArea = false) {
   try {
     const saved = await sameSession(FormDataService.updateForm(withGridAnswers(form), publicArea))
     if (!publicArea) formAssignments.take(saved)
@@ -60,7 +60,7 @@ async function updateForm(form: FormInstance, publicArea = false) {
   }
 }
 
-async function loadForm(formId: Id) {
+export async function loadForm(formId: Id) {
   try {
     return formWrappers.initForm(await sameSession(FormDataService.loadForm(formId)))
   } catch (error) {
@@ -69,7 +69,7 @@ async function loadForm(formId: Id) {
   }
 }
 
-async function deleteForm(formId: Id): Promise<'deleted'> {
+export async function deleteForm(formId: Id): Promise<'deleted'> {
   await request(FormDataService.deleteForm(formId), 'Error deleting form')
   void formAssignments.refreshAnew()
   appEvents.send('form:deleted', { formId })
@@ -80,7 +80,7 @@ async function deleteForm(formId: Id): Promise<'deleted'> {
  * Asks before a form is deleted; gives nothing when the user has said no. Also takes the `refId` of a sending. But for a preview,
  * which only its author has, others lose it too.
  */
-async function deleteFormWithPopup(formId: Id, isPreview: boolean) {
+export async function deleteFormWithPopup(formId: Id, isPreview: boolean) {
   const body = isPreview ? undefined : t('form-view-answers.popup.body.delete_for_everyone')
   if (!(await ZvPopupService.showReallyDeleteQuestion(body))) return undefined
   return withSpinner(() => deleteForm(formId))
@@ -103,7 +103,7 @@ async function findDrafts(templateId: Id) {
  * The user's draft of a template. There should be one: of several the fullest stays, else the last. Users are told when it
  * can't be loaded.
  */
-async function loadMyInitForm(templateId: Id): Promise<FormWrapper | undefined> {
+export async function loadMyInitForm(templateId: Id): Promise<FormWrapper | undefined> {
   const drafts = await requestList(findDrafts(templateId), 'Error loading my forms in state init', true)
   const [kept, ...others] = drafts.toReversed().toSorted((a, b) => countAnswers(b) - countAnswers(a))
   const emptier = others.filter((form) => !isWrittenHere(form))
@@ -113,21 +113,21 @@ async function loadMyInitForm(templateId: Id): Promise<FormWrapper | undefined> 
 }
 
 /** The forms of a template, the newest first, without their people: rows load these by `initHistoryUsers`. */
-async function loadAllForms({ id, flowType }: FormTemplate) {
+export async function loadAllForms({ id, flowType }: FormTemplate) {
   const forms = await requestList(FormDataService.loadAllForms(id), 'Error loading all forms')
   const date = flowType === 'LEVEL_ZERO' ? 'formDoneAt' : 'formStartAt'
   return forms.map((form) => formWrappers.wrapForm(form)).toSorted((a, b) => newestFirst(a[date], b[date]))
 }
 
 /** The forms of a sending, without their people. */
-async function loadFormsWithMultipleId(templateId: Id, refId: Id) {
+export async function loadFormsWithMultipleId(templateId: Id, refId: Id) {
   const answer = FormDataService.loadFormsWithMultipleId(templateId, refId)
   const forms = await requestList(answer, 'Error loading forms with multiple id')
   return forms.map((form) => formWrappers.wrapForm(form))
 }
 
 /** The campaigns or surveys that were sent, the newest first. */
-async function loadFormTemplateMultipleIds(templateId: Id) {
+export async function loadFormTemplateMultipleIds(templateId: Id) {
   const answer = FormDataService.loadFormTemplateMultipleIds(templateId)
   const sendings = await requestList(answer, 'Error loading form template multiple ids')
   return sendings.toSorted((a, b) => newestFirst(a.sentAt, b.sentAt)).map(formWrappers.initMultipleIdValue)
@@ -137,7 +137,7 @@ async function loadFormTemplateMultipleIds(templateId: Id) {
  * Brings how far the recipients of a sending have come by now: whoever shows it has it from a list. A failure has been
  * logged.
  */
-async function refreshStatistic(sending: MultipleIdValueWrapper) {
+export async function refreshStatistic(sending: MultipleIdValueWrapper) {
   const { templateId, refId } = sending.multipleIdValue
   const sendings = await loadFormTemplateMultipleIds(templateId).catch(() => [])
   const newest = sendings.find(({ multipleIdValue }) => multipleIdValue.refId.id === refId.id)
@@ -153,7 +153,7 @@ async function isClosed(error: unknown, templateId: Id) {
   return !formTemplates.find(templateId)?.formTemplate.currentUserHasPermissionToStartProcess
 }
 
-async function createForm(form: FormInstance, publicArea = false) {
+export async function createForm(form: FormInstance, publicArea = false) {
   try {
     const created = await sameSession(FormDataService.createForm(withGridAnswers(form), publicArea))
     if (!publicArea) formAssignments.take(created)
@@ -166,19 +166,7 @@ async function createForm(form: FormInstance, publicArea = false) {
   }
 }
 
-export const formInstances = {
-  createForm,
-  updateForm,
-  loadForm,
-  deleteForm,
-  deleteFormWithPopup,
-  loadMyInitForm,
-  loadAllForms,
-  loadFormsWithMultipleId,
-  loadFormTemplateMultipleIds,
-  refreshStatistic,
-  loadAllFormsExport: (templateId: Id) =>
-    request(FormDataService.loadAllFormsExport(templateId), 'Error loading all forms export'),
-  loadMultipleExport: (templateId: Id, refId: Id) =>
-    request(FormDataService.loadMultipleExport(templateId, refId), 'Error loading multiple export'),
-}
+export const loadAllFormsExport = (templateId: Id) =>
+  request(FormDataService.loadAllFormsExport(templateId), 'Error loading all forms export')
+export const loadMultipleExport = (templateId: Id, refId: Id) =>
+  request(FormDataService.loadMultipleExport(templateId, refId), 'Error loading multiple export')

@@ -1,3 +1,4 @@
+/** What administrators do with templates. */
 import type { Id } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { newCmId } from '@/shell/http/newCmId'
@@ -8,7 +9,7 @@ import { sortItems, templateCache } from './formTemplates'
 const order: FormType[] = ['campaign', 'survey', 'form']
 
 /** Saves the order: campaigns stand before surveys and these before forms; within each kind the given order holds. */
-const reorderFormTemplates = (templates: FormTemplate[]) =>
+export const reorderFormTemplates = (templates: FormTemplate[]) =>
   templateCache.reorder(order.flatMap((type) => templates.filter((template) => template.type === type)))
 
 /**
@@ -17,7 +18,7 @@ const reorderFormTemplates = (templates: FormTemplate[]) =>
  */
 let unanswered: string | undefined
 
-async function createFormTemplate(template: NewFormTemplate) {
+export async function createFormTemplate(template: NewFormTemplate) {
   const cmId = (unanswered ??= newCmId())
   const created = await templateCache.create({ ...template, cmId } as NewFormTemplate as FormTemplate)
   unanswered = undefined
@@ -33,10 +34,10 @@ const numbered = <T extends { index: number }>(list: T[]) => list.map((entry, in
 const numberedOptions = (options: FormOption[] | undefined) => options && numbered(options)
 
 /** The template as the server has it now: others can have changed it. Nothing when they have deleted it. */
-const loadNewestFormTemplate = async ({ id }: { id?: Id }) =>
+export const loadNewestFormTemplate = async ({ id }: { id?: Id }) =>
   (await templateCache.loadAll(true)).find((template) => template.id === id)
 
-function updateFormTemplate(template: FormTemplate) {
+export function updateFormTemplate(template: FormTemplate) {
   const items = numbered(template.items).map((item) => ({
     ...item,
     choices: numberedOptions(item.choices),
@@ -45,12 +46,4 @@ function updateFormTemplate(template: FormTemplate) {
   }))
   const saving = FormDataService.updateFormTemplate({ ...template, items })
   return templateCache.write(saving, 'changing one', UserService.hasRoleAdmin)
-}
-
-/** What administrators do with templates. */
-export const formTemplateEditing = {
-  reorderFormTemplates,
-  createFormTemplate,
-  loadNewestFormTemplate,
-  updateFormTemplate,
 }

@@ -5,7 +5,7 @@ import { UserService } from '@/shell/session/UserService'
 import { VISITOR_FORM } from '@/shell/storage/keys'
 import { sessionSecrets } from '@/shell/storage/secrets'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { formAssignments } from './formAssignments'
+import * as formAssignments from './formAssignments'
 import { templateCache } from './formTemplates'
 import { pastForms } from './pastForms'
 

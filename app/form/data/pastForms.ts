@@ -7,7 +7,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { FormInstance } from './Form'
 import { FormDataService } from './FormDataService'
-import { formAssignments } from './formAssignments'
+import * as formAssignments from './formAssignments'
 import { formTemplates, templateCache } from './formTemplates'
 
 /** One form of each template that the user doesn't see; nothing where it is gone. */

@@ -9,7 +9,7 @@ import type { Id } from '@/shell/records'
 import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { FormInstance } from '../data/Form'
-import { formAssignments } from '../data/formAssignments'
+import * as formAssignments from '../data/formAssignments'
 import { FormDataService } from '../data/FormDataService'
 
 /**

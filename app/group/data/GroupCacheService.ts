@@ -7,11 +7,11 @@ import { BASE_CONFIG } from '@/shell/config'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import type { GroupsMetaData, GroupWrapper } from '../GroupWrapper'
-import { activeGroup } from './activeGroup'
+import * as activeGroup from './activeGroup'
 import { initGroupForAppAdminRealm } from './groupDerivation'
 import './groupEvents'
 import { groupEventsLink } from './groupEventsLink'
-import { groupLoading } from './groupLoading'
+import * as groupLoading from './groupLoading'
 import { startGroups } from './groupReactions'
 import {
   badgeCountSum,

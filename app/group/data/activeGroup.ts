@@ -13,7 +13,7 @@ import { UserService } from '@/shell/session/UserService'
 import type { GroupWrapper } from '../GroupWrapper'
 import { GroupDataService } from './GroupDataService'
 import { mergeGroup } from './groupDerivation'
-import { groupLoading } from './groupLoading'
+import * as groupLoading from './groupLoading'
 import { groupStore } from './groupStore'
 
 /** So many groups keep their content on this device. */
@@ -21,7 +21,7 @@ const MAX_OPENED = 15
 const REFRESH_AFTER = 5000
 
 /** Loads one group anew; fails when it can't. `replace` takes the record over also when it seems to be the same. */
-async function reloadGroup(groupId: Id, replace = true): Promise<GroupWrapper | undefined> {
+export async function reloadGroup(groupId: Id, replace = true): Promise<GroupWrapper | undefined> {
   if (!groupStore.find(groupId)) return loadMissingGroup(groupId)
   const isOver = watchSession()
   const reading = groupStore.startReading()
@@ -42,7 +42,7 @@ async function loadMissingGroup(groupId: Id) {
 }
 
 /** Gives a group that is held, or a chat that no list names since the user has hidden it. */
-async function loadHiddenChat(groupId: Id) {
+export async function loadHiddenChat(groupId: Id) {
   const held = groupStore.find(groupId)
   if (held || !UserService.isGroupOwner(groupId) || isSwitchedOff('rapidGroups')) return held
   const reading = groupStore.startReading()
@@ -62,13 +62,13 @@ function handleFailedReload(groupId: Id, error: unknown) {
 }
 
 /** The group, loaded when it is forced or not yet held; nothing when the user doesn't have it. */
-async function getOrLoadGroupWrapper(groupId: Id, force = false) {
+export async function getOrLoadGroupWrapper(groupId: Id, force = false) {
   if (force || !groupStore.find(groupId)) await reloadGroup(groupId)
   return groupStore.findInUse(groupId)
 }
 
 /** Nothing tells of a new name or of other settings: whoever has the group open asks for them. */
-async function refreshActiveGroup() {
+export async function refreshActiveGroup() {
   const groupId = groupStore.activeId()
   // A chat's record stays the same when its people are renamed or deactivated, or come back.
   const isChat = groupStore.find(groupId)?.group.rapid
@@ -79,7 +79,7 @@ let wantedGroups = 0
 const isListLoaded = () => groupStore.metaData().groupsLoadingState === 'groups_loaded'
 
 /** Makes a group the one on screen, or none. A group that isn't held yet follows when the list was loaded. */
-async function setActiveGroup(groupId?: Id | null): Promise<void> {
+export async function setActiveGroup(groupId?: Id | null): Promise<void> {
   const mine = ++wantedGroups
   if (groupId && groupId === groupStore.activeId()) return
   if (!groupId || groupStore.findInUse(groupId)) return activate(groupId)
@@ -116,7 +116,7 @@ function activate(groupId?: Id | null) {
   )
 }
 
-function announce(wrapper: GroupWrapper) {
+export function announce(wrapper: GroupWrapper) {
   if (wrapper.group.id !== groupStore.activeId()) return
   appEvents.send('groups:change-group', { newActiveGroupWrapper: wrapper })
 }
@@ -126,13 +126,4 @@ function rememberOpened(groupId: Id) {
   const pushedOut = opened.splice(0, opened.length - MAX_OPENED)
   groupStore.setLastOpened(opened)
   for (const id of pushedOut) appEvents.send('group:clearcache', { groupId: id })
-}
-
-export const activeGroup = {
-  reloadGroup,
-  loadHiddenChat,
-  getOrLoadGroupWrapper,
-  refreshActiveGroup,
-  setActiveGroup,
-  announce,
 }

@@ -7,8 +7,8 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { inPace } from '@/shell/singleFlight'
 import { subjects } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import { activeGroup } from './activeGroup'
-import { groupLoading } from './groupLoading'
+import * as activeGroup from './activeGroup'
+import * as groupLoading from './groupLoading'
 import { groupStore } from './groupStore'
 
 /** So long after a failure the events are asked for again, in milliseconds. */

@@ -40,7 +40,7 @@ const loads = singleFlight(async (isOver) => {
 })
 
 /** Loads all groups. `refreshing` shows that over a list that is there. */
-function loadGroupList(refreshing = false, until?: Promise<unknown>): Promise<GroupWrapper[]> {
+export function loadGroupList(refreshing = false, until?: Promise<unknown>): Promise<GroupWrapper[]> {
   if (!UserService.signedIn()) return Promise.resolve(groupStore.list())
   if (!groupStore.list().length) groupStore.setMetaData({ groupsLoadingState: 'groups_loading' })
   else if (refreshing) groupStore.setMetaData({ groupsLoadingState: 'groups_refreshing' })
@@ -79,7 +79,7 @@ async function complete(isOver: () => boolean, askedBefore: number) {
 const isInChat = ({ group }: GroupWrapper) => Boolean(group.rapid && UserService.isGroupOwner(group.id))
 
 /** Takes a group off this device, with all that is stored of it. */
-function removeGroupLocally(groupId: Id) {
+export function removeGroupLocally(groupId: Id) {
   groupStore.remove(groupId)
   clearContent(groupId)
 }
@@ -116,7 +116,7 @@ function leaveGroupOnScreen(groupId: Id) {
 }
 
 /** Takes a chat off the lists. */
-function hideHere(wrapper: GroupWrapper) {
+export function hideHere(wrapper: GroupWrapper) {
   const { id } = wrapper.group
   leaveScreen(id)
   groupStore.noteChange(id)
@@ -125,20 +125,17 @@ function hideHere(wrapper: GroupWrapper) {
   clearContent(id)
 }
 
-export const groupLoading = {
-  loadGroupList,
-  /** For callers who don't wait: failures are logged and shown by the loading state. */
-  reloadList: (refreshing?: boolean) => loadGroupList(refreshing).catch(() => undefined),
-  isRunning: () => loads.isRunning(),
-  /** Resolves when no load runs; never fails. */
-  settled: () => loads.settled(),
-  removeGroupLocally,
-  whileLeaving: unwanted.during,
-  hideHere,
-  dropGroup(groupId: Id, reload: boolean) {
-    leaveGroupOnScreen(groupId)
-    if (reload) void groupLoading.reloadList(true)
-  },
-  /** What was waited for belongs to nobody any more. */
-  forget: () => void (awaited = []),
+/** For callers who don't wait: failures are logged and shown by the loading state. */
+export const reloadList = (refreshing?: boolean) => loadGroupList(refreshing).catch(() => undefined)
+export const isRunning = () => loads.isRunning()
+/** Resolves when no load runs; never fails. */
+export const settled = () => loads.settled()
+export const whileLeaving = unwanted.during
+
+export function dropGroup(groupId: Id, reload: boolean) {
+  leaveGroupOnScreen(groupId)
+  if (reload) void reloadList(true)
 }
+
+/** What was waited for belongs to nobody any more. */
+export const forget = () => void (awaited = [])

@@ -5,7 +5,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import type { GroupWrapper } from '../GroupWrapper'
 import { GroupDataService } from './GroupDataService'
 import { mergeGroup } from './groupDerivation'
-import { groupLoading } from './groupLoading'
+import * as groupLoading from './groupLoading'
 import { groupStore } from './groupStore'
 
 const favorites = createSavedMarks({

@@ -15,7 +15,7 @@ import type { GroupWrapper } from '../GroupWrapper'
 import { createOnce } from './createOnce'
 import { GroupDataService, type NewGroup } from './GroupDataService'
 import { initGroupForAppAdminRealm, mergeGroup } from './groupDerivation'
-import { groupLoading } from './groupLoading'
+import * as groupLoading from './groupLoading'
 
 const NOT_CREATED: [TextKey, TextKey] = [
   'group.notification.body.create_group_error',

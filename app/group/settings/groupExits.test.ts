@@ -11,7 +11,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { GroupCacheService } from '../data/GroupCacheService'
 import { GroupDataService } from '../data/GroupDataService'
-import { groupLoading } from '../data/groupLoading'
+import * as groupLoading from '../data/groupLoading'
 import { closeWithGroup } from './closeWithGroup'
 import { groupExits } from './groupExits'
 

@@ -9,7 +9,7 @@ import { LazyJsInitializer } from '@/shell/update/LazyJsInitializer'
 import { tenant } from '@/tenant/tenantRecord'
 import { modals, type OpenModal } from '@/ui/modal/ModalPresenterService'
 import type { User } from '@/user/data/User'
-import { userStore } from '@/user/data/userStore'
+import * as userStore from '@/user/data/userStore'
 import { guidedTours } from './guidedTours'
 
 test('the service knows the user, and draws only where there is room', async () => {

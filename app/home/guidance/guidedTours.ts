@@ -11,7 +11,7 @@ import { useTenant } from '@/tenant/tenantRecord'
 import { SideMenuService } from '@/ui/menu/SideMenuService'
 import { modals } from '@/ui/modal/ModalPresenterService'
 import { popups } from '@/ui/modal/popups'
-import { userStore } from '@/user/data/userStore'
+import * as userStore from '@/user/data/userStore'
 
 /** The function of the outside service. */
 const NAME = 'Userlane'

@@ -5,7 +5,7 @@ import { serverNews } from '@/shell/update/serverNews'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
-import { menuSections } from '@/ui/menu/menuSections'
+import * as menuSections from '@/ui/menu/menuSections'
 
 /** The first screen comes first: the sections follow when the menu is seen, at the latest after this time. */
 const sectionsFollow = () => (Config.IsBuildTargetBrowser ? 500 : 6000)

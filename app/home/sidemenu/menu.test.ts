@@ -5,7 +5,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { groupLists } from '@/chat/menu/groupLists'
 import type { MenuSectionName } from '@/shell/Subject'
-import { menuSections } from '@/ui/menu/menuSections'
+import * as menuSections from '@/ui/menu/menuSections'
 
 const KEY = 'leftSidemenuShowModules'
 const names: MenuSectionName[] = ['favorites', 'groups', 'rapidGroups']

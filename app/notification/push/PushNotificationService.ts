@@ -1,7 +1,7 @@
 import { appBadge } from '@/device/appBadge'
 import { devicePush, type PushData } from '@/device/push'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
-import { afterSignIn } from '@/navigation/afterSignIn'
+import * as afterSignIn from '@/navigation/afterSignIn'
 import { linkToPush } from '@/navigation/tappedPush'
 import { appEvents, type AppEvents } from '@/shell/events'
 import { zvRemoteLogger } from '@/shell/remoteLogger'

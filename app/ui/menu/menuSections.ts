@@ -4,10 +4,10 @@ import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 
 const STORED = 'leftSidemenuShowModules'
-const TOP = 'sidemenu_left_top_scroller'
+export const TOP = 'sidemenu_left_top_scroller'
 
 /** The mark above each section that the menu scrolls to. */
-const anchors: Record<MenuSectionName, string> = {
+export const anchors: Record<MenuSectionName, string> = {
   favorites: 'sidemenu_left_favorites_scroller',
   channels: 'sidemenu_left_channels_scroller',
   groups: 'sidemenu_left_groups_scroller',
@@ -31,7 +31,7 @@ declare module '@/shell/events' {
 /** One section at most is open; the next start opens it again. */
 const open = shallowRef<MenuSectionName>()
 
-function restore() {
+export function restore() {
   const stored = (zvStorage.p[STORED] ?? {}) as Partial<Record<MenuSectionName, boolean>>
   const names = menuSectionNames.filter((name) => stored[name])
   open.value = names.length === 1 ? names[0] : undefined
@@ -53,7 +53,7 @@ const scrollTo = (id: string) => document.getElementById(id)?.scrollIntoView({ b
 const isInMenu = (name: MenuSectionName) => document.getElementById(anchors[name]) !== null
 
 /** Opens a section, with the one before it still in sight, or closes it. */
-async function toggle(name: MenuSectionName) {
+export async function toggle(name: MenuSectionName) {
   const opens = open.value !== name
   setOpen(opens ? name : undefined)
   await nextTick()
@@ -61,16 +61,9 @@ async function toggle(name: MenuSectionName) {
   scrollTo(opens && before ? anchors[before] : TOP)
 }
 
-function closeAll() {
+export function closeAll() {
   setOpen()
   scrollTo(TOP)
 }
 
-export const menuSections = {
-  restore,
-  toggle,
-  closeAll,
-  isOpen: (name: MenuSectionName) => open.value === name,
-  anchors,
-  TOP,
-}
+export const isOpen = (name: MenuSectionName) => open.value === name

@@ -12,12 +12,12 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { sameSession } from '@/shell/session/sameSession'
 import type { User, UserWrapper } from './User'
 import { UserDataService } from './UserDataService'
-import { userStore } from './userStore'
+import * as userStore from './userStore'
 
 let termsPopup: ReturnType<typeof ZvPopupService.show<boolean>> | undefined
 
 /** The signed-in user, loaded if forced or not yet held. */
-async function getCurrentUser(force = false): Promise<UserWrapper> {
+export async function getCurrentUser(force = false): Promise<UserWrapper> {
   const held = userStore.current()
   return held && !force ? held : loads.join()
 }
@@ -32,7 +32,7 @@ const loads = singleFlight((isOver): Promise<UserWrapper> => {
 })
 
 /** Loads the signed-in user also while an earlier load runs: that one may have been answered before a change. */
-function loadCurrentUser() {
+export function loadCurrentUser() {
   loads.forget()
   return loads.join()
 }
@@ -114,17 +114,12 @@ async function sendTimezone({ timezone }: User) {
 }
 
 /** Needs the stored users: who signs out before the server has answered has to leave the company, too. */
-function start() {
+export function start() {
   noteCompanyAccount()
   makeRoomForLegalTexts()
 }
 
-export const currentUser = {
-  start,
-  getCurrentUser,
-  loadCurrentUser,
-  forget() {
-    loads.forget()
-    termsPopup?.close()
-  },
+export function forget() {
+  loads.forget()
+  termsPopup?.close()
 }

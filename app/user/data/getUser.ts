@@ -1,10 +1,10 @@
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import type { Id } from '@/shell/records'
-import { currentUser } from './currentUser'
+import * as currentUser from './currentUser'
 import type { UserWrapper } from './User'
-import { userLoading } from './userLoading'
-import { userStore } from './userStore'
+import * as userLoading from './userLoading'
+import * as userStore from './userStore'
 
 /** Authors who are no persons: the system itself, and the automatic bot. */
 export type NoPerson = 'SYSTEM_USER' | 'dummy_rizuzarid'

@@ -2,7 +2,7 @@ import { effectScope, nextTick, ref } from 'vue'
 import { expect, it, vi } from 'vitest'
 import type { User, UserWrapper } from './User'
 import { UserCacheService } from './UserCacheService'
-import { userStore } from './userStore'
+import * as userStore from './userStore'
 import { useUser } from './useUser'
 import { later } from '@/testing/later'
 

@@ -2,7 +2,7 @@ import { computed, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue
 import type { Id } from '@/shell/records'
 import type { UserWrapper } from './User'
 import { UserCacheService } from './UserCacheService'
-import { userStore } from './userStore'
+import * as userStore from './userStore'
 
 /**
  * The user with this id, for a template: there at once when held, else loaded. Nothing while it loads, and for authors

@@ -11,7 +11,7 @@ import { getUser } from './getUser'
 import { leadsOthers, type Right } from './leadsOthers'
 import type { User, UserWrapper } from './User'
 import { UserDataService } from './UserDataService'
-import { userStore } from './userStore'
+import * as userStore from './userStore'
 
 declare module '@/shell/events' {
   interface AppEvents {

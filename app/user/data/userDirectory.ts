@@ -8,7 +8,7 @@ import { sameSession } from '@/shell/session/sameSession'
 import { canSignIn, smallProfileOf } from './smallProfile'
 import type { SmallProfile, User, UserSearchFilter, UserSearchResult, UserWrapper } from './User'
 import { UserDataService } from './UserDataService'
-import { userStore } from './userStore'
+import * as userStore from './userStore'
 
 const STORED_RESULT = 'user-directory-cache'
 /** Until when the stored list is kept: nobody hears that people were deleted who stand only there. */
@@ -29,14 +29,14 @@ function toResult(asked: number, { users, fullCount }: { users: User[]; fullCoun
 }
 
 /** The users whose names begin with the words of the text. */
-const searchForUsers = async (value: string, limit: number) =>
+export const searchForUsers = async (value: string, limit: number) =>
   toResult(userStore.ask(), await sameSession(UserDataService.searchForUsers(value, limit)))
 
-const searchAdvancedForUsers = async (limit: number, filter?: UserSearchFilter) =>
+export const searchAdvancedForUsers = async (limit: number, filter?: UserSearchFilter) =>
   toResult(userStore.ask(), await sameSession(UserDataService.searchAdvancedForUsers(limit, filter)))
 
 /** The list of the last run; fails when there is none. */
-async function getAllCachedUsers(): Promise<UserSearchResult> {
+export async function getAllCachedUsers(): Promise<UserSearchResult> {
   if (allUsers) return allUsers
   const text = await sameSession(ZvNonvolatileStorage.getItemNonVolatile<string>(STORED_RESULT))
   if (!text) throw new Error('UserCacheService: No users are stored')
@@ -50,7 +50,7 @@ async function getAllCachedUsers(): Promise<UserSearchResult> {
  * All users of the directory. `onEarly` gets the stored ones, if there are any and they come before the server's answer, or
  * instead of it.
  */
-async function getAllUsers(limit: number, onEarly?: (result: UserSearchResult) => void) {
+export async function getAllUsers(limit: number, onEarly?: (result: UserSearchResult) => void) {
   let answered = false
   const request = searchAdvancedForUsers(limit, {})
   if (onEarly) {
@@ -85,7 +85,7 @@ export interface VisibleUser {
 }
 
 /** Everybody whom the restrictions name, members of user groups included. Deleted users are left out unless asked for. */
-async function loadUserVisibility(
+export async function loadUserVisibility(
   restriction1?: Restriction,
   restriction2?: Restriction,
   restriction3?: Restriction,
@@ -106,11 +106,11 @@ async function loadUserVisibility(
 }
 
 /** Whom something reaches: those of the named people who can sign in. */
-const loadReach = async (...restrictions: (Restriction | undefined)[]) =>
+export const loadReach = async (...restrictions: (Restriction | undefined)[]) =>
   (await loadUserVisibility(...restrictions)).filter(({ smallProfile }) => canSignIn(smallProfile))
 
 /** To whom something is open: also to those of the named people who have yet to register. */
-const loadAllowed = async (...restrictions: (Restriction | undefined)[]) =>
+export const loadAllowed = async (...restrictions: (Restriction | undefined)[]) =>
   (await loadUserVisibility(...restrictions)).filter(({ smallProfile }) => smallProfile.enabled !== false)
 
 function deletedAmong(userIds: Id[], users: User[]): VisibleUser[] {
@@ -127,17 +127,8 @@ const finder =
     return userStore.update(await sameSession(find(value)), asked)
   }
 
-export const userDirectory = {
-  searchForUsers,
-  searchAdvancedForUsers,
-  getAllCachedUsers,
-  getAllUsers,
-  loadUserVisibility,
-  loadReach,
-  loadAllowed,
-  findUserByEmailAddress: finder(UserDataService.findUserByEmailAddress),
-  findUserByMobilePhoneNumber: finder(UserDataService.findUserByMobilePhoneNumber),
-}
+export const findUserByEmailAddress = finder(UserDataService.findUserByEmailAddress)
+export const findUserByMobilePhoneNumber = finder(UserDataService.findUserByMobilePhoneNumber)
 
 export function forgetDirectory() {
   allUsers = storedText = undefined

@@ -11,8 +11,8 @@ import { useRoleHolders } from '../roles/useRoleHolders'
 import type { User, UserWrapper } from './User'
 import { UserCacheService } from './UserCacheService'
 import { UserDataService } from './UserDataService'
-import { userLoading } from './userLoading'
-import { userStore } from './userStore'
+import * as userLoading from './userLoading'
+import * as userStore from './userStore'
 import { later } from '@/testing/later'
 
 const userWith = (id: string, lastModified = '1', lastname = id) =>

@@ -8,7 +8,7 @@ import { singleFlight } from '@/shell/singleFlight'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import type { User, UserWrapper } from './User'
 import { UserDataService } from './UserDataService'
-import { userStore } from './userStore'
+import * as userStore from './userStore'
 
 const BATCH_SIZE = 90
 const BATCH_WAIT = 1000
@@ -59,7 +59,7 @@ const placeholderFor = (id: Id) =>
   }) as UserWrapper
 
 /** Loads users into the store, some at a time. `reason` names the loads in the log. */
-function loadUsers(ids: Id[], reason = 'shown', forced = false) {
+export function loadUsers(ids: Id[], reason = 'shown', forced = false) {
   const chunks = Array.from({ length: Math.ceil(ids.length / IDS_PER_REQUEST) }, (_, index) =>
     ids.slice(index * IDS_PER_REQUEST, (index + 1) * IDS_PER_REQUEST),
   )
@@ -92,7 +92,7 @@ function take(users: User[], requestedIds: Id[], asked: number, forced: boolean)
 }
 
 /** Gives the user as the server knows him now, and fails when it doesn't answer: for forms that edit a user. */
-async function reloadUser(id: Id): Promise<UserWrapper> {
+export async function reloadUser(id: Id): Promise<UserWrapper> {
   const asked = userStore.ask()
   try {
     return userStore.update(await sameSession(UserDataService.loadUser(id)), asked)
@@ -103,7 +103,7 @@ async function reloadUser(id: Id): Promise<UserWrapper> {
 }
 
 /** As `reloadUser`, but without an answer the held record must do. */
-async function refreshUser(held: UserWrapper) {
+export async function refreshUser(held: UserWrapper) {
   const { id } = held.user
   try {
     return await reloadUser(id)
@@ -116,17 +116,13 @@ async function refreshUser(held: UserWrapper) {
 }
 
 /** Loads what has changed of all held users. */
-const refreshAllUsers = (forced = false) => loadUsers(Object.keys(userStore.users()), 'refresh_all_users', forced)
+export const refreshAllUsers = (forced = false) =>
+  loadUsers(Object.keys(userStore.users()), 'refresh_all_users', forced)
 
-export const userLoading = {
-  loadInBatch: requests.join,
-  loadUsers,
-  reloadUser,
-  refreshUser,
-  refreshAllUsers,
-  /** Answers that are still to come belong to nobody any more. */
-  forget() {
-    openBatch = undefined
-    requests.forget()
-  },
+export const loadInBatch = requests.join
+
+/** Answers that are still to come belong to nobody any more. */
+export function forget() {
+  openBatch = undefined
+  requests.forget()
 }

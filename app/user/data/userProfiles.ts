@@ -9,12 +9,12 @@ import { tellIfImpossible, tellImpossible } from '@/ui/modal/tellIfImpossible'
 import type { Id } from '@/shell/records'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { valuesOf } from '../custom-fields/customFields'
-import { currentUser } from './currentUser'
+import * as currentUser from './currentUser'
 import { leadsOthers } from './leadsOthers'
 import type { User, UserProfile } from './User'
 import { UserDataService } from './UserDataService'
-import { userLoading } from './userLoading'
-import { userStore } from './userStore'
+import * as userLoading from './userLoading'
+import * as userStore from './userStore'
 
 declare module '@/shell/events' {
   interface AppEvents {

@@ -1,3 +1,4 @@
+/** Holds the users: one object for each, changed in place and only here. */
 import { reactive, shallowReactive, toRaw } from 'vue'
 import { createAnswerOrder } from '@/shell/answerOrder'
 import { appEvents } from '@/shell/events'
@@ -38,14 +39,14 @@ const kept = shallowReactive<KeptUsers>({ users: reactive({}), current: undefine
 
 /** The one object of each user, also of those who only stand in search results. */
 const wrappers = new Map<Id, UserWrapper>()
-const namesakes = createNamesakes(wrappers)
+export const namesakes = createNamesakes(wrappers)
 /** Objects that have outlived a clearing or a role: what stands in them isn't trusted until the server has told it again. */
 const outdated = new WeakSet<UserWrapper>()
 /** A long list can be on its way while somebody of it is changed. */
 const order = createAnswerOrder()
 
 /** Gives what the last run has stored, unless it was another user's. */
-function restore() {
+export function restore() {
   const state = stored.restore()
   if (!state) return clear()
   // Earlier versions have kept what the server still told of deleted people, and sorted the others without a blank.
@@ -60,7 +61,7 @@ function restore() {
   noteLanguage()
 }
 
-function clear() {
+export function clear() {
   // Screens of a signed-in user go on showing their objects: these will be filled again, not replaced.
   if (!UserService.signedIn()) {
     wrappers.clear()
@@ -77,13 +78,13 @@ function clear() {
 const noteLanguage = () => zvStorage.set(USER_LANGUAGE, kept.current?.user.language)
 
 /** Takes the next answers for news, also when the users haven't changed since. */
-const distrust = () => wrappers.forEach((wrapper) => outdated.add(wrapper))
+export const distrust = () => wrappers.forEach((wrapper) => outdated.add(wrapper))
 
 /**
  * Writes what the server knows into the user's object. Without `forced` only when that is news. `asked` is the place in the
  * order of the answers; without it there is nothing newer.
  */
-function update(user: User, asked?: number, forced = false): UserWrapper {
+export function update(user: User, asked?: number, forced = false): UserWrapper {
   const known = wrappers.get(user.id)
   if (known && asked !== undefined && !order.isNews(user.id, asked)) return known
   order.note(user.id, asked)
@@ -145,13 +146,13 @@ function changed(wrapper: UserWrapper) {
   else if (kept.users[id]) stored.changed('users')
 }
 
-function hold(user: User, asked?: number, forced?: boolean) {
+export function hold(user: User, asked?: number, forced?: boolean) {
   kept.users[user.id] = update(user, asked, forced || !kept.users[user.id])
   stored.changed('users')
 }
 
 /** Keeps a user who was only found by a search so far, now that somebody asks for the id. */
-function adopt(id: Id) {
+export function adopt(id: Id) {
   const wrapper = wrappers.get(id)
   if (!wrapper || outdated.has(wrapper)) return undefined
   kept.users[id] = wrapper
@@ -159,7 +160,7 @@ function adopt(id: Id) {
   return wrapper
 }
 
-function drop(id: Id) {
+export function drop(id: Id) {
   wrappers.delete(id)
   namesakes.changed()
   if (!kept.users[id]) return
@@ -167,7 +168,7 @@ function drop(id: Id) {
   stored.changed('users')
 }
 
-function setCurrent(user: User, asked?: number) {
+export function setCurrent(user: User, asked?: number) {
   kept.current = update(user, asked, true)
   zvStorage.set(CURRENT, kept.current)
   noteLanguage()
@@ -175,7 +176,7 @@ function setCurrent(user: User, asked?: number) {
 }
 
 /** The names of deleted users are texts of the app. Where another window has changed the language, the record follows here. */
-function translate(language: string) {
+export function translate(language: string) {
   if (kept.current) {
     kept.current.user.language = language
     stored.changed('current')
@@ -184,28 +185,15 @@ function translate(language: string) {
   for (const wrapper of wrappers.values()) if (wrapper.smallProfile.deleted) changed(wrapper)
 }
 
-/** Holds the users: one object for each, changed in place and only here. */
-export const userStore = {
-  restore,
-  hasOldLayout: stored.hasOldLayout,
-  clear,
-  distrust,
-  /** To be called when users are asked for: the answer is handed in with its result. */
-  ask: order.ask,
-  update,
-  changed: noteChange,
-  hold,
-  adopt,
-  drop,
-  setCurrent,
-  translate,
-  /** The signed-in user; nothing until the first load. */
-  current: () => kept.current,
-  /** The users who are kept, by id. */
-  users: () => kept.users,
-  /** A user who is kept; templates follow when one comes or goes. */
-  find: (id: Id) => (id === kept.current?.user.id ? kept.current : kept.users[id]),
-  /** Also a user who was only found by a search. */
-  findAnywhere: (id: Id) => wrappers.get(id),
-  namesakes,
-}
+export const hasOldLayout = stored.hasOldLayout
+/** To be called when users are asked for: the answer is handed in with its result. */
+export const ask = order.ask
+/** The signed-in user; nothing until the first load. */
+export const current = () => kept.current
+/** The users who are kept, by id. */
+export const users = () => kept.users
+/** A user who is kept; templates follow when one comes or goes. */
+export const find = (id: Id) => (id === kept.current?.user.id ? kept.current : kept.users[id])
+/** Also a user who was only found by a search. */
+export const findAnywhere = (id: Id) => wrappers.get(id)
+export { noteChange as changed }

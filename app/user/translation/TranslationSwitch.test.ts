@@ -6,7 +6,7 @@ import { tenant } from '@/tenant/tenantRecord'
 import { popups } from '@/ui/modal/popups'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { User } from '../data/User'
-import { userStore } from '../data/userStore'
+import * as userStore from '../data/userStore'
 import TranslationSwitch from './TranslationSwitch.vue'
 
 const readsIn = (languageTranslation: string) =>

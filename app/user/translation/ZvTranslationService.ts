@@ -1,5 +1,5 @@
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
-import { userStore } from '../data/userStore'
+import * as userStore from '../data/userStore'
 
 /** The browser's language when the organisation translates into it. */
 function getDeviceLanguageForTranslation() {
