@@ -47,13 +47,14 @@ export const keyIn = (columns: ImportColumn[], sent: Sent) => {
 }
 
 /**
- * Finds somebody with the same name for a row without number who has no address or phone yet, or can't get one by the row:
- * each import would make that person once more.
+ * Finds somebody with the same name whom neither number nor address or phone tells apart from a row's person: each import
+ * would make that person once more.
  */
 export function namesakeOf(tenant: Tenant, columns: ImportColumn[], sent: Sent) {
-  if (!sent.lastname || keyIn(columns, sent)) return undefined
+  if (!sent.lastname) return undefined
   const name = displayName(sent.firstname, sent.lastname)
-  const isApart = (user: User) => hasAddress(sent) && (hasAddress(user) || user.state !== 'INVITED')
+  const slot = keyIn(columns, sent)
+  const isApart = (user: User) => (hasAddress(sent) && hasAddress(user)) || Boolean(slot && user[slot])
   return findPresent(tenant, (user) => displayName(user.firstname, user.lastname) === name && !isApart(user))
 }
 

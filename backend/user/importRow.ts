@@ -47,7 +47,7 @@ interface Run {
 /** Does what a row of the table wants, and says what came of it, and whom it has found. */
 export function applyRow(run: Run, row: ImportRow) {
   const { action, ...sent } = valuesOf(run, row)
-  const user = findUser(run.tenant, run.columns, sent)
+  const user = findUser(run.tenant, run.columns, sent) ?? (action ? undefined : findUnreached(run, sent))
   return { ...act(run, row, user, sent, action), foundId: user?.id }
 }
 
@@ -148,17 +148,21 @@ function keepUnclearOptions({ tenant, columns }: Run, row: ImportRow, user: User
   }
 }
 
-/**
- * Finds the user of a row: by id, else by the field that identifies users, else by address or number, else by the name of
- * somebody who gets the first one now.
- */
+/** Finds the user of a row: by id, else by the field that identifies users, else by address or number. */
 function findUser(tenant: Tenant, columns: ImportColumn[], sent: Record<string, string>) {
   const named = tenant.users.get(sent.id ?? '')
   const byId = named?.state === 'DELETED' ? undefined : named
   const slot = keyIn(columns, sent)
   const byKey = slot && findPresent(tenant, (user) => user[slot] === sent[slot])
-  const byAddress = findByAddress(tenant, sent.username ?? '') ?? findByPhone(tenant, sent.mobilePhoneNumber ?? '')
-  return byId ?? byKey ?? byAddress ?? (hasAddress(sent) ? namesakeOf(tenant, columns, sent) : undefined)
+  return (
+    byId ?? byKey ?? findByAddress(tenant, sent.username ?? '') ?? findByPhone(tenant, sent.mobilePhoneNumber ?? '')
+  )
+}
+
+/** Finds somebody by name whom no invitation can have reached yet. Each file can know more of them. */
+function findUnreached({ tenant, columns, met }: Run, sent: Sent) {
+  const user = namesakeOf(tenant, columns, sent)
+  return user?.state === 'INVITED' && !hasAddress(user) && !met.has(user.id) ? user : undefined
 }
 
 function create(tenant: Tenant, sent: Record<string, string>, invite: boolean, admin: User, met: Set<Id>): Result {

@@ -514,16 +514,15 @@ test('an import gives nobody the number of a stranger in Germany', async () => {
   expect(await importPhones('0664 1234570', '0171 3920093')).toEqual(['+436641234570', '+491713920093'])
 })
 
-test('people without number, address and phone are there once after the next import, which can bring their phone', async () => {
-  const rows = [['', 'Mia', 'Frisch']]
-  expect(await importRows(personColumns, rows)).toEqual(['CREATED'])
-  expect(await importRows(personColumns, rows)).toEqual(['ERROR'])
-  const rowWith = (phone: string) => [['', 'Mia', 'Frisch', '', phone]]
-  expect(await importRows(personColumns, rowWith('+491713920081'), 'RUN_AND_INVITE')).toEqual(['UPDATED'])
+test('people without number, address and phone are there once after the next imports, which know more of them', async () => {
+  const mia = (...more: string[]) => importRows(personColumns, [['', 'Mia', 'Frisch', ...more]], 'RUN_AND_INVITE')
+  expect([await mia(), await mia(), await mia('', '+491713920081')]).toEqual([['CREATED'], ['SKIPPED'], ['UPDATED']])
   expect((await server.ask('/test/outbox')).data.at(-1)).toMatchObject({ to: '+491713920081' })
-  const named = [...server.tenant().users.values()].filter(({ lastname }) => lastname === 'Frisch')
-  expect(named).toMatchObject([{ mobilePhoneNumber: '+491713920081' }])
-  expect(await importRows(personColumns, rowWith('+491713920082'))).toEqual(['CREATED']) // another one of this name
+  expect([await mia(), await importRows(personColumns, [['P-9', 'Mia', 'Frisch']])]).toEqual([['ERROR'], ['ERROR']])
+  expect([...server.tenant().users.values()].filter(({ lastname }) => lastname === 'Frisch')).toHaveLength(1)
+  expect(await mia('', '+491713920082')).toEqual(['INVITED']) // another one of this name
+  const two = ['', 'Max', 'Frisch']
+  expect(await importRows(personColumns, [two, two])).toEqual(['CREATED', 'ERROR'])
 })
 
 test('an import knows people whose names its file has without umlauts', async () => {
