@@ -17,7 +17,7 @@ import type { CachedMessage } from './data/CachedMessage'
 import { MessagesCacheService } from './data/MessagesCacheService'
 import { messageGaps } from './data/messageGaps'
 import * as messageMarker from './data/messageMarker'
-import { messageStore } from './data/messageStore'
+import * as messageStore from './data/messageStore'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
 /** The chat of the open group: what is read, quoted and sent there. `scrollToBottom` shows the newest message. */

@@ -8,7 +8,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { Id } from '@/shell/records'
 import { subjects } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
-import { navigationHistory } from '@/navigation/navigationHistory'
+import * as navigationHistory from '@/navigation/navigationHistory'
 import { linkPaths } from './linkPaths'
 
 /** The address inside the app that a link from the device stands for; nothing when it isn't meant for a screen. */

@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { expect, it, onTestFinished, vi } from 'vitest'
-import { navigationHistory } from '@/navigation/navigationHistory'
+import * as navigationHistory from '@/navigation/navigationHistory'
 import { router } from '@/shell/router'
 import { subjects } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'

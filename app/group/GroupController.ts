@@ -1,5 +1,5 @@
 import { computed, onScopeDispose } from 'vue'
-import { navigationHistory } from '@/navigation/navigationHistory'
+import * as navigationHistory from '@/navigation/navigationHistory'
 import { NavigationService } from '@/navigation/NavigationService'
 import { openGroupAddress } from '@/navigation/openGroupAddress'
 import { appEvents } from '@/shell/events'

@@ -21,7 +21,7 @@ import {
   toGroup,
   toPost,
 } from './moves'
-import { navigationHistory } from './navigationHistory'
+import * as navigationHistory from './navigationHistory'
 import { noteTypedPlaces } from './typedPlaces'
 import { openDialog } from '@/ui/modal/openDialog'
 

@@ -14,7 +14,7 @@ import { subjects, userServices } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import { navigationHistory } from './navigationHistory'
+import * as navigationHistory from './navigationHistory'
 
 interface Place {
   address: string

@@ -4,7 +4,7 @@ import { backEntry } from '@/shell/backEntry'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { isPageCovered } from '@/ui/modal/layers'
-import { navigationHistory } from './navigationHistory'
+import * as navigationHistory from './navigationHistory'
 
 /**
  * Goes to a state. The app has a history of its own: in the browser's one all moves share a single entry, with the

@@ -3,7 +3,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { router } from '@/shell/router'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { toAdminState, toArea, toChannel, toExternalContent, toGroup } from './moves'
-import { navigationHistory } from './navigationHistory'
+import * as navigationHistory from './navigationHistory'
 import { areas, type AreaType, type NavigationHistoryEntry } from './places'
 
 /** After so many milliseconds the frame of the other side is there. */

@@ -27,7 +27,7 @@ const HOME: NavigationHistoryEntry = { type: 'dashboard', id: areas.dashboard.fi
 let entries: NavigationHistoryEntry[] = []
 let cursor = -1
 /** The last move went back to a place. */
-let isBack = false
+let wentBack = false
 /** The next screen is no move of the app's own: an address leads there, or the browser back to where it has been. */
 let led: 'there' | 'back' | undefined
 
@@ -41,9 +41,9 @@ interface Walk {
 /** What opens again for whoever goes back from a place, as the hits of a search that has led there. */
 const waysBack = new WeakMap<NavigationHistoryEntry, () => unknown>()
 
-const backAvailable = () => cursor > 0
-const forwardAvailable = () => cursor < entries.length - 1
-const current = () => entries[cursor]
+export const backAvailable = () => cursor > 0
+export const forwardAvailable = () => cursor < entries.length - 1
+export const current = () => entries[cursor]
 const isSame = (a: NavigationHistoryEntry | undefined, b: NavigationHistoryEntry) =>
   a?.type === b.type && a.id === b.id && JSON.stringify(a.params) === JSON.stringify(b.params)
 
@@ -58,7 +58,7 @@ function isUnread({ type, id }: NavigationHistoryEntry) {
   return type === 'myDocuments' ? subjects.dispatch?.hasNews() : undefined
 }
 
-function announce(entry?: NavigationHistoryEntry) {
+export function announce(entry?: NavigationHistoryEntry) {
   const walk: Walk = { userId: UserService.getUserId(), entries, cursor }
   tabStorage.write(KEY, entries.length ? walk : undefined)
   appEvents.send('navigation:history-changed', {
@@ -69,9 +69,9 @@ function announce(entry?: NavigationHistoryEntry) {
 }
 
 /** Notes a new place behind the current one; what was ahead is forgotten. */
-function record(entry: NavigationHistoryEntry, comeBack?: () => unknown) {
+export function record(entry: NavigationHistoryEntry, comeBack?: () => unknown) {
   if (!entry.id) return
-  isBack = false
+  wentBack = false
   led = undefined
   const ahead = entries.splice(cursor + 1)
   if (comeBack) waysBack.set(entry, comeBack)
@@ -84,7 +84,7 @@ function record(entry: NavigationHistoryEntry, comeBack?: () => unknown) {
 }
 
 /** For screens that tell what they show: walking through the history must not cut off what is ahead. */
-function recordShown(entry: NavigationHistoryEntry) {
+export function recordShown(entry: NavigationHistoryEntry) {
   const isThere = led === 'back' ? stayAt(entry) : isSame(current(), entry)
   if (isThere) return
   if (led === 'back') cursor-- // it wasn't noted when it was left for the current one, as a post over another screen
@@ -92,16 +92,16 @@ function recordShown(entry: NavigationHistoryEntry) {
 }
 
 /** Goes one place back or forward; gives that place, if there is one. */
-function step(by: -1 | 1) {
+export function step(by: -1 | 1) {
   const entry = entries[cursor + by]
   if (entry) cursor += by
-  isBack = by < 0
+  wentBack = by < 0
   led = undefined
   return entry
 }
 
 /** For whoever is at a place without a move that was noted, or in spite of one: says whether it lies here or next to here. */
-function stayAt(entry: NavigationHistoryEntry) {
+export function stayAt(entry: NavigationHistoryEntry) {
   const by = [0, -1, 1].find((by) => isSame(entries[cursor + by], entry))
   if (by) {
     cursor += by
@@ -112,7 +112,7 @@ function stayAt(entry: NavigationHistoryEntry) {
 }
 
 /** Removes a place from the history. Whoever is elsewhere stays there, and no step leads from a place to the same. */
-function remove(id?: Id) {
+export function remove(id?: Id) {
   const left: NavigationHistoryEntry[] = []
   let here = -1
   for (const [at, entry] of entries.entries()) {
@@ -126,21 +126,21 @@ function remove(id?: Id) {
 }
 
 /** Forgets the current place, if it is this one, and what was ahead of it. */
-function dropCurrent(id: Id) {
+export function dropCurrent(id: Id) {
   if (current()?.id !== id) return
   entries.splice(cursor)
   save()
   announce()
 }
 
-function clear() {
+export function clear() {
   entries = []
   save()
   announce()
 }
 
 /** As at the first start: the user is at home and has been nowhere else. */
-function startOver() {
+export function startOver() {
   clear()
   record(HOME)
 }
@@ -149,7 +149,7 @@ function startOver() {
  * Goes on where this tab was, a new one where the last run has ended. Android starts anew, since its back button leaves the app
  * at the first place.
  */
-function start() {
+export function start() {
   const stored = zvStorage.p[KEY] as NavigationHistoryEntry[] | undefined
   const walk = tabStorage.read<Walk>(KEY)
   if (walk?.userId === UserService.getUserId()) ({ entries, cursor } = walk)
@@ -158,22 +158,7 @@ function start() {
   else remove() // what has led from a place to the same went with the last run
 }
 
-export const navigationHistory = {
-  start,
-  startOver,
-  record,
-  recordShown,
-  comeBackFrom: (entry?: NavigationHistoryEntry) => entry && waysBack.get(entry)?.(),
-  step,
-  stayAt,
-  remove,
-  dropCurrent,
-  clear,
-  current,
-  backAvailable,
-  forwardAvailable,
-  isBack: () => isBack,
-  lead: (where?: typeof led) => void (led = where),
-  isLed: () => Boolean(led),
-  announce,
-}
+export const comeBackFrom = (entry?: NavigationHistoryEntry) => entry && waysBack.get(entry)?.()
+export const isBack = () => wentBack
+export const lead = (where?: typeof led) => void (led = where)
+export const isLed = () => Boolean(led)

@@ -1,6 +1,6 @@
 import type { Id } from '@/shell/records'
 import { toGroup } from './moves'
-import { navigationHistory } from './navigationHistory'
+import * as navigationHistory from './navigationHistory'
 
 interface Named {
   eventId?: Id

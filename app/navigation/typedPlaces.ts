@@ -1,7 +1,7 @@
 import type { RouteLocation } from 'vue-router'
 import { router } from '@/shell/router'
 import { setActive } from './moves'
-import { navigationHistory } from './navigationHistory'
+import * as navigationHistory from './navigationHistory'
 import { placeAt, type NavigationHistoryEntry } from './places'
 
 function placeOf(route: RouteLocation): NavigationHistoryEntry | undefined {

@@ -1,7 +1,7 @@
 import { extend } from 'quasar'
 import { onBeforeMount, onScopeDispose, reactive, shallowRef, toRaw, watch } from 'vue'
 import { isWriting } from '@/navigation/isWriting'
-import { navigationHistory } from '@/navigation/navigationHistory'
+import * as navigationHistory from '@/navigation/navigationHistory'
 import { backEntry } from '@/shell/backEntry'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'

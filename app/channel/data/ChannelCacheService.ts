@@ -22,7 +22,7 @@ import './channelEvents'
 import { channelLifecycle } from './channelLifecycle'
 import { channelOperations } from './channelOperations'
 import { channelTypeOf, colorsOfChannel, containsLimitedContent, mayWrite, setChannelType } from './channelRules'
-import { comments } from './comments'
+import * as comments from './comments'
 import { ContentDataService } from './ContentDataService'
 import { reactions, startReactions } from './reactions'
 

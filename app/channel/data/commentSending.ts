@@ -14,7 +14,7 @@ import { tellArticleIsGone } from './articleGone'
 import * as articlePages from './articlePages'
 import { articleStore } from './articleStore'
 import { needChannel } from './channelCache'
-import { comments } from './comments'
+import * as comments from './comments'
 import { unsentComments, type UnsentComment } from './unsentComments'
 
 /** The fields for comments on screen: each takes back what the server refuses, unless something else stands there. */

@@ -25,7 +25,12 @@ async function complete(wrapper: CommentWrapper, channelId: Id) {
 }
 
 /** A comment on screen is `held`: it keeps its object, and with it what its reader has opened there. */
-function initCommentWrapper(channelId: Id, comment: Comment, newComments: BadgeEntry[] = [], held?: CommentWrapper) {
+export function initCommentWrapper(
+  channelId: Id,
+  comment: Comment,
+  newComments: BadgeEntry[] = [],
+  held?: CommentWrapper,
+) {
   const isChanged = !held || held.comment.lastModified !== comment.lastModified
   const wrapper = held ?? reactive<CommentWrapper>({ comment, commentDocuments: [] })
   wrapper.comment = comment
@@ -75,7 +80,7 @@ function count({ article }: ArticleWrapper, difference: number) {
 }
 
 /** Loads all comments of a post, the oldest first. `shown` are those of an earlier answer. */
-async function loadArticleComments(
+export async function loadArticleComments(
   channelWrapper: ChannelWrapper,
   { article }: ArticleWrapper,
   newComments?: BadgeEntry[],
@@ -99,7 +104,7 @@ async function loadArticleComments(
  * `cmId` is the draft's number: sent again after a lost answer, it stays one comment. `tells` says of which failures the writer
  * hears.
  */
-async function createArticleComment(
+export async function createArticleComment(
   { channel }: ChannelWrapper,
   wrapper: ArticleWrapper,
   text: string,
@@ -115,7 +120,7 @@ async function createArticleComment(
   return initCommentWrapper(channel.id, comment)
 }
 
-async function updateArticleComment(
+export async function updateArticleComment(
   { channel }: ChannelWrapper,
   { article }: ArticleWrapper,
   wrapper: CommentWrapper,
@@ -131,7 +136,11 @@ async function updateArticleComment(
   return wrapper
 }
 
-async function deleteArticleComment({ channel }: ChannelWrapper, wrapper: ArticleWrapper, { comment }: CommentWrapper) {
+export async function deleteArticleComment(
+  { channel }: ChannelWrapper,
+  wrapper: ArticleWrapper,
+  { comment }: CommentWrapper,
+) {
   const { id } = wrapper.article
   const remove = async () => {
     try {
@@ -146,12 +155,4 @@ async function deleteArticleComment({ channel }: ChannelWrapper, wrapper: Articl
   appEvents.send('update:comment-changed')
   if (newest) articleStore.take(newest)
   else count(wrapper, -1)
-}
-
-export const comments = {
-  initCommentWrapper,
-  loadArticleComments,
-  createArticleComment,
-  updateArticleComment,
-  deleteArticleComment,
 }

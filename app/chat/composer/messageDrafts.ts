@@ -13,7 +13,7 @@ import { zvStorage } from '@/shell/storage/zvStorage'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { CachedMessage } from '../data/CachedMessage'
 import { drawNumber } from '../data/messageRules'
-import { messageStore } from '../data/messageStore'
+import * as messageStore from '../data/messageStore'
 import { unsentMessages } from '../data/unsentMessages'
 import { hasContent, messageOf } from './draftText'
 

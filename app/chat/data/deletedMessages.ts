@@ -13,7 +13,8 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import type { CachedMessage } from './CachedMessage'
 import * as messageMarker from './messageMarker'
 import { isConfirmed } from './messageRules'
-import { live, messageStore } from './messageStore'
+import * as messageStore from './messageStore'
+import { live } from './messageStore'
 import { unsentMessages } from './unsentMessages'
 
 /** In milliseconds, from one stored chat to the next. */

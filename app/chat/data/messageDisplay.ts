@@ -12,7 +12,8 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import type { CachedMessage, CachedQuote } from './CachedMessage'
 import * as deletedMessages from './deletedMessages'
 import { isUnconfirmed } from './messageRules'
-import { live, messageStore } from './messageStore'
+import * as messageStore from './messageStore'
+import { live } from './messageStore'
 
 type Shown = CachedMessage | CachedQuote
 

@@ -1,7 +1,7 @@
 import { shallowReactive, watch } from 'vue'
 import type { Id } from '@/shell/records'
 import { lastHeard } from './messageRules'
-import { messageStore } from './messageStore'
+import * as messageStore from './messageStore'
 import { MessagesWebsocketService } from './MessagesWebsocketService'
 
 /**

@@ -30,7 +30,7 @@ import {
   pageSizeFor,
   sortByDate,
 } from './messageRules'
-import { messageStore } from './messageStore'
+import * as messageStore from './messageStore'
 import { skippedMessages } from './skippedMessages'
 
 /** How many missed messages are asked for at once. */

@@ -11,7 +11,7 @@ import { messageDisplay } from './messageDisplay'
 import { GalleryCacheService } from '@/group/gallery/GalleryCacheService'
 import * as messageMarker from './messageMarker'
 import { merge } from './messageRules'
-import { messageStore } from './messageStore'
+import * as messageStore from './messageStore'
 import * as ownMessages from './ownMessages'
 import { ZvSystemMessageService } from './ZvSystemMessageService'
 

@@ -1,3 +1,4 @@
+/** Holds the messages of each group that was opened. */
 import { reactive, shallowRef, toRaw } from 'vue'
 import type { Id } from '@/shell/records'
 import { isListOf, isMapOf, storedState } from '@/shell/storage/storedState'
@@ -25,13 +26,13 @@ const stored = storedState<{ map: MessageMap }>({
  * Screens read through this proxy, which makes one for each message that they draw. All work on whole lists goes by the
  * raw objects: with 10,000 messages the proxies would take ten times as long.
  */
-let map = reactive<MessageMap>({})
+let entries = reactive<MessageMap>({})
 const statuses = reactive<Record<Id, MessagesLoadingStatus>>({})
 /** A screen can be there before its group is opened. */
-const active = shallowRef<GroupWrapper>()
+const openGroup = shallowRef<GroupWrapper>()
 
 /** Takes over what the last run has stored, unless it was another user's; tells whether there was anything. */
-function restore(): boolean {
+export function restore(): boolean {
   unsentMessages.restore()
   const state = stored.restore()
   if (!state) {
@@ -39,7 +40,7 @@ function restore(): boolean {
     return false
   }
   Object.values(state.map).forEach(bringBack)
-  map = reactive(state.map)
+  entries = reactive(state.map)
   Object.keys(state.map).forEach(showUnsent)
   return true
 }
@@ -58,7 +59,7 @@ function bringBack(entry: GroupMessageCache) {
 }
 
 /** Puts the unsent messages of a group into its list. */
-function showUnsent(groupId: Id) {
+export function showUnsent(groupId: Id) {
   const list = listOf(groupId)
   // Some have arrived: their page was closed before the answer came.
   for (const own of unsentMessages.of(groupId)) if (findCopy(list, own)) unsentMessages.remove(own)
@@ -67,36 +68,36 @@ function showUnsent(groupId: Id) {
 }
 
 /** Screens go on following the same map, empty now. */
-function clear() {
-  for (const groupId of Object.keys(map)) delete map[groupId]
+export function clear() {
+  for (const groupId of Object.keys(entries)) delete entries[groupId]
   for (const groupId of Object.keys(statuses)) delete statuses[groupId]
-  stored.reset({ map })
+  stored.reset({ map: entries })
 }
 
-function forget(groupId: Id) {
-  delete map[groupId]
+export function forget(groupId: Id) {
+  delete entries[groupId]
   delete statuses[groupId]
   changed()
 }
 
 /** To be called after a change of a message or an entry. */
-const changed = () => stored.changed('map')
+export const changed = () => stored.changed('map')
 
 /** Gives a group an empty entry, in which only its unsent messages stand. */
-function createEntry(groupId: Id) {
-  map[groupId] = { cachedSubmittedOrReceivedMessages: [], moreOldMessagesAvailable: true }
+export function createEntry(groupId: Id) {
+  entries[groupId] = { cachedSubmittedOrReceivedMessages: [], moreOldMessagesAvailable: true }
   setList(groupId, unsentMessages.of(groupId))
-  return map[groupId]!
+  return entries[groupId]!
 }
 
-const ensureEntry = (groupId: Id) => map[groupId] ?? createEntry(groupId)
+export const ensureEntry = (groupId: Id) => entries[groupId] ?? createEntry(groupId)
 
 /** The raw messages of a group, for reading only. */
-const listOf = (groupId: Id): readonly CachedMessage[] =>
-  toRaw(toRaw(map)[groupId]?.cachedSubmittedOrReceivedMessages) ?? []
+export const listOf = (groupId: Id): readonly CachedMessage[] =>
+  toRaw(toRaw(entries)[groupId]?.cachedSubmittedOrReceivedMessages) ?? []
 
 /** Puts the messages in order and gives them to the group. */
-function setList(groupId: Id, messages: readonly CachedMessage[]) {
+export function setList(groupId: Id, messages: readonly CachedMessage[]) {
   const list = sortByDate(messages)
   firstOfDays(list).forEach((newDay, index) => {
     const message = list[index]!
@@ -106,8 +107,8 @@ function setList(groupId: Id, messages: readonly CachedMessage[]) {
   changed()
 }
 
-function removeMessage(groupId: Id, messageId: Id) {
-  if (!toRaw(map)[groupId]) return
+export function removeMessage(groupId: Id, messageId: Id) {
+  if (!toRaw(entries)[groupId]) return
   setList(
     groupId,
     listOf(groupId).filter(({ id }) => id !== messageId),
@@ -118,31 +119,18 @@ function removeMessage(groupId: Id, messageId: Id) {
 export const live = <T extends object>(message: T) => reactive(message) as T
 
 /** The sentences of system messages are written once, when they arrive: in another language they begin anew. */
-function rewriteSystemMessages(write: (groupId: Id, message: CachedMessage) => void) {
-  for (const groupId of Object.keys(toRaw(map)))
+export function rewriteSystemMessages(write: (groupId: Id, message: CachedMessage) => void) {
+  for (const groupId of Object.keys(toRaw(entries)))
     for (const message of listOf(groupId)) if (message.payload) write(groupId, live(message))
   changed()
 }
 
-/** Holds the messages of each group that was opened. */
-export const messageStore = {
-  restore,
-  clear,
-  forget,
-  changed,
-  createEntry,
-  showUnsent,
-  ensureEntry,
-  listOf,
-  setList,
-  removeMessage,
-  rewriteSystemMessages,
-  map: () => map,
-  entry: (groupId: Id): GroupMessageCache | undefined => map[groupId],
-  status: (groupId: Id) => statuses[groupId],
-  setStatus: (groupId: Id, status: MessagesLoadingStatus) => void (statuses[groupId] = status),
-  /** The group that is open, or was open last. */
-  active: () => active.value && (GroupCacheService.getGroupWrapper(active.value.group.id) ?? active.value),
-  activeId: () => active.value?.group.id,
-  setActive: (groupWrapper?: GroupWrapper) => void (active.value = groupWrapper),
-}
+export const map = () => entries
+export const entry = (groupId: Id): GroupMessageCache | undefined => entries[groupId]
+export const status = (groupId: Id) => statuses[groupId]
+export const setStatus = (groupId: Id, status: MessagesLoadingStatus) => void (statuses[groupId] = status)
+/** The group that is open, or was open last. */
+export const active = () =>
+  openGroup.value && (GroupCacheService.getGroupWrapper(openGroup.value.group.id) ?? openGroup.value)
+export const activeId = () => openGroup.value?.group.id
+export const setActive = (groupWrapper?: GroupWrapper) => void (openGroup.value = groupWrapper)

@@ -8,7 +8,7 @@ import { MessagesDataService } from '@/group/data/MessagesDataService'
 import type { CachedMessage, Skipped } from './CachedMessage'
 import { messageReceipt } from './messageReceipt'
 import { isUnconfirmed, sortByDate } from './messageRules'
-import { messageStore } from './messageStore'
+import * as messageStore from './messageStore'
 
 /** So many messages are loaded on each side of the first new one, and twice as many whenever the reader needs more. */
 const AROUND = 30

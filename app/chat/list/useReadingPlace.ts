@@ -9,7 +9,7 @@ import type { CachedMessage } from '../data/CachedMessage'
 import * as messageLoading from '../data/messageLoading'
 import * as messageMarker from '../data/messageMarker'
 import { firstAfter, newestOf } from '../data/messageRules'
-import { messageStore } from '../data/messageStore'
+import * as messageStore from '../data/messageStore'
 import { readingPlaces } from '../data/readingPlaces'
 
 interface Chat {

@@ -13,7 +13,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { DocumentDataService } from './DocumentDataService'
 import * as documentLoading from './documentLoading'
 import type { DocumentMetadata } from './DocumentMetadata'
-import { documentStore } from './documentStore'
+import * as documentStore from './documentStore'
 import { ZvDocumentCacheService as service } from './ZvDocumentCacheService'
 
 const backend = useBackend()

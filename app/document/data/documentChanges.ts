@@ -11,7 +11,7 @@ import { UserCacheService } from '@/user/data/UserCacheService'
 import { DocumentDataService } from './DocumentDataService'
 import type { DocumentMetadata } from './DocumentMetadata'
 import * as documentLoading from './documentLoading'
-import { documentStore } from './documentStore'
+import * as documentStore from './documentStore'
 import * as groupDocuments from './groupDocuments'
 
 /** Tells that a change has failed and can be tried again. A document that somebody has deleted leaves the lists. */

@@ -1,7 +1,7 @@
 import { appEvents, type AppEvents } from '@/shell/events'
 import type { DocumentMetadata } from './DocumentMetadata'
 import { getRefId } from './documentReference'
-import { documentStore } from './documentStore'
+import * as documentStore from './documentStore'
 
 const flags = {
   start: { downloadInProgress: true, downloadError: undefined },

@@ -11,7 +11,7 @@ import type { Id } from '@/shell/records'
 import { attachProfiles } from './documentDisplay'
 import { DocumentDataService } from './DocumentDataService'
 import type { ServerDocument } from './DocumentMetadata'
-import { documentStore } from './documentStore'
+import * as documentStore from './documentStore'
 import * as groupDocuments from './groupDocuments'
 
 const { tellRefreshed } = groupDocuments

@@ -10,7 +10,7 @@ import type { Id } from '@/shell/records'
 import { attachProfiles, enrichDocument } from './documentDisplay'
 import { DocumentDataService } from './DocumentDataService'
 import type { DocumentMetadata, ServerDocument } from './DocumentMetadata'
-import { documentStore } from './documentStore'
+import * as documentStore from './documentStore'
 
 /** Prepares a record that another service has loaded. Visitors get no names. */
 export function enrichDocumentData(

@@ -1,3 +1,4 @@
+/** Holds the documents of groups and chats: one object for each, changed only here. */
 import { reactive, ref } from 'vue'
 import { UserService } from '@/shell/session/UserService'
 import { isListOf, isMapOf, storedState } from '@/shell/storage/storedState'
@@ -39,11 +40,11 @@ const stored = storedState<{ documents: DocumentMap; state: DocumentCacheState }
 })
 
 let documents = reactive<DocumentMap>({})
-let state = reactive<DocumentCacheState>({ documentLoadingState: 'documents_first_loading' })
-const activeGroupId = ref<Id>()
+let facts = reactive<DocumentCacheState>({ documentLoadingState: 'documents_first_loading' })
+const openGroupId = ref<Id>()
 
 /** Takes over what the last run has stored. */
-function restore(): 'restored' | 'empty' | 'old layout' {
+export function restore(): 'restored' | 'empty' | 'old layout' {
   const isOld = stored.hasOldLayout()
   const last = stored.restore()
   if (isOld || !last) {
@@ -51,7 +52,7 @@ function restore(): 'restored' | 'empty' | 'old layout' {
     return isOld ? 'old layout' : 'empty'
   }
   documents = reactive(last.documents)
-  state = reactive(last.state)
+  facts = reactive(last.state)
   for (const document of Object.values(last.documents).flat()) {
     // A transfer that ran when the app closed has ended with it.
     delete document.downloadInProgress
@@ -64,43 +65,43 @@ function restore(): 'restored' | 'empty' | 'old layout' {
   return 'restored'
 }
 
-function reset() {
-  activeGroupId.value = undefined
+export function reset() {
+  openGroupId.value = undefined
   for (const groupId of Object.keys(documents)) delete documents[groupId]
-  state.lastUpdate = undefined
-  state.importantUnread = undefined
-  state.documentLoadingState = 'documents_first_loading'
-  state.userId = UserService.getUserId()
-  stored.reset({ documents, state })
+  facts.lastUpdate = undefined
+  facts.importantUnread = undefined
+  facts.documentLoadingState = 'documents_first_loading'
+  facts.userId = UserService.getUserId()
+  stored.reset({ documents, state: facts })
 }
 
 /** The group that the group cache holds as the one on screen. */
-function takeActiveGroup() {
+export function takeActiveGroup() {
   const groups = zvStorage.p.groupsMetaData as { activeGroupWrapper?: GroupReference | null } | undefined
   setActiveGroup(groups?.activeGroupWrapper?.group?.id)
 }
 
-function setActiveGroup(groupId: Id | undefined) {
-  activeGroupId.value = groupId
+export function setActiveGroup(groupId: Id | undefined) {
+  openGroupId.value = groupId
   if (groupId) listOf(groupId)
 }
 
-function setLoadingState(loadingState: DocumentLoadingState) {
-  state.documentLoadingState = loadingState
+export function setLoadingState(loadingState: DocumentLoadingState) {
+  facts.documentLoadingState = loadingState
   stored.changed('state')
 }
 
 /** A group's list, an empty one if it has none. */
-function listOf(groupId: Id) {
+export function listOf(groupId: Id) {
   documents[groupId] ??= []
   return documents[groupId]
 }
 
-const find = (groupId: Id | undefined, galleryId: Id) =>
+export const find = (groupId: Id | undefined, galleryId: Id) =>
   documents[groupId ?? '']?.find((document) => document.galleryId === galleryId)
 
 /** To be called after a change of a record. */
-const changed = () => stored.changed('documents')
+export const changed = () => stored.changed('documents')
 
 /** Fields that a record may have lost: answers don't name what is empty. */
 const LOSABLE = ['documentIsNotLoadedYet', 'comment', 'dueDate', 'reminders', 'reads'] as const
@@ -111,7 +112,7 @@ function update(known: DocumentMetadata, document: ServerDocument) {
 }
 
 /** Writes what the server knows into the group's record, which is returned; a document that is new comes at the end. */
-function merge(groupId: Id, document: ServerDocument): DocumentMetadata | undefined {
+export function merge(groupId: Id, document: ServerDocument): DocumentMetadata | undefined {
   const list = listOf(groupId)
   const known = find(groupId, document.galleryId)
   if (known) update(known, document)
@@ -127,7 +128,7 @@ function merge(groupId: Id, document: ServerDocument): DocumentMetadata | undefi
  * Replaces a group's list. Documents that stay keep their objects. `asked` are the ids from when the server was asked:
  * those that came in since aren't in its answer yet.
  */
-function replaceList(groupId: Id, loaded: ServerDocument[], asked: Set<Id>) {
+export function replaceList(groupId: Id, loaded: ServerDocument[], asked: Set<Id>) {
   const before = new Map(documents[groupId]?.map((document) => [document.galleryId, document]))
   const list = loaded.map((document, index) => {
     const known = before.get(document.galleryId)
@@ -154,7 +155,7 @@ function markGone(document: DocumentMetadata) {
   if (document.imageUrl) ImageInMemoryCacheService.forget(document.imageUrl)
 }
 
-function remove(groupId: Id, galleryId: Id) {
+export function remove(groupId: Id, galleryId: Id) {
   const list = documents[groupId]
   const index = list?.findIndex((document) => document.galleryId === galleryId) ?? -1
   if (index >= 0) {
@@ -164,34 +165,21 @@ function remove(groupId: Id, galleryId: Id) {
   changed()
 }
 
-function forgetGroup(groupId: Id) {
+export function forgetGroup(groupId: Id) {
   delete documents[groupId]
   changed()
 }
 
-/** Holds the documents of groups and chats: one object for each, changed only here. */
-export const documentStore = {
-  restore,
-  reset,
-  takeActiveGroup,
-  setActiveGroup,
-  setLoadingState,
-  setLastUpdate(lastUpdate?: string) {
-    state.lastUpdate = lastUpdate
-    stored.changed('state')
-  },
-  setImportantUnread(found: ServerDocument[]) {
-    state.importantUnread = found
-    stored.changed('state')
-  },
-  listOf,
-  find,
-  changed,
-  merge,
-  replaceList,
-  remove,
-  forgetGroup,
-  map: () => documents,
-  state: () => state,
-  activeGroupId: () => activeGroupId.value,
+export function setLastUpdate(lastUpdate?: string) {
+  facts.lastUpdate = lastUpdate
+  stored.changed('state')
 }
+
+export function setImportantUnread(found: ServerDocument[]) {
+  facts.importantUnread = found
+  stored.changed('state')
+}
+
+export const map = () => documents
+export const state = () => facts
+export const activeGroupId = () => openGroupId.value

@@ -6,7 +6,7 @@ import { sameSession } from '@/shell/session/sameSession'
 import { singleFlight } from '@/shell/singleFlight'
 import { DocumentDataService } from './DocumentDataService'
 import type { DocumentMetadata, ServerDocument } from './DocumentMetadata'
-import { documentStore } from './documentStore'
+import * as documentStore from './documentStore'
 
 /** The group whose whole list has come since it was opened. Until then the store may hold a few of its documents only. */
 let completeGroupId: Id | undefined

@@ -1,7 +1,7 @@
 import type { DocumentMetadata } from './DocumentMetadata'
 import * as documentLoading from './documentLoading'
 import * as documentLookup from './documentLookup'
-import { documentStore } from './documentStore'
+import * as documentStore from './documentStore'
 
 /** Loads the record of a document that was opened: the server knows better who has read it. */
 export async function readAgain(document: DocumentMetadata) {

@@ -1,7 +1,7 @@
 import { UserService } from '@/shell/session/UserService'
 import type { DocumentMetadata, FormDocumentRef } from '../data/DocumentMetadata'
 import { DocumentDataService } from '../data/DocumentDataService'
-import { documentStore } from '../data/documentStore'
+import * as documentStore from '../data/documentStore'
 import { MimeTypeService, type FileInfo } from '../data/MimeTypeService'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { ZvFileCacheService } from '../data/ZvFileCacheService'

@@ -22,7 +22,7 @@ import { GroupDataService } from './GroupDataService'
 import { mergeGroup } from './groupDerivation'
 import { groupEventsLink } from './groupEventsLink'
 import * as groupLoading from './groupLoading'
-import { groupStore } from './groupStore'
+import * as groupStore from './groupStore'
 import { newestEntries } from './newestEntries'
 import { MessagesDataService } from './MessagesDataService'
 

@@ -20,7 +20,7 @@ import {
   initRestrictions,
 } from './groupRules'
 import { groupMarks, startGroupMarks } from './groupMarks'
-import { groupStore } from './groupStore'
+import * as groupStore from './groupStore'
 import { newestEntries } from './newestEntries'
 
 /** The groups and chats that the user's lists show. Templates and computed values follow changes of the list. */
@@ -91,7 +91,7 @@ export const GroupCacheService = {
     'startDirectMessage',
   ),
   ...whenUsed(
-    async () => (await import('./groupChanges')).groupChanges,
+    () => import('./groupChanges'),
     'changeLook',
     'changeManaged',
     'changeRoles',

@@ -14,7 +14,7 @@ import type { GroupWrapper } from '../GroupWrapper'
 import { GroupDataService } from './GroupDataService'
 import { mergeGroup } from './groupDerivation'
 import * as groupLoading from './groupLoading'
-import { groupStore } from './groupStore'
+import * as groupStore from './groupStore'
 
 /** So many groups keep their content on this device. */
 const MAX_OPENED = 15

@@ -4,7 +4,7 @@ import { sendOnce } from '@/shell/http/sendNew'
 import { UserService } from '@/shell/session/UserService'
 import type { Group } from '../Group'
 import { GroupDataService, type NewGroup } from './GroupDataService'
-import { groupStore } from './groupStore'
+import * as groupStore from './groupStore'
 
 /** A creation that got no answer: the group can be there all the same. */
 interface Unanswered {

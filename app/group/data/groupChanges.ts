@@ -1,3 +1,4 @@
+/** Changes of groups on the server, and here with its answer. */
 import { mergeRecords } from '@/tenant/mergeChanges'
 import { reportFailure, reporting } from '@/ui/modal/reportFailure'
 import { saveMerged } from '@/ui/modal/saveMerged'
@@ -18,7 +19,7 @@ import { GroupDataService, type SomeRoles } from './GroupDataService'
 import { mergeGroup } from './groupDerivation'
 import * as groupLoading from './groupLoading'
 import { initRestrictions, type Roles } from './groupRules'
-import { groupStore } from './groupStore'
+import * as groupStore from './groupStore'
 import { endsAsAdmin, isAdministrated, mayChangeGroup } from './mayChangeGroup'
 import { mergeRoles } from './sharedEditing'
 
@@ -63,7 +64,7 @@ const newestOf = async (load: Promise<Group | undefined>, held: Group) => {
 }
 
 /** Saves name and options as far as they differ from those of `before`; what others have changed meanwhile stays. */
-const changeLook = (before: Settings, wanted: Settings, held: Group) =>
+export const changeLook = (before: Settings, wanted: Settings, held: Group) =>
   saveMerged({
     before,
     edited: wanted,
@@ -72,7 +73,7 @@ const changeLook = (before: Settings, wanted: Settings, held: Group) =>
   })
 
 /** The same for a managed group and its roles, as administrators edit them without being in it. */
-async function changeManaged(before: Settings & Roles, wanted: Settings & Roles, held: Group) {
+export async function changeManaged(before: Settings & Roles, wanted: Settings & Roles, held: Group) {
   const load = async () => (await loadGroupsForAdminRealm()).find(({ id }) => id === held.id)
   const wrapper = await saveMerged({
     before,
@@ -89,7 +90,7 @@ async function changeManaged(before: Settings & Roles, wanted: Settings & Roles,
  * Gives people the roles that the user has chosen over those of `before`. What others have changed meanwhile stays: the
  * server takes whole lists only. The caller tells of a failure.
  */
-const changeRoles = (before: Group, wanted: Roles, { withOwners }: { withOwners: boolean }) =>
+export const changeRoles = (before: Group, wanted: Roles, { withOwners }: { withOwners: boolean }) =>
   saveMerged<Roles & Dated, GroupWrapper>({
     before,
     edited: wanted,
@@ -105,7 +106,7 @@ const changeRoles = (before: Group, wanted: Roles, { withOwners }: { withOwners:
   })
 
 /** Takes the signed-in user out of a group. False when a user group still holds them in it; the user has read why then. */
-async function leaveGroup({ group }: GroupWrapper): Promise<boolean> {
+async function leave({ group }: GroupWrapper): Promise<boolean> {
   const userId = UserService.getUserId() ?? ''
   const answer = await withSpinner(() => sameSession(GroupDataService.removeMember(group.id, userId)))
   if (!answer?.currentUserInGroup) {
@@ -122,7 +123,7 @@ async function leaveGroup({ group }: GroupWrapper): Promise<boolean> {
 }
 
 /** Deletes a group for everybody. One that the server keeps stays here too: without a line no list would bring it back. */
-async function trashGroup({ group }: GroupWrapper) {
+async function trash({ group }: GroupWrapper) {
   try {
     await sameSession(
       endsAsAdmin(group) ? GroupDataService.trashAsAdmin(group.id) : GroupDataService.trashGroup(group.id),
@@ -135,7 +136,7 @@ async function trashGroup({ group }: GroupWrapper) {
 }
 
 /** Makes a group with a name and a colour of a chat; its members and messages stay. */
-async function convertChatIntoGroup(groupId: Id, name: string, color: string) {
+export async function convertChatIntoGroup(groupId: Id, name: string, color: string) {
   await sameSession(GroupDataService.convertChatIntoGroup(groupId, name, color))
   const wrapper = groupStore.find(groupId)
   if (!wrapper) return undefined
@@ -144,7 +145,7 @@ async function convertChatIntoGroup(groupId: Id, name: string, color: string) {
   return mergeGroup({ ...group, rapid: false, name, options }, { replace: true, begun: Date.now() })
 }
 
-async function loadGroupsForAdminRealm() {
+export async function loadGroupsForAdminRealm() {
   try {
     return await sameSession(GroupDataService.loadGroupsForAdminRealm())
   } catch (error) {
@@ -154,7 +155,7 @@ async function loadGroupsForAdminRealm() {
 }
 
 /** The groups that members have made, for administrators; none where the server doesn't tell of them. */
-async function loadOtherGroups() {
+export async function loadOtherGroups() {
   if (!additions.areTaken) return []
   try {
     return await sameSession(GroupDataService.loadOtherGroups())
@@ -165,14 +166,5 @@ async function loadOtherGroups() {
   }
 }
 
-/** Changes of groups on the server, and here with its answer. */
-export const groupChanges = {
-  changeLook,
-  changeManaged,
-  changeRoles,
-  leaveGroup: (wrapper: GroupWrapper) => groupLoading.whileLeaving(wrapper.group.id, () => leaveGroup(wrapper)),
-  trashGroup: (wrapper: GroupWrapper) => groupLoading.whileLeaving(wrapper.group.id, () => trashGroup(wrapper)),
-  convertChatIntoGroup,
-  loadGroupsForAdminRealm,
-  loadOtherGroups,
-}
+export const leaveGroup = (wrapper: GroupWrapper) => groupLoading.whileLeaving(wrapper.group.id, () => leave(wrapper))
+export const trashGroup = (wrapper: GroupWrapper) => groupLoading.whileLeaving(wrapper.group.id, () => trash(wrapper))

@@ -13,7 +13,8 @@ import type { GroupWrapper } from '../GroupWrapper'
 import { loadChatMembers } from './chatMembers'
 import { chatFieldsOf } from './chatNames'
 import { colorsOf, getAllMemberUserGroupIdsFlatted, getAllMemberUserIdsFlatted, initRestrictions } from './groupRules'
-import { groupStore, type Reading } from './groupStore'
+import * as groupStore from './groupStore'
+import { type Reading } from './groupStore'
 
 const NAME_RETRY = 15_000
 

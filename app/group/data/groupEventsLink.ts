@@ -9,7 +9,7 @@ import { subjects } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import * as activeGroup from './activeGroup'
 import * as groupLoading from './groupLoading'
-import { groupStore } from './groupStore'
+import * as groupStore from './groupStore'
 
 /** So long after a failure the events are asked for again, in milliseconds. */
 const RETRY = 15_000

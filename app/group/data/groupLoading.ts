@@ -14,7 +14,8 @@ import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
 import { GroupDataService } from './GroupDataService'
 import { mergeGroup } from './groupDerivation'
-import { groupStore, type Reading } from './groupStore'
+import * as groupStore from './groupStore'
+import { type Reading } from './groupStore'
 import { newestEntries } from './newestEntries'
 
 /** The list counts as loaded when these promises are over, too. */

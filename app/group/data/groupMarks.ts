@@ -6,7 +6,7 @@ import type { GroupWrapper } from '../GroupWrapper'
 import { GroupDataService } from './GroupDataService'
 import { mergeGroup } from './groupDerivation'
 import * as groupLoading from './groupLoading'
-import { groupStore } from './groupStore'
+import * as groupStore from './groupStore'
 
 const favorites = createSavedMarks({
   name: 'group',

@@ -17,7 +17,7 @@ import * as activeGroup from './activeGroup'
 import { deriveWrapper, nameCreator } from './groupDerivation'
 import { groupEventsLink } from './groupEventsLink'
 import * as groupLoading from './groupLoading'
-import { groupStore } from './groupStore'
+import * as groupStore from './groupStore'
 import { newestEntries } from './newestEntries'
 
 const ANNOUNCE_RESTORED_AFTER = 350

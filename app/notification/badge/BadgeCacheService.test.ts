@@ -24,7 +24,7 @@ import type { BadgedChannel, BadgeKey, GroupBadgeChange, GroupBadgeSummary } fro
 import { UserNotificationDataService } from '@/user/data/UserNotificationDataService'
 import { BadgeCacheService } from './BadgeCacheService'
 import { BadgeDataService } from './BadgeDataService'
-import { badgeLoading } from './badgeLoading'
+import * as badgeLoading from './badgeLoading'
 
 const backend = useBackend(() => {
   GroupCacheService.start()

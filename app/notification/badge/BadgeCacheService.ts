@@ -16,11 +16,11 @@ import type { ChangedGroup, GroupWrapper } from '@/group/GroupWrapper'
 import type { BadgedWrapper, GroupBadgeKey, NotificationHistory } from '@/shell/Badge'
 import { BadgeDataService } from './BadgeDataService'
 import { channelKind, groupKind, type BadgeKind } from './badgeKinds'
-import { badgeLoading } from './badgeLoading'
+import * as badgeLoading from './badgeLoading'
 import { badgeMerge } from './badgeMerge'
 import { badgeNotices } from './badgeNotices'
 import { badgeResets, forgetSeen, startResets } from './badgeResets'
-import { badgeTotals } from './badgeTotals'
+import * as badgeTotals from './badgeTotals'
 import { resetNewGroup } from './resetLists'
 
 const INTERVAL = 70_000

@@ -18,7 +18,7 @@ import {
 } from '@/shell/Badge'
 import { entriesOf, groupSummary, summaryOf, withEmptied, withoutEmptyLists } from './badgeRules'
 import { subjects } from '@/shell/subjects'
-import { badgeTotals } from './badgeTotals'
+import * as badgeTotals from './badgeTotals'
 
 /** What differs between groups, channels and form templates. */
 interface Traits<Wrapper, Summary> {

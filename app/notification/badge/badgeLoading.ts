@@ -8,7 +8,7 @@ import { BadgeDataService } from './BadgeDataService'
 import { badgeMerge } from './badgeMerge'
 
 /** The running load or the one before. */
-let last: Promise<void> | undefined
+let latest: Promise<void> | undefined
 
 const loads = singleFlight(async (isOver) => {
   const userId = UserService.getUserId()!
@@ -30,36 +30,31 @@ const loads = singleFlight(async (isOver) => {
 })
 
 /** Reports a failure of which the user needn't know. */
-function report(text: string, error: unknown) {
+export function report(text: string, error: unknown) {
   if (UserService.signedIn()) reportFailure(error, `BadgeCacheService: ${text}`)
 }
 
 /** Loads the badges, or waits for the load that runs. Never fails: a failure is logged and the badges stay. */
-function load(): Promise<void> {
+export function load(): Promise<void> {
   if (!UserService.getUserId()) return Promise.resolve()
-  last = loads.join()
-  return last.catch(() => undefined)
+  latest = loads.join()
+  return latest.catch(() => undefined)
 }
 
 /** For a call after a change on the server: a load that runs can have been answered before it. */
-const loadAnew = () => loads.settled().then(load)
+export const loadAnew = () => loads.settled().then(load)
 
 /** For a call after a change that shows here already: the answer under way may lack it and would look like news. */
-function replaceRunning() {
+export function replaceRunning() {
   if (!loads.isRunning()) return
   loads.forget()
   void load()
 }
 
-export const badgeLoading = {
-  load,
-  loadAnew,
-  replaceRunning,
-  settled: () => loads.settled(),
-  report,
-  last: () => last ?? Promise.reject(new Error('No badges were loaded yet')),
-  forget() {
-    loads.forget()
-    last = undefined
-  },
+export const settled = () => loads.settled()
+export const last = () => latest ?? Promise.reject(new Error('No badges were loaded yet'))
+
+export function forget() {
+  loads.forget()
+  latest = undefined
 }

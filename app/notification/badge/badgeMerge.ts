@@ -15,7 +15,7 @@ import {
 } from '@/shell/Badge'
 import { channelKind, formKind, groupKind, type BadgeKind } from './badgeKinds'
 import { entriesOf, groupSummary, newlyListed } from './badgeRules'
-import { badgeTotals } from './badgeTotals'
+import * as badgeTotals from './badgeTotals'
 
 /** The badges of groups that aren't held, as they were told. These are told of again when they change. */
 const announcedGroups = new Map<Id, ServerBadges>()

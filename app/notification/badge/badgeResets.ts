@@ -16,7 +16,7 @@ import {
 } from '@/shell/Badge'
 import { BadgeDataService } from './BadgeDataService'
 import { channelKind, formKind, groupKind, type BadgeKind } from './badgeKinds'
-import { badgeLoading } from './badgeLoading'
+import * as badgeLoading from './badgeLoading'
 import { badgeMerge } from './badgeMerge'
 import type { NotificationKind } from './badgeEvents'
 import { entriesOf } from './badgeRules'

@@ -1,3 +1,4 @@
+/** The numbers in menu, bell, page title and on the app's icon. */
 import { is } from 'quasar'
 import { shallowRef } from 'vue'
 import type { Id } from '@/shell/records'
@@ -18,7 +19,7 @@ interface OtherEntry {
   id: Id
 }
 
-const told = shallowRef<BadgeTotals>()
+const lastTold = shallowRef<BadgeTotals>()
 /** The news of the subjects in `otherNews`; empty until the first load. */
 let others: Partial<Record<OtherTop, OtherEntry[]>> = {}
 let timer: ReturnType<typeof setTimeout> | undefined
@@ -37,24 +38,24 @@ const current = () =>
 function tell() {
   if (!UserService.signedIn()) return
   const totals = current()
-  told.value = totals
+  lastTold.value = totals
   appBadge.set(totals.allBadgeCount)
   pageTitle.titleBadgeCount = totals.allBadgeCount
   appEvents.send('badges:new-badges', totals)
 }
 
 /** To be called after a change of badges: everybody hears of the new numbers. */
-function changed() {
+export function changed() {
   clearTimeout(timer)
   timer = setTimeout(tell, TELL_AFTER)
 }
 
 /** Compares the numbers: some change without a change of badges, as when a group has gone. */
-function compare() {
-  if (!is.deepEqual(told.value, current())) changed()
+export function compare() {
+  if (!is.deepEqual(lastTold.value, current())) changed()
 }
 
-function setOthers(top: OtherTop, entries: OtherEntry[]) {
+export function setOthers(top: OtherTop, entries: OtherEntry[]) {
   const known = others[top]
   others[top] = entries
   if (!entries.length) appEvents.send('badges:none', `${top}-entry`)
@@ -65,18 +66,11 @@ function setOthers(top: OtherTop, entries: OtherEntry[]) {
   if (top === 'dispatch') appEvents.send('badges:new-document-dispatch-entries')
 }
 
-function reset() {
+export function reset() {
   clearTimeout(timer)
-  told.value = undefined
+  lastTold.value = undefined
   others = {}
 }
 
-/** The numbers in menu, bell, page title and on the app's icon. */
-export const badgeTotals = {
-  changed,
-  compare,
-  reset,
-  setOthers,
-  dispatchEntries: () => others.dispatch?.map(({ id }) => id) ?? [],
-  told: () => told.value,
-}
+export const dispatchEntries = () => others.dispatch?.map(({ id }) => id) ?? []
+export const told = () => lastTold.value

@@ -5,7 +5,7 @@ import type { GroupWrapper } from '@/group/GroupWrapper'
 import { resetTypeOf, type BadgedWrapper, type BadgeKey } from '@/shell/Badge'
 import { BadgeDataService } from './BadgeDataService'
 import { groupKind, type BadgeKind } from './badgeKinds'
-import { badgeLoading } from './badgeLoading'
+import * as badgeLoading from './badgeLoading'
 import { withEmptied, withReset } from './badgeRules'
 
 /** True while a tapped notification is about to open something else: what is on screen now isn't being looked at. */

@@ -1,4 +1,4 @@
-import { navigationHistory } from '@/navigation/navigationHistory'
+import * as navigationHistory from '@/navigation/navigationHistory'
 import { NavigationService } from '@/navigation/NavigationService'
 import type { Id } from '@/shell/records'
 import { router } from '@/shell/router'
