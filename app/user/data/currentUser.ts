@@ -6,6 +6,7 @@ import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
+import { ZvLocalSettings } from '@/shell/storage/ZvLocalSettings'
 import { markupText } from '@/ui/modal/markupText'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -42,6 +43,7 @@ function take(answer: User, asked: number) {
   const { user } = wrapper
   errorReporter.setUser({ id: user.id })
   noteCompanyAccount()
+  void suggestAddress(user)
   void applyLanguage(user)
   void sendTimezone(user)
   return wrapper
@@ -49,6 +51,12 @@ function take(answer: User, asked: number) {
 
 function noteCompanyAccount() {
   if (userStore.current()?.user.outboundAuthenticationEnabled) UserService.markAsOutboundAuthenticationUser()
+}
+
+/** An administrator can have changed the address: the next sign-in suggests the new one. */
+async function suggestAddress({ username }: User) {
+  const last = await sameSession(ZvLocalSettings.getLastUsedUseremail()).catch(() => undefined)
+  if (username && last?.includes('@')) void ZvLocalSettings.setLastUsedUseremail(username)
 }
 
 function fail(error: unknown): never {
