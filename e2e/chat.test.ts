@@ -698,7 +698,8 @@ test('the name of an event that is over or gone does not lead out of the chat', 
   await page.getByText('The event doesn’t exist anymore.').first().waitFor()
   await page.getByRole('button', { name: "'Summer party'" }).click()
   await page.getByRole('dialog').getByText('Summer party').first().waitFor()
-  expect(page.url()).toContain('/group/messages')
+  await page.keyboard.press('Escape') // an open event has an address of its own
+  await expect.poll(() => page.url()).toContain('/group/messages')
 })
 
 test('every kind of message shows what it holds', async () => {
