@@ -11,6 +11,15 @@ test('reads phone numbers whole that spreadsheets shorten, below empty rows', as
   expect(data).toEqual([{ 0: cell('Phone', '491711234567') }])
 })
 
+test.each([
+  ['a title', 'Staff 2027;;\n;;\nName;Room;Phone\nMara;7;110', ['Name', 'Room', 'Phone']],
+  ['no remark below', 'Name;\nMara;\nTom;left', ['Name']],
+])('the names of columns are found below %s', async (_case, text, names) => {
+  const { cols, lines } = await XlsxService.readFile(new Blob([text]))
+  expect(cols.map(({ fieldName }) => fieldName)).toEqual(names)
+  expect(lines.at(-1)).toBe(text.split('\n').length)
+})
+
 test('a number stays whole where its column was made text later, but no digits are made up that a file has lost', async () => {
   const rows = [['Phone'], [{ t: 'n', v: 491_711_234_567, z: '@' }], [{ t: 'n', v: 491_711_000_000, z: '0.00E+00' }]]
   const book = utils.book_new()

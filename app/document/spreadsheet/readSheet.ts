@@ -69,9 +69,16 @@ function rowsOf(bytes: Uint8Array): Line[] {
   return rowsIn(Sheets[shown]!, Workbook?.WBProps?.date1904)
 }
 
+/** Leaves out a title above the names of the columns, such as "Staff, January 2027". */
+function withoutTitle(rows: Line[]) {
+  const counts = rows.map(({ cells }) => cells.filter(givenText).length)
+  const names = counts.findIndex((count) => count > 1)
+  return counts[names]! > 2 ? rows.slice(names) : rows
+}
+
 /** The first sheet of a file that shows. */
 export function readSheet(bytes: Uint8Array): SheetReadResult {
-  const [first, ...rows] = rowsOf(bytes)
+  const [first, ...rows] = withoutTitle(rowsOf(bytes))
   const head = first?.cells
   if (!head?.length) throw new Error(EMPTY)
   if ([first!, ...rows.slice(0, LOOKED_AT)].some(({ cells }) => cells.some((cell) => cell && NO_TEXT.test(cell))))
