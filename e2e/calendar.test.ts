@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { calendarsOf } from '../backend/calendar/calendarService'
 import { settingsOf } from '../backend/user/settings'
-import { PHONE, useApp } from './support'
+import { PHONE, rendered, useApp } from './support'
 
 const app = useApp()
 beforeEach(() => void (app.tenant().users.get('u3')!.language = 'en'))
@@ -169,6 +169,25 @@ test('a calendar that stays open goes along with the time, and its list begins w
   await page.getByText('List view').click()
   const latest = page.locator('main article').last()
   await expect.poll(() => latest.evaluate((card) => card.getBoundingClientRect().top < innerHeight)).toBe(true)
+})
+
+test('whoever flies west with a calendar open finds the same month and day there', async () => {
+  const page = await app.openLink('/calendar/k1', { as: 'lea' })
+  const device = await page.context().newCDPSession(page)
+  const landIn = async (timezoneId: string) => {
+    for (const id of ['', timezoneId]) await device.send('Emulation.setTimezoneOverride', { timezoneId: id })
+  }
+  await landIn('Asia/Tokyo')
+  await page.reload()
+  await page.locator('[aria-current=date]').click()
+  const shown = () =>
+    page.locator('main h2, [aria-pressed=true] .zv-month-view__day, .zv-month-view__names').allTextContents()
+  const before = await shown()
+  await landIn('Europe/Berlin')
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await rendered(page)
+  expect(await shown()).toEqual(before)
+  await device.detach()
 })
 
 test('a member subscribes on a phone, and a new address ends the old one', async () => {

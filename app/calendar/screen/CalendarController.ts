@@ -2,11 +2,13 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { NavigationService } from '@/navigation/NavigationService'
 import { t } from '@/shell/languages/texts'
+import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { Id } from '@/shell/records'
 import { useIntervalWhileShown } from '@/shell/update/refreshWhileShown'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/useViewEvents'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { keptDay } from '@/ui/date-choice/useMonth'
 import type { PullUpFooterState } from '@/ui/slide-up/pullUpFooterStates'
 import type { CalendarEntryWrapper } from '../data/Calendar'
 import { CalendarCacheService } from '../data/CalendarCacheService'
@@ -18,12 +20,13 @@ const INTERVAL = 20_000
 export function useCalendarController(calendarId: Id) {
   const calendarWrapper = computed(() => CalendarCacheService.find(calendarId))
   const entries = computed(() => {
+    ZvLanguageService.getLanguage() // days begin at other moments after a journey
     const calendar = calendarWrapper.value?.calendar
     return calendar?.entries.map((entry) => CalendarCacheService.initCalendarEntryWrapper(calendar, entry)) ?? []
   })
 
   const view = ref<'calendar' | 'list'>('calendar')
-  const pickedDay = shallowRef<Date>()
+  const pickedDay = keptDay()
   const panelState = ref<PullUpFooterState>('COLLAPSED')
   watch(pickedDay, () => (panelState.value = 'EXPANDED_MEDIUM'))
   /** The entry with which the list begins. */

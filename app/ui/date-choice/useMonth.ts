@@ -1,6 +1,7 @@
 import { computed, nextTick, shallowRef } from 'vue'
 import { dayjs } from '@/shell/languages/dates'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { createRealDate, dayOf } from './serverDates'
 
 export type Day = dayjs.Dayjs
 type Unit = 'day' | 'month' | 'year'
@@ -13,6 +14,18 @@ const steps: Record<string, [number, 'day' | 'month']> = {
   ArrowDown: [7, 'day'],
   PageUp: [-1, 'month'],
   PageDown: [1, 'month'],
+}
+
+/** A day that stays the same for whoever travels with the app open: elsewhere it begins at another moment. */
+export function keptDay(first?: Date) {
+  const kept = shallowRef(first && dayOf(first))
+  return computed({
+    get() {
+      ZvLanguageService.getLanguage() // changes with the zone, too
+      return kept.value && createRealDate(kept.value)
+    },
+    set: (day?: Date) => void (kept.value = day && dayOf(day)),
+  })
 }
 
 /**
@@ -29,8 +42,12 @@ export function useMonth(first: Date | undefined, { min, max }: { min(): Date; m
   const withinLimits = (day: Day) => (day.isBefore(min()) ? dayjs(min()) : day.isAfter(max()) ? dayjs(max()) : day)
   const isSelectable = (day: Day, unit: Unit = 'day') => !day.isBefore(min(), unit) && !day.isAfter(max(), unit)
 
-  const current = shallowRef(withinLimits(dayjs(first)))
-  const month = shallowRef(current.value.startOf('month'))
+  const current = keptDay(withinLimits(dayjs(first)).toDate())
+  const shownDay = keptDay(current.value)
+  const month = computed({
+    get: () => dayjs(shownDay.value).startOf('month'),
+    set: (day: Day) => void (shownDay.value = day.toDate()),
+  })
 
   /** Six weeks from a Monday on. */
   const days = computed(() => {
@@ -44,12 +61,11 @@ export function useMonth(first: Date | undefined, { min, max }: { min(): Date; m
 
   const canTurn = (by: number, unit: Unit = 'month') => isSelectable(month.value.add(by, unit), unit)
   function turn(by: number, unit: Unit = 'month') {
-    if (canTurn(by, unit)) month.value = withinLimits(month.value.add(by, unit)).startOf('month')
+    if (canTurn(by, unit)) month.value = withinLimits(month.value.add(by, unit))
   }
 
   function show(day: Date) {
-    current.value = withinLimits(dayjs(day))
-    month.value = current.value.startOf('month')
+    shownDay.value = current.value = withinLimits(dayjs(day)).toDate()
   }
 
   /** For the key events of the element that holds the days. */
