@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { Quasar } from 'quasar'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { h, nextTick, ref } from 'vue'
+import type { ServerDate } from '@/shell/records'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { ZvModalService } from '../modal/ZvModalService'
 import Reminder from './Reminder.vue'
@@ -71,24 +72,22 @@ test('the first time of an end on the day of the beginning is after that', async
   vi.useRealTimers()
 })
 
-test('a deadline comes along with an event that moves before it, and goes back with it as far as it was', async () => {
-  const wrapper = mount(SelectDate, {
-    props: {
-      ...keys,
-      maxDate: { year: 2027, month: 0, day: 6, hour: 18, minute: 0 },
-      modelValue: '2027-01-05T11:00:00.000Z',
-      'onUpdate:modelValue': (modelValue) => wrapper.setProps({ modelValue }),
-    },
-    global: { plugins: [Quasar] },
-  })
-  for (const [maxDate, deadline] of [
+test('a deadline comes along with an event that moves before it, and goes back with it as far as it was, also in another edit', async () => {
+  let maxDate: ServerDate = { year: 2027, month: 0, day: 6, hour: 18, minute: 0 }
+  let modelValue: string | undefined = '2027-01-05T11:00:00.000Z'
+  for (const [moved, deadline] of [
     [{ year: 2026, month: 11, day: 29, hour: 18, minute: 0 }, '2026-12-29T17:00:00.000Z'],
     [{ year: 2026, month: 11, day: 30 }, '2026-12-30T11:00:00.000Z'],
     [{ year: 2027, month: 0, day: 5, hour: 9, minute: 0 }, '2027-01-05T11:00:00.000Z'],
   ] as const) {
-    await wrapper.setProps({ maxDate })
+    const wrapper = mount(SelectDate, {
+      props: { ...keys, maxDate, modelValue, recordId: 'e1', 'onUpdate:modelValue': (date) => (modelValue = date) },
+      global: { plugins: [Quasar] },
+    })
+    await wrapper.setProps({ maxDate: (maxDate = moved) })
     await flushPromises()
-    expect(wrapper.props('modelValue')).toBe(deadline)
+    expect(modelValue).toBe(deadline)
+    wrapper.unmount()
   }
 })
 
