@@ -2,6 +2,7 @@ import { is } from 'quasar'
 import { NavigationService } from '@/navigation/NavigationService'
 import { noticeText } from '@/notification/noticeText'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
+import { serverClock } from '@/shell/http/serverClock'
 import { t, type TextKey, type KeyUnder } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import type { Id, Iso } from '@/shell/records'
@@ -91,7 +92,7 @@ function askToPublish({ name }: ChannelWrapper, article: Article) {
 /** A post that would be withdrawn as soon as it is out reaches nobody. True when the user has been told so. */
 function tellIfOverAtOnce(article: Article) {
   const [start, end] = [planned(article), articleDates.read(article, 'publishedScheduledEnd')]
-  const outAt = Math.max(Date.now(), start?.getTime() ?? 0)
+  const outAt = Math.max(serverClock.now(), start?.getTime() ?? 0)
   if (article.published || !end || end.getTime() > outAt) return false
   const [body, title] = failureKeys('post_ends_too_early')
   void ZvPopupService.alert(t(title), t(body))
@@ -176,7 +177,7 @@ async function save({ publish = false, article, merging, ...rest }: ArticleToSav
 
   function confirm(merged: Article) {
     const isOutMeanwhile = merged.published && !article.published
-    const comesTooLate = isOutMeanwhile && isPlanned && start.getTime() > Date.now()
+    const comesTooLate = isOutMeanwhile && isPlanned && start.getTime() > serverClock.now()
     // Whoever gives a post a new date counts on it, also when somebody has ended the old plan.
     if (isPlanned) publishes ||= !merged.scheduledEnabled
     const next = comesTooLate ? { ...merged, published: false } : merged

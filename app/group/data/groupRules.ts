@@ -1,3 +1,4 @@
+import { serverClock } from '@/shell/http/serverClock'
 import { rolesOf, type Id, type Restriction } from '@/shell/records'
 import { ColorService } from '@/tenant/ColorService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
@@ -44,7 +45,7 @@ export function mustFindOwner({ ownerRestriction }: Roles, userId: Id, others: n
   return isLastOwner && others > 1
 }
 
-export const isOlderThanMidnight = ({ createdAt, creationDate }: Group, now = Date.now()) =>
+export const isOlderThanMidnight = ({ createdAt, creationDate }: Group, now = serverClock.now()) =>
   Date.parse(createdAt) < new Date(now).setHours(0, 0, 0, 0) || creationDate > now
 
 /** A group has one of the organisation's colours or is white; chats have the organisation's main colour. */
