@@ -10,7 +10,7 @@ export const chat: Subject = {
   },
   favorites: { groups: () => import('./menu/GroupList.vue') },
   async servicesWhenSignedIn() {
-    const [{ MessagesCacheService }, { messageDrafts }, { lostDrafts }, keptFiles] = await Promise.all([
+    const [{ MessagesCacheService }, messageDrafts, { lostDrafts }, keptFiles] = await Promise.all([
       import('./data/MessagesCacheService'),
       import('./composer/messageDrafts'),
       import('./composer/lostDrafts'),

@@ -8,7 +8,7 @@ export const document: Subject = {
   dialogs,
   services: [textPictures, strayFiles, latestEmojis],
   async servicesWhenSignedIn() {
-    const [{ ZvDocumentCacheService }, { unfinishedUploads }, { latePhoto }] = await Promise.all([
+    const [{ ZvDocumentCacheService }, unfinishedUploads, latePhoto] = await Promise.all([
       import('./data/ZvDocumentCacheService'),
       import('./upload/unfinishedUploads'),
       import('./upload/latePhoto'),

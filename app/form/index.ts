@@ -15,7 +15,7 @@ export const form: Subject = {
     surveys: async () => (await import('./menu/sections')).surveys,
   },
   favorites: { forms: () => import('./menu/FormTemplateList.vue') },
-  servicesOfPublicArea: async () => [(await import('./data/formTemplateUpdates')).formTemplateUpdates],
+  servicesOfPublicArea: async () => [await import('./data/formTemplateUpdates')],
   async servicesWhenSignedIn() {
     const [{ FormCacheService }, { formNews }, { formPhotos }, { formSending }] = await Promise.all([
       import('./data/FormCacheService'),

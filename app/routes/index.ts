@@ -3,7 +3,7 @@ import type { RouteLocation, RouteLocationNormalized, RouteLocationRaw } from 'v
 import { ExternalLinkService } from '@/entrance/ExternalLinkService'
 import * as afterSignIn from '@/navigation/afterSignIn'
 import { isWriting } from '@/navigation/isWriting'
-import { lostCode } from '@/ui/modal/lostCode'
+import * as lostCode from '@/ui/modal/lostCode'
 import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import { tellImpossible } from '@/ui/modal/tellIfImpossible'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { Config } from './config'
-import { errorReporter } from './errorReporter'
+import * as errorReporter from './errorReporter'
 
 test('a report names neither the token nor the people who were looked for', () => {
   Config.errorReportingInitialized = true

@@ -1,4 +1,4 @@
-import { errorReporter } from './errorReporter'
+import * as errorReporter from './errorReporter'
 
 interface FailedRequest {
   config?: { headers?: Record<string, unknown>; data?: unknown }

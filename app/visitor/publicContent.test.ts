@@ -2,7 +2,7 @@
 import { useBackend } from '@/testing/useBackend'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { calendarCache } from '@/calendar/data/calendarCache'
-import { formTemplateUpdates } from '@/form/data/formTemplateUpdates'
+import * as formTemplateUpdates from '@/form/data/formTemplateUpdates'
 import { LinkCacheService } from '@/link/data/LinkCacheService'
 import { MapCacheService } from '@/place/data/MapCacheService'
 import { appEvents } from '@/shell/events'

@@ -3,7 +3,8 @@ import { byName } from '@/content/byName'
 import type { CalendarWrapper } from './Calendar'
 import { calendarCache } from './calendarCache'
 import { initCalendarEntryWrapper, mayEditEntries } from './calendarEntries'
-import { entryActions, entryChanges } from './entryActions'
+import * as entryActions from './entryActions'
+import { entryChanges } from './entryActions'
 
 const nameOf = ({ calendarDisplayName }: CalendarWrapper) => calendarDisplayName
 

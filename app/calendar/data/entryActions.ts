@@ -1,3 +1,4 @@
+/** What people do with an entry. */
 import { popupTexts } from '@/shell/languages/popupTexts'
 import { t } from '@/shell/languages/texts'
 import { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
@@ -15,7 +16,7 @@ import type { CalendarEntryWrapper, CalendarWrapper } from './Calendar'
 import { momentsOf } from './calendarEntries'
 
 export const entryChanges = whenUsed(
-  async () => (await import('./entryChanges')).entryChanges,
+  () => import('./entryChanges'),
   'addCalendarEntry',
   'saveCalendarEntry',
   'deleteCalendarEntry',
@@ -32,7 +33,11 @@ async function remove({ calendar }: CalendarWrapper, { entry }: CalendarEntryWra
 }
 
 /** Offers what can be done with an entry, to those who may write in the calendar. */
-const showCalendarEventActionSheet = (wrapper: CalendarEntryWrapper, calendarWrapper: CalendarWrapper, click?: Event) =>
+export const showCalendarEventActionSheet = (
+  wrapper: CalendarEntryWrapper,
+  calendarWrapper: CalendarWrapper,
+  click?: Event,
+) =>
   showActions<unknown>(
     nameOf(wrapper.entry.names),
     [
@@ -52,7 +57,7 @@ const showCalendarEventActionSheet = (wrapper: CalendarEntryWrapper, calendarWra
   )
 
 /** Copies the entry into the calendar of the device. */
-const saveEventToCalendar = ({ entry }: CalendarEntryWrapper) =>
+export const saveEventToCalendar = ({ entry }: CalendarEntryWrapper) =>
   saveToDeviceCalendar(
     async () =>
       deviceCalendar.service?.createEntry({
@@ -63,11 +68,8 @@ const saveEventToCalendar = ({ entry }: CalendarEntryWrapper) =>
     'CalendarCacheService: Error saving an entry to the calendar',
   )
 
-/** What people do with an entry. */
-export const entryActions = {
-  showCalendarEventActionSheet,
-  /** Opens the editor for a new entry, on the given day if there is one. */
-  addEvent: (calendarWrapper: CalendarWrapper, selectedDate?: Date) => edit({ calendarWrapper, selectedDate }),
-  openMaps: ({ entry }: CalendarEntryWrapper) => ZvOpenUrlService.openGoogleMaps(nameOf(entry.locations ?? {})),
-  saveEventToCalendar,
-}
+/** Opens the editor for a new entry, on the given day if there is one. */
+export const addEvent = (calendarWrapper: CalendarWrapper, selectedDate?: Date) =>
+  edit({ calendarWrapper, selectedDate })
+export const openMaps = ({ entry }: CalendarEntryWrapper) =>
+  ZvOpenUrlService.openGoogleMaps(nameOf(entry.locations ?? {}))

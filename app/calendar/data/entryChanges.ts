@@ -1,3 +1,4 @@
+/** Each tells the user of a failure, and fails then; otherwise it gives the calendar as it is now. */
 import { is } from 'quasar'
 import type { Dated, Id } from '@/shell/records'
 import { entryWrites } from '@/content/entryWrites'
@@ -15,7 +16,7 @@ function requestOf({ selectedDateInfos: infos, ...entry }: EditedCalendarEntry) 
 
 const { change, loadNewest } = entryWrites(calendarCache, (id) => calendarCache.find(id)?.calendar, mayEditEntries)
 
-const addCalendarEntry = (calendarId: Id, entry: EditedCalendarEntry) =>
+export const addCalendarEntry = (calendarId: Id, entry: EditedCalendarEntry) =>
   change(calendarId, () => CalendarDataService.addEntry(calendarId, requestOf(entry)), 'creating an entry', entry)
 
 const periodOf = ({ isAllDay, start, end }: CalendarEntry) => ({ isAllDay, start, end })
@@ -27,7 +28,7 @@ function merge(before: CalendarEntry, edited: CalendarEntry, newest: CalendarEnt
 }
 
 /** `before` is the entry as the user has found it. Nothing when they leave it to somebody else's text. */
-const saveCalendarEntry = (
+export const saveCalendarEntry = (
   calendarId: Id,
   { entryId, ...entry }: EditedCalendarEntry & { entryId: Id },
   before: EditedCalendarEntry,
@@ -41,8 +42,5 @@ const saveCalendarEntry = (
       change(calendarId, () => CalendarDataService.saveEntry(calendarId, merged), 'saving an entry', merged),
   })
 
-const deleteCalendarEntry = (calendarId: Id, entryId: Id) =>
+export const deleteCalendarEntry = (calendarId: Id, entryId: Id) =>
   change(calendarId, () => CalendarDataService.removeEntry(calendarId, entryId), 'deleting an entry')
-
-/** Each tells the user of a failure, and fails then; otherwise it gives the calendar as it is now. */
-export const entryChanges = { addCalendarEntry, saveCalendarEntry, deleteCalendarEntry }

@@ -5,7 +5,7 @@ import type { SheetAction } from '@/ui/modal/showActions'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { ArticleService } from '../ArticleService'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
-import { articleDates } from '../data/articleDates'
+import * as articleDates from '../data/articleDates'
 import { ChannelCacheService } from '../data/ChannelCacheService'
 import { isWriter, mayManage, mayShowToVisitors } from '../data/channelRules'
 

@@ -16,7 +16,7 @@ export function markNews(wrapper: ArticleWrapper, badges: ChannelWrapper['badges
 /** What was new when the posts of a channel were marked last. Looking at them takes the badges away. */
 const noted = new WeakMap<ChannelWrapper, ChannelWrapper['badges']>()
 
-function refreshArticleBadges(wrapper?: ChannelWrapper) {
+export function refreshArticleBadges(wrapper?: ChannelWrapper) {
   if (!wrapper) return
   noted.set(toRaw(wrapper), wrapper.badges)
   markMore(wrapper, wrapper.articlesMetaData.articleWrappers)
@@ -24,16 +24,14 @@ function refreshArticleBadges(wrapper?: ChannelWrapper) {
 }
 
 /** Marks posts as those that their reader has seen above them. */
-function markMore(wrapper: ChannelWrapper, articles: ArticleWrapper[] = []) {
+export function markMore(wrapper: ChannelWrapper, articles: ArticleWrapper[] = []) {
   for (const article of articles) markNews(article, noted.get(toRaw(wrapper)))
 }
 
 /** Takes the marks off a post that is being read. */
-function clearArticleBadges(wrapper: ArticleWrapper) {
+export function clearArticleBadges(wrapper: ArticleWrapper) {
   wrapper.wasReportedAsNew = false
   wrapper.wasReportedWithNewComment = false
   wrapper.wasReportedWithNewReaction = false
   channelCache.changed()
 }
-
-export const articleBadges = { refreshArticleBadges, markMore, clearArticleBadges }

@@ -9,15 +9,14 @@ type Dated = ArticleDates & Pick<Article, 'publishTimezone'>
 const zoneOf = ({ publishTimezone }: Dated) => (publishTimezone ? knownZone(publishTimezone) : undefined)
 
 /** The moment of one of a post's dates, whoever's clock it means. */
-function read(article: Dated, name: keyof ArticleDates): Date | undefined {
+export function read(article: Dated, name: keyof ArticleDates): Date | undefined {
   const date = article[name]
   return date ? new Date(momentIn(date, zoneOf(article))) : undefined
 }
 
 /** A moment as a date of this post. */
-const write = (article: Dated, moment: Date): ServerDate => dateIn(moment.getTime(), zoneOf(article))
+export const write = (article: Dated, moment: Date): ServerDate => dateIn(moment.getTime(), zoneOf(article))
 
 /** Whether the date on which the post is to come out lies ahead. After it, publishing brings the post out at once. */
-const isAhead = (article: Dated) => (read(article, 'publishedScheduledStart')?.getTime() ?? 0) > serverClock.now()
-
-export const articleDates = { read, write, isAhead }
+export const isAhead = (article: Dated) =>
+  (read(article, 'publishedScheduledStart')?.getTime() ?? 0) > serverClock.now()

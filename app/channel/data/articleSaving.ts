@@ -59,7 +59,7 @@ async function tellRest(error: unknown, channelWrapper: ChannelWrapper, { image,
  * Saves a post, and brings it out if that is wanted. Only a record that can't be saved fails: a second try must not make a second
  * post.
  */
-async function saveArticle(
+export async function saveArticle(
   channelWrapper: ChannelWrapper,
   post: Omit<PostToSend, 'channelId'>,
   noteStored?: (isStored: boolean) => void,
@@ -87,7 +87,7 @@ async function saveArticle(
   return { done: false, articleWrapper: known, imageFailed: Boolean(left.image) }
 }
 
-async function deleteArticle(channelWrapper: ChannelWrapper, { article }: ArticleWrapper) {
+export async function deleteArticle(channelWrapper: ChannelWrapper, { article }: ArticleWrapper) {
   const { id, channelId } = article
   try {
     const remove = () => sameSession(ContentDataService.deleteArticle(channelId, id))
@@ -106,5 +106,3 @@ async function deleteArticle(channelWrapper: ChannelWrapper, { article }: Articl
   void articlePages.followChange(channelWrapper)
   void newestPosts.refresh()
 }
-
-export const articleSaving = { saveArticle, deleteArticle }

@@ -6,7 +6,7 @@ import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { ChannelWrapper } from '../ChannelWrapper'
-import { articleBadges } from './articleBadges'
+import * as articleBadges from './articleBadges'
 import * as articlePages from './articlePages'
 import { articleStore } from './articleStore'
 import * as articleStream from './articleStream'
@@ -36,18 +36,18 @@ function restorePosts(wrapper: ChannelWrapper) {
 }
 
 /** Brings back the channels of the last run, with their posts; tells whether there were any. */
-function restore() {
+export function restore() {
   const isRestored = channelCache.restore()
   channelCache.list().forEach(restorePosts)
   return isRestored
 }
 
-async function refreshChannels() {
+export async function refreshChannels() {
   await channelCache.reload()
   await newestPosts.refresh()
 }
 
-function clearCache() {
+export function clearCache() {
   reset()
   return channelCache.clearCache()
 }
@@ -106,7 +106,7 @@ function listen() {
   })
 }
 
-function start() {
+export function start() {
   restore()
   channelCache.start()
   // The screen can have been there before.
@@ -120,5 +120,3 @@ function start() {
     }),
   )
 }
-
-export const channelLifecycle = { start, restore, refreshChannels, clearCache }

@@ -7,7 +7,7 @@ import { channelCache, channelFailure, ChannelDataService } from './channelCache
 import { ContentDataService } from './ContentDataService'
 
 /** Creates a channel, as the last one, of which the user is an owner. */
-async function createChannel(channel: Channel) {
+export async function createChannel(channel: Channel) {
   const created = await channelCache.write(ChannelDataService.create(channel), 'creating one')
   const me = UserService.getUserId()!
   try {
@@ -25,12 +25,10 @@ async function createChannel(channel: Channel) {
 }
 
 /** Nothing when the user leaves it to somebody else's text. */
-async function updateChannel(edited: Channel, before: Channel) {
+export async function updateChannel(edited: Channel, before: Channel) {
   const updated = await channelCache.update(edited, before)
   const wrapper = channelCache.find(edited.id)
   // Its type and rights can be different now, and with them the posts and their order.
   if (updated && wrapper) void articlePages.followChange(wrapper)
   return updated
 }
-
-export const channelOperations = { createChannel, updateChannel }

@@ -79,7 +79,7 @@ const tellIfClosed = (error: unknown, channelWrapper: ChannelWrapper, articleId:
     NOTHING_WRITTEN,
   )
 
-const toggleArticleReaction = (channelWrapper: ChannelWrapper, wrapper: ArticleWrapper) => {
+export const toggleArticleReaction = (channelWrapper: ChannelWrapper, wrapper: ArticleWrapper) => {
   const { id } = wrapper.article
   articleStore.order.note(id) // a list that is on its way doesn't know the like yet
   return toggle(
@@ -90,7 +90,11 @@ const toggleArticleReaction = (channelWrapper: ChannelWrapper, wrapper: ArticleW
   )
 }
 
-function toggleCommentReaction(channelWrapper: ChannelWrapper, { article }: ArticleWrapper, wrapper: CommentWrapper) {
+export function toggleCommentReaction(
+  channelWrapper: ChannelWrapper,
+  { article }: ArticleWrapper,
+  wrapper: CommentWrapper,
+) {
   const { commentId } = wrapper.comment
   takeComment.set(commentId, (answer) => (wrapper.comment = answer))
   return toggle(
@@ -104,5 +108,3 @@ function toggleCommentReaction(channelWrapper: ChannelWrapper, { article }: Arti
 }
 
 export const startReactions = ownLikes.start
-
-export const reactions = { toggleArticleReaction, toggleCommentReaction }

@@ -1,4 +1,4 @@
-import { messageDrafts } from '@/chat/composer/messageDrafts'
+import * as messageDrafts from '@/chat/composer/messageDrafts'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import { createWaitingItems, type Waiting } from '@/shell/outbox/waitingItems'
 import type { Id } from '@/shell/records'

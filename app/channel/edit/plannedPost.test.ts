@@ -5,7 +5,7 @@ import { effectScope } from 'vue'
 import { ContentDataService } from '../data/ContentDataService'
 import { ChannelCacheService } from '../data/ChannelCacheService'
 import { popups } from '@/ui/modal/popups'
-import { articleDates } from '../data/articleDates'
+import * as articleDates from '../data/articleDates'
 import type { Article } from '../data/Channel'
 import { usePostEditor } from './usePostEditor'
 

@@ -1,7 +1,7 @@
 import { t } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import type { ArticleWrapper } from '../ChannelWrapper'
-import { articleDates } from '../data/articleDates'
+import * as articleDates from '../data/articleDates'
 import type { Article } from '../data/Channel'
 import { importantMark, newsMarks, type PostMark } from './newsMarks'
 

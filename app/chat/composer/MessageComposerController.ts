@@ -28,7 +28,8 @@ import type { CachedMessage } from '../data/CachedMessage'
 import * as attachments from './attachments'
 import { hasContent, messageOf, plainTextOf } from './draftText'
 import { hasKeys } from './hasKeys'
-import { messageDrafts, type MessageDraft } from './messageDrafts'
+import * as messageDrafts from './messageDrafts'
+import { type MessageDraft } from './messageDrafts'
 
 export interface MessageComposerProps {
   /** The group or article whose draft is written. */

@@ -11,7 +11,8 @@ import { pickFiles } from '@/document/upload/pickFiles'
 import { Config } from '@/shell/config'
 import { UserService } from '@/shell/session/UserService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
-import { messageDrafts, type MessageDraft } from './messageDrafts'
+import * as messageDrafts from './messageDrafts'
+import { type MessageDraft } from './messageDrafts'
 
 /** Where the files go: to a group's chat or to the comments of a channel. */
 interface Place {

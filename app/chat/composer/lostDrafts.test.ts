@@ -7,7 +7,7 @@ import { writtenWords } from '@/shell/session/writtenWords'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { lostDrafts } from './lostDrafts'
-import { messageDrafts } from './messageDrafts'
+import * as messageDrafts from './messageDrafts'
 
 beforeAll(lostDrafts.start)
 const show = vi.spyOn(ZvPopupService, 'show').mockResolvedValue(undefined)

@@ -9,7 +9,7 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { giveBackText } from '@/ui/modal/giveBackText'
 import { unsentMessages } from '../data/unsentMessages'
 import { plainTextOf } from './draftText'
-import { messageDrafts } from './messageDrafts'
+import * as messageDrafts from './messageDrafts'
 
 /** The groups whose words are being looked after. */
 const underWay = new Set<Id>()

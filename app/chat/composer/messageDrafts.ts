@@ -2,7 +2,7 @@ import { reactive, toRaw } from 'vue'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
 import * as attachedFiles from '@/document/upload/attachedFiles'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
-import { latePhoto } from '@/document/upload/latePhoto'
+import * as latePhoto from '@/document/upload/latePhoto'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { emptyQuote } from '@/group/Group'
 import { appEvents, type AppEvents } from '@/shell/events'
@@ -38,7 +38,7 @@ const KEY = 'newMessage/'
 /** By the group or article that they belong to. */
 const drafts = reactive<Record<Id, MessageDraft>>({})
 
-function draftOf(id: Id): MessageDraft {
+export function draftOf(id: Id): MessageDraft {
   drafts[id] ??= { messageContent: '', addedDocuments: [] }
   return drafts[id] // the live form of what was put there
 }
@@ -47,7 +47,7 @@ const isEmpty = ({ messageContent, quoteMessage, addedDocuments, recording }: Me
   !hasContent(messageContent) && !quoteMessage && !addedDocuments.length && !recording
 
 /** Stores all drafts before it returns: the page may close at any time. */
-function save() {
+export function save() {
   if (!writtenWords.areKept()) return
   for (const [id, draft] of Object.entries(toRaw(drafts))) {
     const key = KEY + id
@@ -114,7 +114,7 @@ function emptyQuotes({ messageIds }: AppEvents['update:deleted-message-entry']) 
 }
 
 /** Nobody can send it any more. */
-function drop(id: Id) {
+export function drop(id: Id) {
   zvStorage.set(KEY + id, undefined)
   restore(id)
 }
@@ -125,7 +125,7 @@ function addPhoto(id: Id, photo: DocumentForUploadResult) {
   save()
 }
 
-function start() {
+export function start() {
   restoreAll()
   latePhoto.takeFor('draft', addPhoto)
   appEvents.on('update:deleted-message-entry', emptyQuotes)
@@ -134,10 +134,8 @@ function start() {
 }
 
 /** Whether somebody has begun to write there. */
-const isWritten = (id: Id) => Boolean(drafts[id] && !isEmpty(drafts[id]))
+export const isWritten = (id: Id) => Boolean(drafts[id] && !isEmpty(drafts[id]))
 
 /** The groups with a draft, and whether each is a chat. */
-const groups = () =>
+export const groups = () =>
   Object.entries(drafts).flatMap(([id, { rapid }]) => (rapid === undefined ? [] : [[id, rapid] as const]))
-
-export const messageDrafts = { start, draftOf, groups, isWritten, save, drop }

@@ -11,7 +11,7 @@ import { MessagesCacheService } from '../data/MessagesCacheService'
 import { clockText } from '@/ui/utilities/clockText'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { tellNoAccess } from '@/ui/modal/tellNoAccess'
-import { messageDrafts } from './messageDrafts'
+import * as messageDrafts from './messageDrafts'
 
 /**
  * Records one voice message, from the call on. It waits in the draft of its chat until it is sent or deleted, as written words

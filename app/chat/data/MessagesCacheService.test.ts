@@ -352,7 +352,7 @@ it('a document stands in its message from the beginning, and among those of the 
 
 it('what was sent in the moment of a crash stands in the chat alone, not in the field as well', async () => {
   const openDrafts = async () => {
-    const { messageDrafts } = await import('../composer/messageDrafts')
+    const messageDrafts = await import('../composer/messageDrafts')
     messageDrafts.start()
     return messageDrafts
   }
@@ -918,7 +918,7 @@ it.each([3, 120])(
     tom.messages.setMessageViewActive()
     await write('Heard')
     await until(() => tom.texts('g1').at(-1) === 'Heard')
-    const { messageGaps } = await import('./messageGaps')
+    const messageGaps = await import('./messageGaps')
     await until(() => messageGaps.isHeard('g1') && heldAtResets.includes('Heard'))
 
     tom.socket.receive(() => {}) // it still looks connected
@@ -949,7 +949,7 @@ it('the line stays over the first missed message when only the last ones are cou
   Object.assign(tom.groups.getGroupWrapper('g1')!, { badges: { messageNewList: [last], messageSum: 1 } })
   tom.messages.setMessageViewActive()
   window.dispatchEvent(new window.Event('online'))
-  const { messageGaps } = await import('./messageGaps')
+  const messageGaps = await import('./messageGaps')
   await until(() => messageGaps.isHeard('g1'))
   await vi.waitFor(() => expect(tom.list('g1').find(({ isNewMessage }) => isNewMessage)?.content).toBe('Missed 1'))
 })
@@ -1087,7 +1087,7 @@ it.each(['tells of it at once', 'tells nobody'])(
   async (what) => {
     const [mara, lea] = [await open('mara', 'r3'), await open('lea', 'r3')]
     const tom = await open('tom', 'r3')
-    const { messageDrafts } = await import('../composer/messageDrafts')
+    const messageDrafts = await import('../composer/messageDrafts')
     const deletedMessages = await import('./deletedMessages')
     messageDrafts.start()
     const wrong = await mara.messages.sendTextMessage('Not for you')
@@ -1176,7 +1176,7 @@ it.each([
     const tom = await open('tom', 'g6')
     await tom.open('g1')
     const messageLoading = await import('./messageLoading')
-    const { skippedMessages } = await import('./skippedMessages')
+    const skippedMessages = await import('./skippedMessages')
     const line = { userId: 'u2', content: 'Missed', messageType: 'TEXT' as const, systemMessage: false }
     const missed: ReturnType<typeof addLine>[] = []
     while (missed.length < 900) {

@@ -1,3 +1,4 @@
+/** What is shown of a message beside its text. */
 import { toRaw } from 'vue'
 import { DocumentDataService } from '@/document/data/DocumentDataService'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
@@ -28,7 +29,7 @@ function fail(message: Shown, error: unknown, what: string) {
 }
 
 /** The line can be back: loads what has failed, and nothing else. */
-function complete(groupId: Id, messages: readonly CachedMessage[]) {
+export function complete(groupId: Id, messages: readonly CachedMessage[]) {
   for (const shown of messages.flatMap((message) => (message.quote ? [message, message.quote] : [message])))
     if (incomplete.delete(toRaw(shown))) initMessage(groupId, shown)
 }
@@ -39,7 +40,7 @@ function dropNulls(message: Partial<Record<string, unknown>>) {
 }
 
 /** Fills in what is shown of a message and of its quote; parts of it follow when other caches have them. */
-function initMessage(groupId: Id, message: Shown) {
+export function initMessage(groupId: Id, message: Shown) {
   if (!groupId)
     throw new Error(`MessagesCacheService: groupId is not set, message ${JSON.stringify(message, undefined, 2)}`)
   dropNulls(toRaw(message) as object)
@@ -152,7 +153,7 @@ async function showDocument(groupId: Id, message: Shown) {
 }
 
 /** Messages share their records with the document cache, which may have got other objects since. */
-function documentsRefreshed(groups: AppEvents['documents:refreshed']) {
+export function documentsRefreshed(groups: AppEvents['documents:refreshed']) {
   const groupId = messageStore.activeId()
   if (!groupId || !groups.some((group) => group.groupId === groupId)) return
   const current = <T extends Partial<DocumentMetadata>>(document: T) =>
@@ -166,6 +167,3 @@ function documentsRefreshed(groups: AppEvents['documents:refreshed']) {
     messageStore.changed()
   }
 }
-
-/** What is shown of a message beside its text. */
-export const messageDisplay = { initMessage, complete, documentsRefreshed }

@@ -10,32 +10,28 @@ import { MessagesWebsocketService } from './MessagesWebsocketService'
  */
 const gaps = shallowReactive(new Map<Id, { anchor?: Id }>())
 
-function open(groupId: Id) {
+export function open(groupId: Id) {
   const known = gaps.get(groupId)
   gaps.set(groupId, { anchor: known ? known.anchor : lastHeard(messageStore.listOf(groupId))?.id })
 }
 
 /** A load that began while `gap` was open has succeeded. One that opened since stays, from the newest loaded one on. */
-function close(groupId: Id, gap: object | undefined, newest?: Id) {
+export function close(groupId: Id, gap: object | undefined, newest?: Id) {
   const current = gaps.get(groupId)
   if (current === gap) gaps.delete(groupId)
   else if (current && newest) current.anchor = newest
 }
 
-export const messageGaps = {
-  open,
-  close,
-  of: (groupId: Id) => gaps.get(groupId),
-  /** Everything that was written there is here, and will be: the user sees all of it. */
-  isHeard: (groupId: Id) => !gaps.has(groupId) && MessagesWebsocketService.isConnected(),
-}
+export const of = (groupId: Id) => gaps.get(groupId)
+/** Everything that was written there is here, and will be: the user sees all of it. */
+export const isHeard = (groupId: Id) => !gaps.has(groupId) && MessagesWebsocketService.isConnected()
 
 /** For an open chat: whether the line was lost, or may have been, and what was written meanwhile is still to come. */
 export function useCutOff(groupId: Id, isOpening: () => boolean) {
   let isCutOff = false
   watch(MessagesWebsocketService.isConnected, (isConnected) => (isCutOff ||= !isConnected))
   watch(
-    () => messageGaps.isHeard(groupId),
+    () => isHeard(groupId),
     (isHeard) => (isCutOff = !isHeard && (isCutOff || !isOpening())),
     { flush: 'post' }, // after the messages that close the gap
   )

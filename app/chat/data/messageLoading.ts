@@ -16,9 +16,9 @@ import { olderPages } from '@/group/data/olderPages'
 import type { ChatMessage } from '@/group/Group'
 import type { CachedMessage, GroupMessageCache } from './CachedMessage'
 import * as deletedMessages from './deletedMessages'
-import { messageGaps } from './messageGaps'
+import * as messageGaps from './messageGaps'
 import * as messageMarker from './messageMarker'
-import { messageReceipt } from './messageReceipt'
+import * as messageReceipt from './messageReceipt'
 import {
   findFault,
   firstBadged,
@@ -31,7 +31,7 @@ import {
   sortByDate,
 } from './messageRules'
 import * as messageStore from './messageStore'
-import { skippedMessages } from './skippedMessages'
+import * as skippedMessages from './skippedMessages'
 
 /** How many missed messages are asked for at once. */
 const CATCH_UP = 20

@@ -7,7 +7,7 @@ import type { ChatMessage } from '@/group/Group'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from './CachedMessage'
 import * as deletedMessages from './deletedMessages'
-import { messageDisplay } from './messageDisplay'
+import * as messageDisplay from './messageDisplay'
 import { GalleryCacheService } from '@/group/gallery/GalleryCacheService'
 import * as messageMarker from './messageMarker'
 import { merge } from './messageRules'
@@ -27,7 +27,7 @@ function hearSystemMessage(groupId: Id, message: CachedMessage, how?: { wasMisse
 const isShown = ({ shouldBeFiltered, id }: CachedMessage) => !shouldBeFiltered && !deletedMessages.isDeleted(id)
 
 /** Those of a page that are shown. `isLive`: they have just come, so that system messages tell the caches. */
-function visible(groupId: Id, page: ChatMessage[], isLive = false): CachedMessage[] {
+export function visible(groupId: Id, page: ChatMessage[], isLive = false): CachedMessage[] {
   return (page as CachedMessage[]).filter((message) => {
     if (message.systemMessage && isLive) hearSystemMessage(groupId, message, { wasMissed: true })
     else if (message.systemMessage) ZvSystemMessageService.handleSystemMessage(groupId, message)
@@ -36,7 +36,7 @@ function visible(groupId: Id, page: ChatMessage[], isLive = false): CachedMessag
 }
 
 /** Puts messages from the server into a list of the group, which becomes its list. Gives those that are new. */
-function take(groupId: Id, list: readonly CachedMessage[], incoming: CachedMessage[]): CachedMessage[] {
+export function take(groupId: Id, list: readonly CachedMessage[], incoming: CachedMessage[]): CachedMessage[] {
   const merged = merge(list, incoming, UserService.getUserId())
   for (const message of merged.added) messageDisplay.initMessage(groupId, message)
   messageStore.setList(groupId, merged.list)
@@ -45,7 +45,7 @@ function take(groupId: Id, list: readonly CachedMessage[], incoming: CachedMessa
 }
 
 /** Somebody writes into the open chat, perhaps the user. */
-function receive(frame: ChatMessage, groupId: Id) {
+export function receive(frame: ChatMessage, groupId: Id) {
   const groupWrapper = messageStore.active()
   if (groupWrapper?.group.id !== groupId) return
   const newest = { ...frame } // system messages get another content for the chat
@@ -70,5 +70,3 @@ function announce(groupWrapper: GroupWrapper, { messageType, content, id, eventM
   else if (messageMarker.isViewActive() && !ZvUpdateService.isPaused()) messageMarker.readAsItComes()
   else BadgeCacheService.increaseBadgeMessage(groupWrapper, id)
 }
-
-export const messageReceipt = { visible, take, receive }

@@ -6,12 +6,17 @@ import { sameSession } from '@/shell/session/sameSession'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { MessagesDataService } from '@/group/data/MessagesDataService'
 import type { CachedMessage } from './CachedMessage'
-import { messageDisplay } from './messageDisplay'
-import { messageReceipt } from './messageReceipt'
+import * as messageDisplay from './messageDisplay'
+import * as messageReceipt from './messageReceipt'
 import { sortByDate } from './messageRules'
 
 /** A page around a search hit, or before or after one of its messages. It is shown, but not kept. */
-async function loadPage(call: 'listSurround' | 'listOld' | 'listNext', groupId: Id, messageId: Id, fetchSize: number) {
+export async function loadPage(
+  call: 'listSurround' | 'listOld' | 'listNext',
+  groupId: Id,
+  messageId: Id,
+  fetchSize: number,
+) {
   try {
     const answer = await sameSession(MessagesDataService[call](groupId, fetchSize, messageId))
     const all = sortByDate(answer.messages as CachedMessage[])
@@ -31,7 +36,11 @@ async function loadPage(call: 'listSurround' | 'listOld' | 'listNext', groupId: 
 }
 
 /** Gives a copy of the message in another language. */
-async function translateMessage(groupId: Id, message: CachedMessage, isoCode639_1: string): Promise<CachedMessage> {
+export async function translateMessage(
+  groupId: Id,
+  message: CachedMessage,
+  isoCode639_1: string,
+): Promise<CachedMessage> {
   try {
     const translated = await MessagesDataService.translateMessage(groupId, message.id, isoCode639_1)
     const copy = extend<CachedMessage>(true, {}, toRaw(message), translated)
@@ -43,5 +52,3 @@ async function translateMessage(groupId: Id, message: CachedMessage, isoCode639_
     throw error
   }
 }
-
-export const messageSearch = { loadPage, translateMessage }

@@ -13,7 +13,8 @@ import { filesToSend, hasFailed, isLate, isUnconfirmed, isWaiting, needsUpload, 
 import { live } from './messageStore'
 import * as ownMessages from './ownMessages'
 import { isCutOff, isRefusal } from './ownMessages'
-import { patience, pause } from './patience'
+import * as patience from './patience'
+import { pause } from './patience'
 import { unsentMessages } from './unsentMessages'
 
 const RESEND_AFTER = 1000

@@ -1,3 +1,4 @@
+/** How long the messages of a chat keep their order when one of them doesn't get on. */
 import { percentOfAll } from '@/document/list/documentTexts'
 import type { Ms } from '@/shell/records'
 import type { CachedMessage } from './CachedMessage'
@@ -15,13 +16,13 @@ export const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(r
 /** Until when the later messages wait for one. */
 const heldUntil = new WeakMap<CachedMessage, Ms>()
 
-function left(message: CachedMessage) {
+export function left(message: CachedMessage) {
   if (!heldUntil.has(message)) heldUntil.set(message, Date.now() + (needsUpload(message) ? WITH_FILES : WITH_WORDS))
   return Math.max(0, heldUntil.get(message)! - Date.now())
 }
 
 /** Resolves when the later messages have waited long enough for the files of one, or would have to. */
-async function end(message: CachedMessage) {
+export async function end(message: CachedMessage) {
   const percent = () => percentOfAll(message.addedDocuments)
   const [began, before] = [Date.now(), percent()]
   while (left(message)) {
@@ -31,10 +32,5 @@ async function end(message: CachedMessage) {
   }
 }
 
-/** How long the messages of a chat keep their order when one of them doesn't get on. */
-export const patience = {
-  left,
-  end,
-  /** Words don't get through either: what the later messages have waited says nothing about the files before them. */
-  renew: (messages: CachedMessage[]) => messages.forEach((message) => heldUntil.delete(message)),
-}
+/** Words don't get through either: what the later messages have waited says nothing about the files before them. */
+export const renew = (messages: CachedMessage[]) => messages.forEach((message) => heldUntil.delete(message))

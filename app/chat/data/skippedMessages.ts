@@ -1,3 +1,8 @@
+/**
+ * For a chat with more new messages than anybody wants to load at once: it holds their beginning and the newest ones, and
+ * shows the beginning until the reader has come through, or goes to the end. It is the same with an old message that somebody
+ * has searched.
+ */
 import type { BadgeEntry } from '@/shell/Badge'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
@@ -6,7 +11,7 @@ import { sameSession } from '@/shell/session/sameSession'
 import type { ChatMessage } from '@/group/Group'
 import { MessagesDataService } from '@/group/data/MessagesDataService'
 import type { CachedMessage, Skipped } from './CachedMessage'
-import { messageReceipt } from './messageReceipt'
+import * as messageReceipt from './messageReceipt'
 import { isUnconfirmed, sortByDate } from './messageRules'
 import * as messageStore from './messageStore'
 
@@ -30,7 +35,12 @@ async function loadFirstNew(groupId: Id, news: readonly BadgeEntry[]) {
 }
 
 /** Puts the first new messages before the newest ones, of which `oldest` is the first that was loaded. */
-async function addFirstNew(groupId: Id, news: readonly BadgeEntry[], newest: CachedMessage[], oldest: CachedMessage) {
+export async function addFirstNew(
+  groupId: Id,
+  news: readonly BadgeEntry[],
+  newest: CachedMessage[],
+  oldest: CachedMessage,
+) {
   const page = await loadFirstNew(groupId, news)
   const last = page?.at(-1) ?? oldest
   const [from, to] = [last.creationDate, oldest.creationDate]
@@ -45,7 +55,7 @@ async function addFirstNew(groupId: Id, news: readonly BadgeEntry[], newest: Cac
  * Puts an old message before the newest ones, together with those around it, which came from the server. False when it has
  * been deleted.
  */
-function addAround(groupId: Id, messageId: Id, around: ChatMessage[]) {
+export function addAround(groupId: Id, messageId: Id, around: ChatMessage[]) {
   const page = sortByDate(around as CachedMessage[])
   const last = page.at(-1)
   if (!last || !page.some(({ id }) => id === messageId)) return false
@@ -62,7 +72,7 @@ function addAround(groupId: Id, messageId: Id, around: ChatMessage[]) {
  * Loads what follows on the first new messages, while somebody reads there; tells whether that has worked. `isReplaced`: the
  * list begins anew, and would get a hole.
  */
-async function loadNext(groupId: Id, isReplaced: () => boolean) {
+export async function loadNext(groupId: Id, isReplaced: () => boolean) {
   const skipped = messageStore.entry(groupId)?.skipped
   if (!skipped || isReplaced()) return false
   const load = (id: Id) => sameSession(MessagesDataService.listNext(groupId, 2 * AROUND, id))
@@ -89,11 +99,11 @@ async function loadNext(groupId: Id, isReplaced: () => boolean) {
 const isBehind = (message: CachedMessage, { from }: Skipped) => isUnconfirmed(message) || message.creationDate > from
 
 /** The messages that can be shown together. */
-const inOnePiece = (list: readonly CachedMessage[], skipped?: Skipped) =>
+export const inOnePiece = (list: readonly CachedMessage[], skipped?: Skipped) =>
   skipped ? list.filter((message) => !isBehind(message, skipped)) : list
 
 /** Whoever goes on to the newest messages gives up the first ones. They load again for those who look for them. */
-function giveUp(groupId: Id) {
+export function giveUp(groupId: Id) {
   const entry = messageStore.entry(groupId)
   const skipped = entry?.skipped
   if (!skipped) return
@@ -102,10 +112,3 @@ function giveUp(groupId: Id) {
   const newest = messageStore.listOf(groupId).filter(isNewest)
   messageStore.setList(groupId, newest)
 }
-
-/**
- * For a chat with more new messages than anybody wants to load at once: it holds their beginning and the newest ones, and
- * shows the beginning until the reader has come through, or goes to the end. It is the same with an old message that somebody
- * has searched.
- */
-export const skippedMessages = { addFirstNew, addAround, loadNext, giveUp, inOnePiece }

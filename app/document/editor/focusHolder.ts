@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { appEvents } from '@/shell/events'
 import { Config } from '@/shell/config'
-import { pointerPress } from '@/ui/directives/pointerPress'
+import * as pointerPress from '@/ui/directives/pointerPress'
 import { isForeign } from '@/ui/keyboard/foreignFocus'
 
 const RECENTLY = 300

@@ -1,5 +1,6 @@
 import { deviceCamera, type CameraOptions } from '@/device/camera'
-import { latePhoto, pictureFrom, type PhotoPlace } from './latePhoto'
+import * as latePhoto from './latePhoto'
+import { pictureFrom, type PhotoPlace } from './latePhoto'
 
 /** One without a place is noted, too: else it could go where an earlier one was meant for that never came. */
 async function getPhoto(options: CameraOptions, place: PhotoPlace = {}) {

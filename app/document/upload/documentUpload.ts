@@ -19,7 +19,7 @@ import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import { prepareInTurn } from './BrowserUploadService'
 import { askDetails, type DetailsQuestion, type DocumentDetailsResult } from './askDetails'
 import * as keptFiles from './keptFiles'
-import { unfinishedUploads } from './unfinishedUploads'
+import * as unfinishedUploads from './unfinishedUploads'
 import { isPassing, showFailedAnswer, showUnknownFailure, showUploadFailure, UnfitFile } from './uploadFailures'
 import { UploadService, type UploadOptions } from './UploadService'
 

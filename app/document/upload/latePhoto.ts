@@ -1,3 +1,4 @@
+/** A photo that was taken while the device had ended the app. It goes where it was taken for. */
 import { deviceCamera, type DevicePicture } from '@/device/camera'
 import type { Id } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -33,9 +34,9 @@ export const pictureFrom = ({ uri, format }: DevicePicture): DocumentForUploadRe
 })
 
 /** Remembers with the user's own words where the photo goes that they are taking: nobody else gets it. */
-const note = (place?: PhotoPlace) => zvStorage.set(PHOTO_UNDER_WAY, UserService.signedIn() ? place : undefined)
+export const note = (place?: PhotoPlace) => zvStorage.set(PHOTO_UNDER_WAY, UserService.signedIn() ? place : undefined)
 
-async function bring({ draft, form, editor, files }: PhotoPlace, photo: DocumentForUploadResult) {
+export async function bring({ draft, form, editor, files }: PhotoPlace, photo: DocumentForUploadResult) {
   await userServices.started // with those who take it
   if (draft) takers.draft?.(draft, photo)
   if (form) takers.form?.(form, photo)
@@ -57,13 +58,9 @@ async function listen() {
   await deviceCamera.onLatePhoto(arrived)
 }
 
-/** A photo that was taken while the device had ended the app. It goes where it was taken for. */
-export const latePhoto = {
-  start: () => void listen().catch((error) => zvRemoteLogger.error('latePhoto: Error listening', error)),
-  note,
-  bring,
-  /** Each kind of place has one taker. */
-  takeFor<Kind extends keyof PhotoPlaces>(kind: Kind, take: Take<PhotoPlaces[Kind]>) {
-    Object.assign(takers, { [kind]: take })
-  },
+export const start = () => void listen().catch((error) => zvRemoteLogger.error('latePhoto: Error listening', error))
+
+/** Each kind of place has one taker. */
+export function takeFor<Kind extends keyof PhotoPlaces>(kind: Kind, take: Take<PhotoPlaces[Kind]>) {
+  Object.assign(takers, { [kind]: take })
 }

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
 import { expect, test, vi } from 'vitest'
-import { unfinishedUploads } from './unfinishedUploads'
+import * as unfinishedUploads from './unfinishedUploads'
 import { UploadDocumentService } from './UploadDocumentService'
 
 const backend = useBackend(undefined, { plain: true })

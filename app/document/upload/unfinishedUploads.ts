@@ -10,7 +10,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { FormDocumentRef } from '../data/DocumentMetadata'
 import { MimeTypeService } from '../data/MimeTypeService'
 import * as keptFiles from './keptFiles'
-import { latePhoto } from './latePhoto'
+import * as latePhoto from './latePhoto'
 import { showUnknownFailure } from './uploadFailures'
 
 declare module '@/shell/events' {
@@ -48,7 +48,7 @@ const running = new Set<string>()
  * Remembers that a file is on its way, until the returned function is called with what has gone wrong, if anything. One that
  * was left behind when the session ended by itself stays noted for the same user's next sign-in.
  */
-function note({ file, ...upload }: Upload) {
+export function note({ file, ...upload }: Upload) {
   if (!writtenWords.areKept()) return () => {}
   if (typeof file === 'string') return store({ ...upload, uri: file })
   return store({ ...upload, keptAs: upload.form && file instanceof File ? keptFiles.keep(file) : undefined })
@@ -110,23 +110,20 @@ function tryAgain() {
 }
 
 /** Whether files of a form are still to come, also those that the last run has left. */
-const areFor = (formId: Id) =>
+export const areFor = (formId: Id) =>
   Object.entries(zvStorage.p).some(
     ([key, note]) => key.startsWith(KEY) && (note as Note | undefined)?.form?.formId === formId,
   )
 
-export const unfinishedUploads = {
-  note,
-  areFor,
-  /** Resolves when a file that has found no server can be tried again, or its user has left. */
-  nextTry: () =>
-    new Promise<void>((resolve) => {
-      waiting.add(resolve)
-      setTimeout(resolve, RETRY_AFTER)
-    }),
-  start() {
-    ZvUpdateService.afterStartup('unfinished-uploads', tellLost)
-    ZvUpdateService.onSignInAndSignOut('unfinished-uploads', tellLost, tryAgain)
-    ZvUpdateService.onResumeOrOnline('unfinished-uploads', tryAgain)
-  },
+/** Resolves when a file that has found no server can be tried again, or its user has left. */
+export const nextTry = () =>
+  new Promise<void>((resolve) => {
+    waiting.add(resolve)
+    setTimeout(resolve, RETRY_AFTER)
+  })
+
+export function start() {
+  ZvUpdateService.afterStartup('unfinished-uploads', tellLost)
+  ZvUpdateService.onSignInAndSignOut('unfinished-uploads', tellLost, tryAgain)
+  ZvUpdateService.onResumeOrOnline('unfinished-uploads', tryAgain)
 }

@@ -13,7 +13,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { unlessLeft } from '@/ui/modal/unlessLeft'
 import { answerSending } from './answerSending'
-import { eventCalendar } from './eventCalendar'
+import * as eventCalendar from './eventCalendar'
 import * as eventChanges from './eventChanges'
 import { nameOfEvent, showDetails, showHeldEvent } from './eventDetails'
 import { refreshDocumentInfos } from './eventDocuments'
@@ -22,7 +22,7 @@ import * as eventOperations from './eventOperations'
 import { inOrder } from './eventOrder'
 import * as eventStore from './eventStore'
 import { namedEvents } from './namedEvents'
-import { pastEvents } from './pastEvents'
+import * as pastEvents from './pastEvents'
 
 const FIRST_REFRESH = 6000
 const LOAD_AFTER_GROUP_CHANGE = 2000

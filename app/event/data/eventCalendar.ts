@@ -1,3 +1,4 @@
+/** Keeps the entries in the device's calendar in step with their events. */
 import { is } from 'quasar'
 import { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
 import { t } from '@/shell/languages/texts'
@@ -26,7 +27,7 @@ function keepEntry(wrapper: EventWrapper, id?: string) {
 }
 
 /** Looks for an entry that an earlier installation has made. */
-async function findEntry(wrapper: EventWrapper) {
+export async function findEntry(wrapper: EventWrapper) {
   const period = periodOf(wrapper.event)
   if (!deviceCalendar.service || !period) return
   try {
@@ -40,7 +41,7 @@ async function findEntry(wrapper: EventWrapper) {
  * Writes a scheduled event into the device's calendar, or what has changed since `before`. False when nothing was written:
  * the user has chosen no calendar, or has deleted the entry.
  */
-async function save(wrapper: EventWrapper, before?: Event) {
+export async function save(wrapper: EventWrapper, before?: Event) {
   const { event, calendarEntryId } = wrapper
   const content = contentOf(event)
   if (!deviceCalendar.service || !content) return false
@@ -62,7 +63,7 @@ async function catchUp(wrapper: EventWrapper, written: Event) {
  * The server has changed the event: so does its entry, if there is one. That of a past event stays as it is, and so does
  * what the user has written into it when others have only answered.
  */
-async function follow(wrapper: EventWrapper, before: Event) {
+export async function follow(wrapper: EventWrapper, before: Event) {
   if (!wrapper.calendarEntryId || wrapper.event.archived) return
   if (saysSame(wrapper.event, before)) return findEntry(wrapper)
   try {
@@ -72,7 +73,7 @@ async function follow(wrapper: EventWrapper, before: Event) {
   }
 }
 
-async function remove({ event, calendarEntryId }: EventWrapper) {
+export async function remove({ event, calendarEntryId }: EventWrapper) {
   const period = periodOf(event)
   if (!calendarEntryId || !deviceCalendar.service || !period) return
   try {
@@ -86,13 +87,10 @@ async function remove({ event, calendarEntryId }: EventWrapper) {
  * For a deleted event that isn't held any more: only its entry tells whether the user had saved it. The first load brings all
  * that were ever deleted; the entries of past ones stay.
  */
-async function removeUnknown(event: Event) {
+export async function removeUnknown(event: Event) {
   EventService.initDates(event)
   if (event.latestDate! < new Date().toISOString()) return
   const wrapper: EventWrapper = { event }
   await findEntry(wrapper)
   await remove(wrapper)
 }
-
-/** Keeps the entries in the device's calendar in step with their events. */
-export const eventCalendar = { findEntry, save, follow, remove, removeUnknown }

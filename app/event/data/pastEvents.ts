@@ -1,3 +1,4 @@
+/** Keeps up with the time while the app is open. */
 import { appEvents } from '@/shell/events'
 import { serverClock } from '@/shell/http/serverClock'
 import type { Id, Iso, Ms } from '@/shell/records'
@@ -50,18 +51,15 @@ function endVotes() {
   if (open.length) timer = setTimeout(endVotes, Math.min(next + 1 - serverClock.now(), MINUTE))
 }
 
-/** Keeps up with the time while the app is open. */
-export const pastEvents = {
-  start() {
-    deriveAll()
-    ZvUpdateService.onStartup('past-events', look) // some events of the last run are over by now
-    ZvUpdateService.onInterval('events', look, MINUTE, true)
-    appEvents.on('events:refreshed', endVotes)
-    // After a night or a flight the clocks show something else at once.
-    ZvUpdateService.onResumeOrOnline('event-clock', () => {
-      followClock()
-      endVotes()
-    })
+export function start() {
+  deriveAll()
+  ZvUpdateService.onStartup('past-events', look) // some events of the last run are over by now
+  ZvUpdateService.onInterval('events', look, MINUTE, true)
+  appEvents.on('events:refreshed', endVotes)
+  // After a night or a flight the clocks show something else at once.
+  ZvUpdateService.onResumeOrOnline('event-clock', () => {
+    followClock()
     endVotes()
-  },
+  })
+  endVotes()
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import type { Group } from '@/group/Group'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { Event, EventWrapper } from '../data/Event'
-import { cardTexts } from './cardTexts'
+import * as cardTexts from './cardTexts'
 
 const { taskOf, answerOf, newsOf, activityOf, placesOf, monthOf } = cardTexts
 beforeAll(() => ZvLanguageService.setLanguage('en'))

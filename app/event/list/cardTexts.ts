@@ -1,3 +1,4 @@
+/** What the card of an event says. */
 import { mdiCheck, mdiClose, mdiHelp } from '@quasar/extras/mdi-v7'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { t, type KeyUnder } from '@/shell/languages/texts'
@@ -6,7 +7,7 @@ import type { Event, EventWrapper, ParticipationState } from '../data/Event'
 import { EventService } from '../data/EventService'
 
 /** What the user is asked to do, and until when. */
-function taskOf({ event, needsUsersVote, needsUsersParticipationDecision }: EventWrapper) {
+export function taskOf({ event, needsUsersVote, needsUsersParticipationDecision }: EventWrapper) {
   const [key, limit] =
     event.state === 'VOTE'
       ? [needsUsersVote && ('needs_your_vote' as const), event.reminder?.voteTimeLimit]
@@ -30,7 +31,7 @@ const answers: Record<
 }
 
 /** What the user has answered. Nobody goes to a canceled event, or was there. */
-function answerOf({ event }: EventWrapper, group: GroupWrapper['group'] | undefined) {
+export function answerOf({ event }: EventWrapper, group: GroupWrapper['group'] | undefined) {
   const isHeld = event.state === 'FINALIZED' && event.published && !event.canceled
   const state = isHeld && event.userParticipation?.participationState
   if (!state) return undefined
@@ -48,7 +49,7 @@ function answerOf({ event }: EventWrapper, group: GroupWrapper['group'] | undefi
 }
 
 /** What others have done since the user last looked. */
-function activityOf({ event, usersWhoVotedList, usersWhoChangedParticipationList }: EventWrapper) {
+export function activityOf({ event, usersWhoVotedList, usersWhoChangedParticipationList }: EventWrapper) {
   if (event.archived) return undefined
   if (event.state === 'VOTE')
     return usersWhoVotedList?.length ? t('events.label.event_poll_reported_somebody_voted') : undefined
@@ -58,7 +59,7 @@ function activityOf({ event, usersWhoVotedList, usersWhoChangedParticipationList
 }
 
 /** What has become of the event since the user last looked. */
-function newsOf(wrapper: EventWrapper) {
+export function newsOf(wrapper: EventWrapper) {
   const { archived, canceled, state } = wrapper.event
   const isPoll = state === 'VOTE'
   const kind = isPoll ? 'event_poll_reported' : 'event_reported'
@@ -72,20 +73,17 @@ function newsOf(wrapper: EventWrapper) {
   return archived ? [] : keys.flatMap((key) => (key ? [t(`events.label.${key}`)] : []))
 }
 
-function placesOf({ state, selectedLocation, possibleLocations }: Event) {
+export function placesOf({ state, selectedLocation, possibleLocations }: Event) {
   const options = state === 'VOTE' && !selectedLocation ? EventService.sortPossibleLocations(possibleLocations) : []
   if (options.length) return options.map(({ location }) => location)
   return [selectedLocation || t('events.label.no_location')]
 }
 
 /** "March", with the year when it isn't the current one. */
-function monthOf({ event }: EventWrapper) {
+export function monthOf({ event }: EventWrapper) {
   const { year, month } = dateOf(event)!
   return ZvDateFormatService.format(new Date(year, month), year === new Date().getFullYear() ? 'MMMM' : 'MMMM YYYY')
 }
 
 /** The day under which an event stands in lists. */
-const dateOf = (event: Event) => (event.state === 'VOTE' ? event.earliestPossibleEventDate : event.selectedDate)
-
-/** What the card of an event says. */
-export const cardTexts = { taskOf, answerOf, activityOf, newsOf, placesOf, monthOf, dateOf }
+export const dateOf = (event: Event) => (event.state === 'VOTE' ? event.earliestPossibleEventDate : event.selectedDate)

@@ -9,11 +9,11 @@ import * as formAssignments from './formAssignments'
 import { formDefaults } from './formDefaults'
 import { asksForRecipients } from './formStages'
 import { formTemplates, templateCache } from './formTemplates'
-import { formTemplateUpdates } from './formTemplateUpdates'
-import { formWrappers } from './formWrappers'
+import * as formTemplateUpdates from './formTemplateUpdates'
+import * as formWrappers from './formWrappers'
 import { generateFormWrapperInstance } from './newForm'
 import { pastForms } from './pastForms'
-import { unlistedTemplates } from './unlistedTemplates'
+import * as unlistedTemplates from './unlistedTemplates'
 
 const instances = whenUsed(
   () => import('./formInstances'),
@@ -30,12 +30,7 @@ const instances = whenUsed(
   'loadAllFormsExport',
   'loadMultipleExport',
 )
-const dialogs = whenUsed(
-  async () => (await import('./formDialogs')).formDialogs,
-  'showAnswerInput',
-  'showForm',
-  'showDetails',
-)
+const dialogs = whenUsed(() => import('./formDialogs'), 'showAnswerInput', 'showForm', 'showDetails')
 
 /** States that nothing is sent to: only forms are passed on, and nobody rejects a campaign. */
 type Unreachable = `${FormType}.INIT` | 'survey.L2' | 'campaign.L2' | 'campaign.CANCEL'
@@ -113,7 +108,7 @@ export const FormCacheService = {
   generateFormWrapperInstance,
   ...instances,
   asksForRecipients,
-  ...whenUsed(async () => (await import('./formSteps')).formSteps, 'doNextStepForForm', 'rejectForm'),
+  ...whenUsed(() => import('./formSteps'), 'doNextStepForForm', 'rejectForm'),
   ...dialogs,
   ...formWrappers,
   getStateMessage,

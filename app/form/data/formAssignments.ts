@@ -11,8 +11,9 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import type { FormInstance, FormWrapper } from './Form'
 import { FormDataService } from './FormDataService'
 import { templateCache } from './formTemplates'
-import { formWrappers, newestFirst } from './formWrappers'
-import { unlistedTemplates } from './unlistedTemplates'
+import * as formWrappers from './formWrappers'
+import { newestFirst } from './formWrappers'
+import * as unlistedTemplates from './unlistedTemplates'
 
 type LoadingState = 'form_assignments_loading' | 'form_assignments_loaded' | 'form_assignments_loading_error'
 

@@ -24,7 +24,7 @@ async function markAsRead(formId: Id) {
 }
 
 /** Opens a form to be filled in or processed. The sender of a campaign or survey learns that it was opened. */
-async function showAnswerInput(wrapper: FormWrapper) {
+export async function showAnswerInput(wrapper: FormWrapper) {
   const { id, config, flowState, assignedToMe } = wrapper.form
   if (config.multiple && flowState === 'L1' && assignedToMe)
     ZvUpdateService.callWithDelay('form_read', READ_AFTER, () => markAsRead(id))
@@ -33,7 +33,7 @@ async function showAnswerInput(wrapper: FormWrapper) {
 }
 
 /** Loads a form and opens it. */
-async function showForm(formId: Id) {
+export async function showForm(formId: Id) {
   try {
     const form = await unlessLeft(withSpinner(() => formInstances.loadForm(formId)))
     if (form) await showAnswerInput(form.loaded)
@@ -44,7 +44,7 @@ async function showForm(formId: Id) {
 }
 
 /** Opens what was answered: a form, or a sending of a campaign or survey. */
-async function showDetails(
+export async function showDetails(
   formTemplateWrapper: FormTemplateWrapper,
   formWrapper?: FormWrapper,
   multipleIdValueWrapper?: MultipleIdValueWrapper,
@@ -59,5 +59,3 @@ async function showDetails(
   }
   await openDialog(open(), 'FormCacheService: Close form-answers-details modal with error')
 }
-
-export const formDialogs = { showAnswerInput, showForm, showDetails }

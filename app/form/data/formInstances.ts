@@ -13,7 +13,8 @@ import type { FormInstance, FormTemplate, FormWrapper, MultipleIdValueWrapper } 
 import * as formAssignments from './formAssignments'
 import { FormDataService } from './FormDataService'
 import { formTemplates, templateCache } from './formTemplates'
-import { formWrappers, newestFirst } from './formWrappers'
+import * as formWrappers from './formWrappers'
+import { newestFirst } from './formWrappers'
 import { isWaiting, isWrittenHere } from './unsentForms'
 
 declare module '@/shell/events' {

@@ -75,7 +75,7 @@ async function chooseRecipients(form: FormInstance, stage: 'L1' | 'L2' | 'CONFIR
  * Whether a refused form can still be sent: its template can have been closed meanwhile, or its processor has left the
  * people who have it.
  */
-async function mayStillSend({ id, templateId, flowState }: FormInstance, publicArea = false) {
+export async function mayStillSend({ id, templateId, flowState }: FormInstance, publicArea = false) {
   if (flowState !== 'INIT') {
     await formAssignments.refreshAnew()
     return formAssignments.list().some(({ form }) => form.id === id)
@@ -87,7 +87,7 @@ async function mayStillSend({ id, templateId, flowState }: FormInstance, publicA
 }
 
 /** Whether a form has taken the step: only the answer was lost, or a colleague has done the same. */
-function hasTaken(now: FormInstance, { actionType, flowState }: FormAction) {
+export function hasTaken(now: FormInstance, { actionType, flowState }: FormAction) {
   const wanted = actionType === 'ABORT' ? 'CANCEL' : (nextStage({ ...now, flowState }) ?? 'CONFIRM')
   return now.histories.some(({ from, to }) => from === flowState && to === wanted)
 }
@@ -129,7 +129,7 @@ async function process(form: FormInstance, action: FormAction, publicArea: boole
 }
 
 /** Saves a form and takes its step, unless that isn't wanted any more by then. Tells nobody of a failure. */
-async function passOn(form: FormInstance, action: FormAction, publicArea = false, isWanted = () => true) {
+export async function passOn(form: FormInstance, action: FormAction, publicArea = false, isWanted = () => true) {
   await save(form, action, publicArea)
   if (!isWanted()) return undefined
   const sent = await sameSession(process(form, action, publicArea))
@@ -183,7 +183,7 @@ function stepOf(form: FormInstance, isForwarded: boolean, recipients: Recipients
  * Saves the form and sends it on its way. Gives the form after the step; nothing when the user has left a dialog or the
  * form couldn't be saved. Fails when the step was refused; the user knows in each case.
  */
-async function doNextStepForForm(form: FormInstance, preview = false, publicArea = false, send?: SendForm) {
+export async function doNextStepForForm(form: FormInstance, preview = false, publicArea = false, send?: SendForm) {
   const stage = nextStage(form)
   const toMyself = { restriction: { userIds: [UserService.getUserId()!], userGroupIds: [] } }
   const recipients = !stage ? {} : preview ? toMyself : await chooseRecipients(form, stage)
@@ -192,7 +192,7 @@ async function doNextStepForForm(form: FormInstance, preview = false, publicArea
 }
 
 /** Rejects a form, or the answer to a survey, once the user has confirmed it. */
-async function rejectForm(form: FormInstance, send?: SendForm) {
+export async function rejectForm(form: FormInstance, send?: SendForm) {
   const { id, type, flowState } = form
   if (!id) return undefined
   if (type === 'campaign') throw new Error(`FormCacheService, rejectForm: Unsupported type ${type}`)
@@ -203,5 +203,3 @@ async function rejectForm(form: FormInstance, send?: SendForm) {
   )
   return isSure ? take(form, { formId: id, flowState, actionType: 'ABORT' }, false, send) : undefined
 }
-
-export const formSteps = { doNextStepForForm, rejectForm, passOn, hasTaken, mayStillSend }

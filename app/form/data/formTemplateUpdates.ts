@@ -1,3 +1,4 @@
+/** Keeps the templates up to date, for users as for visitors. */
 import { watch } from 'vue'
 import { caches } from '@/shell/caches'
 import { appEvents, rootEvents } from '@/shell/events'
@@ -20,13 +21,13 @@ function resetForms() {
   pastForms.reset()
 }
 
-function clearCache() {
+export function clearCache() {
   resetForms()
   return templateCache.clearCache()
 }
 
 let isStarted = false
-function start() {
+export function start() {
   if (isStarted) return
   isStarted = true
   templateCache.start()
@@ -50,6 +51,3 @@ function start() {
   appEvents.on('form_probably_already_sent', reload) // a second one may not be allowed
   caches.FormCacheService = { clearCache }
 }
-
-/** Keeps the templates up to date, for users as for visitors. */
-export const formTemplateUpdates = { start, clearCache }

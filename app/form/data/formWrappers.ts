@@ -5,7 +5,7 @@ import type { Id, Iso } from '@/shell/records'
 import { shortName } from '@/ui/utilities/shortened'
 import type { FormInstance, FormWrapper, MultipleIdValue, MultipleIdValueWrapper, SendingStatistic } from './Form'
 import { formTemplates, sortItems } from './formTemplates'
-import { unlistedTemplates } from './unlistedTemplates'
+import * as unlistedTemplates from './unlistedTemplates'
 
 const timeOf = (date: Iso | undefined) => (date ? Date.parse(date) : Infinity)
 /** Sorts by date; what has none stands before all others. */
@@ -40,7 +40,7 @@ async function loadUser(userId: Id | undefined) {
 }
 
 /** Names who has sent and processed a form; who has ended it only when that is asked for, or has sent it by e-mail. */
-async function initHistoryUsers(wrapper: FormWrapper, loadDoneAndCancelUsers = false) {
+export async function initHistoryUsers(wrapper: FormWrapper, loadDoneAndCancelUsers = false) {
   readHistory(wrapper)
   const withEnd = loadDoneAndCancelUsers || wrapper.form.flowType === 'LEVEL_ZERO'
   const wanted = stageNames.filter((stage) => withEnd || stage === 'formStart' || stage === 'formL1')
@@ -50,7 +50,7 @@ async function initHistoryUsers(wrapper: FormWrapper, loadDoneAndCancelUsers = f
 }
 
 /** What the badges of a template say of one of its forms; nothing when the template isn't held. */
-function newsOf(templateId: Id, formId: Id | undefined) {
+export function newsOf(templateId: Id, formId: Id | undefined) {
   const template = formTemplates.find(templateId) ?? unlistedTemplates.find(templateId)
   if (!template) return {}
   const { formAssignmentList = [], formConfirmList = [], formCancelList = [] } = template.badges ?? {}
@@ -65,7 +65,7 @@ function newsOf(templateId: Id, formId: Id | undefined) {
  * Wraps a form without its people, for long lists: their rows call `initHistoryUsers`. A wrapper that is there already
  * stays the same.
  */
-function wrapForm(form: FormInstance, held?: FormWrapper): FormWrapper {
+export function wrapForm(form: FormInstance, held?: FormWrapper): FormWrapper {
   const wrapper = held ?? (reactive({}) as FormWrapper)
   wrapper.form = sortItems(form)
   wrapper.formDisplayName = shortName(nameOf(form.title))
@@ -75,7 +75,7 @@ function wrapForm(form: FormInstance, held?: FormWrapper): FormWrapper {
 }
 
 /** Wraps a form. Its people follow. */
-function initForm(form: FormInstance, loadDoneAndCancelUsers = false, held?: FormWrapper) {
+export function initForm(form: FormInstance, loadDoneAndCancelUsers = false, held?: FormWrapper) {
   const wrapper = wrapForm(form, held)
   void initHistoryUsers(wrapper, loadDoneAndCancelUsers)
   return wrapper
@@ -98,7 +98,7 @@ function countsOf(statistic: SendingStatistic) {
 }
 
 /** Wraps a sending. Its sender follows. */
-function initMultipleIdValue(value: MultipleIdValue): MultipleIdValueWrapper {
+export function initMultipleIdValue(value: MultipleIdValue): MultipleIdValueWrapper {
   const wrapper: MultipleIdValueWrapper = reactive({
     multipleIdValue: sortItems(value),
     statistic: value.statistic && countsOf(value.statistic),
@@ -106,5 +106,3 @@ function initMultipleIdValue(value: MultipleIdValue): MultipleIdValueWrapper {
   void loadUser(value.sentBy).then((user) => (wrapper.sentBySmallProfile = user?.smallProfile))
   return wrapper
 }
-
-export const formWrappers = { newsOf, wrapForm, initForm, initHistoryUsers, initMultipleIdValue }

@@ -1,7 +1,7 @@
 import type { Id, Whole } from '@/shell/records'
 import type { FormContent, FormWrapper } from './Form'
 import { formTemplates } from './formTemplates'
-import { formWrappers } from './formWrappers'
+import * as formWrappers from './formWrappers'
 
 const contentOf = (template: FormContent): Whole<FormContent> => ({
   type: template.type,

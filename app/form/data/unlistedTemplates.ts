@@ -1,3 +1,7 @@
+/**
+ * Templates that the user doesn't see, as those of many campaigns and surveys, though a form of theirs waits: it is news
+ * like any other.
+ */
 import type { BadgedFormTemplate, FormBadgeSummary } from '@/shell/Badge'
 import type { Id } from '@/shell/records'
 import { isInUse } from '@/tenant/inUse'
@@ -12,7 +16,7 @@ interface Unlisted extends BadgedFormTemplate {
 let templates = new Map<Id, Unlisted>()
 
 /** Takes the forms that wait; tells whether there is a further template among theirs. */
-function take(forms: FormInstance[], areNews: boolean) {
+export function take(forms: FormInstance[], areNews: boolean) {
   const before = templates
   // The first badges that a template gets count as old, unless it has some.
   const made = ({ templateId: id, type }: FormInstance): Unlisted => ({
@@ -24,19 +28,11 @@ function take(forms: FormInstance[], areNews: boolean) {
   return [...templates.keys()].some((id) => !before.has(id))
 }
 
-function list() {
+export function list() {
   const listed = new Set(templateCache.list().map(({ formTemplate }) => formTemplate.id))
   return [...templates.values()].filter(({ type, formTemplate }) => isInUse(`${type}s`) && !listed.has(formTemplate.id))
 }
 
-/**
- * Templates that the user doesn't see, as those of many campaigns and surveys, though a form of theirs waits: it is news
- * like any other.
- */
-export const unlistedTemplates = {
-  take,
-  list,
-  find: (id: Id) => templates.get(id),
-  countNews: () => list().reduce((sum, { badges }) => sum + (badges?.sum ?? 0), 0),
-  reset: () => void (templates = new Map()),
-}
+export const find = (id: Id) => templates.get(id)
+export const countNews = () => list().reduce((sum, { badges }) => sum + (badges?.sum ?? 0), 0)
+export const reset = () => void (templates = new Map())

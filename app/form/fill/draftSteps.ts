@@ -6,7 +6,7 @@ import { inTime } from '@/shell/outbox/inTime'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import type { FormAction, FormInstance } from '../data/Form'
 import { ALREADY_SENT } from '../data/formInstances'
-import { formSteps } from '../data/formSteps' // with what sends a form, whose line can be lost while it is open
+import * as formSteps from '../data/formSteps' // with what sends a form, whose line can be lost while it is open
 import type { FormDraft } from './formDraft'
 import type { ServerContent } from './serverContent'
 import { contentOf } from './writtenContent'

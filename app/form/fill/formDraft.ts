@@ -12,7 +12,7 @@ import * as formAssignments from '../data/formAssignments'
 import { FormCacheService } from '../data/FormCacheService'
 import { FormDataService } from '../data/FormDataService'
 import { ALREADY_SENT } from '../data/formInstances'
-import { formSteps } from '../data/formSteps' // with what sends a form, whose line can be lost while it is open
+import * as formSteps from '../data/formSteps' // with what sends a form, whose line can be lost while it is open
 import { isWaiting, unsentForms } from '../data/unsentForms'
 import { filesOf, putFilesBack } from '../question/FilesAnswerController'
 import { createAutosave } from './autosave'

@@ -1,4 +1,4 @@
-import { unfinishedUploads } from '@/document/upload/unfinishedUploads'
+import * as unfinishedUploads from '@/document/upload/unfinishedUploads'
 import { appEvents } from '@/shell/events'
 import { createOutbox } from '@/shell/outbox/createOutbox'
 import type { Id } from '@/shell/records'

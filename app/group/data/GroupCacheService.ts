@@ -10,7 +10,7 @@ import type { GroupsMetaData, GroupWrapper } from '../GroupWrapper'
 import * as activeGroup from './activeGroup'
 import { initGroupForAppAdminRealm } from './groupDerivation'
 import './groupEvents'
-import { groupEventsLink } from './groupEventsLink'
+import * as groupEventsLink from './groupEventsLink'
 import * as groupLoading from './groupLoading'
 import { startGroups } from './groupReactions'
 import {
@@ -19,7 +19,8 @@ import {
   getAllMemberUserIdsFlatted,
   initRestrictions,
 } from './groupRules'
-import { groupMarks, startGroupMarks } from './groupMarks'
+import * as groupMarks from './groupMarks'
+import { startGroupMarks } from './groupMarks'
 import * as groupStore from './groupStore'
 import { newestEntries } from './newestEntries'
 
@@ -84,12 +85,7 @@ export const GroupCacheService = {
   refreshLatestMessagesForGroupsIfDirty: newestEntries.loadIfDirty,
   lookForDeletedMessages: newestEntries.look,
 
-  ...whenUsed(
-    async () => (await import('./groupOperations')).groupOperations,
-    'create',
-    'uploadGroupImage',
-    'startDirectMessage',
-  ),
+  ...whenUsed(() => import('./groupOperations'), 'create', 'uploadGroupImage', 'startDirectMessage'),
   ...whenUsed(
     () => import('./groupChanges'),
     'changeLook',

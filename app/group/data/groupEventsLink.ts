@@ -45,7 +45,7 @@ function followOthers({ groupId, eventId, change }: EventNotice) {
 }
 
 /** Before an event is opened: a group that isn't held yet comes first, else the event follows while the screen opens. */
-async function loadOrRefreshEventAndGroup(groupId: Id, eventId: Id) {
+export async function loadOrRefreshEventAndGroup(groupId: Id, eventId: Id) {
   if (groupStore.find(groupId)) return void reloadEvent(eventId, groupId)
   NotificationFactory.showWithSpinner(t('group.notification.refresh_events_progress'))
   try {
@@ -57,13 +57,9 @@ async function loadOrRefreshEventAndGroup(groupId: Id, eventId: Id) {
 }
 
 /** Loads groups and events, then the newest messages. Never fails: the loading state tells. */
-async function refreshEventsAndGroups() {
+export async function refreshEventsAndGroups() {
   groupStore.setMetaData({ alreadyInitializedLatestMessages: false })
   await groupLoading.loadGroupList(true, subjects.event?.refreshEvents()).catch(() => undefined)
 }
 
-export const groupEventsLink = {
-  start: () => void rootEvents.on('update:event', followOthers),
-  loadOrRefreshEventAndGroup,
-  refreshEventsAndGroups,
-}
+export const start = () => void rootEvents.on('update:event', followOthers)

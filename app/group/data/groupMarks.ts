@@ -28,7 +28,7 @@ function show({ group }: GroupWrapper, favorite: boolean) {
 }
 
 /** Makes a group a favourite, or takes it off. The screens show it at once; it goes back when the server refuses. */
-async function markGroupAsFavorite(wrapper: GroupWrapper) {
+export async function markGroupAsFavorite(wrapper: GroupWrapper) {
   const { id, favorite: isOn } = wrapper.group
   const isOver = watchSession()
   try {
@@ -42,7 +42,7 @@ async function markGroupAsFavorite(wrapper: GroupWrapper) {
 }
 
 /** Takes a chat off the lists, until somebody writes in it again. When that fails, it comes back. */
-async function hideGroup(wrapper: GroupWrapper) {
+export async function hideGroup(wrapper: GroupWrapper) {
   groupLoading.hideHere(wrapper)
   try {
     await sameSession(GroupDataService.hideGroup(wrapper.group.id))
@@ -55,5 +55,3 @@ async function hideGroup(wrapper: GroupWrapper) {
 }
 
 export const startGroupMarks = favorites.start
-
-export const groupMarks = { markGroupAsFavorite, hideGroup }

@@ -1,3 +1,4 @@
+/** Makes groups and chats. */
 import type { TextKey } from '@/shell/languages/texts'
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { UploadService } from '@/document/upload/UploadService'
@@ -45,7 +46,7 @@ async function createChat(chat: NewGroup) {
 }
 
 /** Sends a group's picture; tells the user when that fails. True when the group has it now. */
-async function uploadGroupImage(groupId: Id, image: string | Blob, picked?: DocumentForUploadResult) {
+export async function uploadGroupImage(groupId: Id, image: string | Blob, picked?: DocumentForUploadResult) {
   try {
     const url = `${BaseUrl.image}group/${encodeURIComponent(groupId)}`
     await withSpinner(() => UploadService.uploadPortrait(url, image, picked))
@@ -60,7 +61,11 @@ async function uploadGroupImage(groupId: Id, image: string | Blob, picked?: Docu
  * Creates a group or chat. The group exists as soon as the server has the record: a picture that can't be sent or a record
  * that can't be read again is told, but fails nothing, or a second try would make a second group.
  */
-async function create(group: NewGroup, image?: string | Blob, picked?: DocumentForUploadResult): Promise<GroupWrapper> {
+export async function create(
+  group: NewGroup,
+  image?: string | Blob,
+  picked?: DocumentForUploadResult,
+): Promise<GroupWrapper> {
   if (group.rapid) return createChat(group)
   const begun = Date.now()
   let record = await createRecord(group)
@@ -73,7 +78,7 @@ async function create(group: NewGroup, image?: string | Blob, picked?: DocumentF
 }
 
 /** Gives the chat of the signed-in user with one other person; the server knows whether there is one already. */
-async function startDirectMessage(userId: Id) {
+export async function startDirectMessage(userId: Id) {
   if (userId === UserService.getUserId()) {
     const text = 'GroupCacheService: Navigate to rapid group of the user himself is not possible.'
     zvRemoteLogger.error(text)
@@ -82,6 +87,3 @@ async function startDirectMessage(userId: Id) {
   appEvents.send('close-all-modals')
   return createChat({ rapid: true, name: '', ownerRestriction: { userIds: [userId] } })
 }
-
-/** Makes groups and chats. */
-export const groupOperations = { create, uploadGroupImage, startDirectMessage }

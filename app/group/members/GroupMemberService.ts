@@ -4,9 +4,5 @@ import { mayStartChat } from '../create/groupRights'
 /** Chooses the people of chats and groups that are about to be created. */
 export const GroupMemberService = {
   mayStartChat,
-  ...whenUsed(
-    async () => (await import('./memberChoice')).memberChoice,
-    'selectMembersAndStartDirectMessage',
-    'selectMembersAndCreateGroup',
-  ),
+  ...whenUsed(() => import('./memberChoice'), 'selectMembersAndStartDirectMessage', 'selectMembersAndCreateGroup'),
 }

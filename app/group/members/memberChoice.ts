@@ -63,14 +63,14 @@ async function startChat(pickedUsers?: PickedUser[]): Promise<void> {
 }
 
 /** Lets the user choose people and opens the chat with them. Two people have one chat only. */
-const selectMembersAndStartDirectMessage = () => startChat()
+export const selectMembersAndStartDirectMessage = () => startChat()
 
 /**
  * The last step of creating a group: lets the user choose its members, creates it and opens it. "success" when it is there,
  * nothing when the user went back; fails when it couldn't be created, which the user has been told. `chosen` keeps the
  * people for another try.
  */
-async function selectMembersAndCreateGroup(
+export async function selectMembersAndCreateGroup(
   group: NewGroup,
   image?: string | Blob,
   picked?: DocumentForUploadResult,
@@ -104,5 +104,3 @@ async function selectMembersAndCreateGroup(
   NavigationService.navigateToGroup(created.id)
   return 'success'
 }
-
-export const memberChoice = { selectMembersAndStartDirectMessage, selectMembersAndCreateGroup }

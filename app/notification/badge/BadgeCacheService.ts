@@ -17,9 +17,10 @@ import type { BadgedWrapper, GroupBadgeKey, NotificationHistory } from '@/shell/
 import { BadgeDataService } from './BadgeDataService'
 import { channelKind, groupKind, type BadgeKind } from './badgeKinds'
 import * as badgeLoading from './badgeLoading'
-import { badgeMerge } from './badgeMerge'
+import * as badgeMerge from './badgeMerge'
 import { badgeNotices } from './badgeNotices'
-import { badgeResets, forgetSeen, startResets } from './badgeResets'
+import * as badgeResets from './badgeResets'
+import { forgetSeen, startResets } from './badgeResets'
 import * as badgeTotals from './badgeTotals'
 import { resetNewGroup } from './resetLists'
 

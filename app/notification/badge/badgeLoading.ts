@@ -5,7 +5,7 @@ import { singleFlight } from '@/shell/singleFlight'
 import { userServices } from '@/shell/subjects'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { BadgeDataService } from './BadgeDataService'
-import { badgeMerge } from './badgeMerge'
+import * as badgeMerge from './badgeMerge'
 
 /** The running load or the one before. */
 let latest: Promise<void> | undefined

@@ -126,10 +126,10 @@ function mergeOthers(top: OtherTop, answer: Pick<UserBadges, (typeof otherNews)[
 }
 
 /** Channels and forms start after the first screen: what is new there is taken over once they are there. */
-const canMergeAll = () => Boolean(subjects.channel && subjects.form)
+export const canMergeAll = () => Boolean(subjects.channel && subjects.form)
 
 /** Takes over what the server says is new to the user, and tells what has become new since the last time. */
-function merge({ badges, channelBadges, formBadges, ...others }: UserBadges) {
+export function merge({ badges, channelBadges, formBadges, ...others }: UserBadges) {
   forgetLost(announcedGroups, badges)
   forgetLost(announcedChannels, channelBadges)
   forgetLost(announcedForms, formBadges)
@@ -150,7 +150,7 @@ function merge({ badges, channelBadges, formBadges, ...others }: UserBadges) {
   badgeTotals.compare()
 }
 
-function reset() {
+export function reset() {
   announcedGroups.clear()
   joinedGroups.clear()
   lastGroups = undefined
@@ -158,5 +158,3 @@ function reset() {
   announcedChannels.clear()
   announcedForms.clear()
 }
-
-export const badgeMerge = { merge, canMergeAll, reset }

@@ -1,3 +1,4 @@
+/** Tells the server what the user has seen. Nothing counts as seen while the app isn't in front. */
 import type { Id } from '@/shell/records'
 import { appEvents, type AppEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
@@ -17,7 +18,7 @@ import {
 import { BadgeDataService } from './BadgeDataService'
 import { channelKind, formKind, groupKind, type BadgeKind } from './badgeKinds'
 import * as badgeLoading from './badgeLoading'
-import { badgeMerge } from './badgeMerge'
+import * as badgeMerge from './badgeMerge'
 import type { NotificationKind } from './badgeEvents'
 import { entriesOf } from './badgeRules'
 import { resetLists } from './resetLists'
@@ -88,7 +89,7 @@ const { group, channel, form } = newsSums
 const resetComments = resetOf(channelKind, channel.articleCommentSum, 'channel-article')
 
 /** Clears all news of one subject in `otherNews`. */
-function resetOtherBadges(top: OtherTop) {
+export function resetOtherBadges(top: OtherTop) {
   if (ZvUpdateService.isPaused()) return
   clearNotifications(`${top}-entry`)
   void resetOne(...otherNews[top].path)
@@ -117,59 +118,57 @@ export function forgetSeen() {
   untold.clear()
 }
 
-/** Tells the server what the user has seen. Nothing counts as seen while the app isn't in front. */
-export const badgeResets = {
-  resetBadgeMessageNew: resetOf(groupKind, group.messageSum, 'group-message'),
-  resetBadgeMember: resetOf(groupKind, group.memberSum, 'group-member'),
-  resetBadgeEvent: resetOf(groupKind, group.eventSum, 'group-event'),
-  resetBadgeGalleryDocument: resetOf(groupKind, group.galleryDocumentSum, 'group-gallery'),
+export const resetBadgeMessageNew = resetOf(groupKind, group.messageSum, 'group-message')
+export const resetBadgeMember = resetOf(groupKind, group.memberSum, 'group-member')
+export const resetBadgeEvent = resetOf(groupKind, group.eventSum, 'group-event')
+export const resetBadgeGalleryDocument = resetOf(groupKind, group.galleryDocumentSum, 'group-gallery')
+export const resetBadgeChannelArticleNew = resetOf(channelKind, channel.articleSum, 'channel-article')
 
-  resetBadgeChannelArticleNew: resetOf(channelKind, channel.articleSum, 'channel-article'),
-  resetBadgeChannelArticleCommentNew(channelWrapper: BadgedChannel | undefined, force?: boolean) {
-    const badges = channelWrapper?.badges as ChannelBadgeSummary | undefined
-    seenComments = badges?.articleCommentNewList ?? []
-    resetComments(channelWrapper, force)
-  },
-  resetBadgeChannelArticleReactionNew: resetOf(channelKind, channel.articleReactionSum, 'channel-article'),
-  getLastCommentBadgesBeforeReset: () => seenComments,
+export function resetBadgeChannelArticleCommentNew(channelWrapper: BadgedChannel | undefined, force?: boolean) {
+  const badges = channelWrapper?.badges as ChannelBadgeSummary | undefined
+  seenComments = badges?.articleCommentNewList ?? []
+  resetComments(channelWrapper, force)
+}
 
-  resetBadgeFormAssignment: resetOf(formKind, form.formAssignmentSum, 'form-instance'),
-  resetBadgeFormConfirm: resetOf(formKind, form.formConfirmSum, 'form-instance'),
-  resetBadgeFormCancel: resetOf(formKind, form.formCancelSum, 'form-instance'),
+export const resetBadgeChannelArticleReactionNew = resetOf(channelKind, channel.articleReactionSum, 'channel-article')
+export const getLastCommentBadgesBeforeReset = () => seenComments
+export const resetBadgeFormAssignment = resetOf(formKind, form.formAssignmentSum, 'form-instance')
+export const resetBadgeFormConfirm = resetOf(formKind, form.formConfirmSum, 'form-instance')
+export const resetBadgeFormCancel = resetOf(formKind, form.formCancelSum, 'form-instance')
 
-  resetBadgeGroupEventBadgeForOneEvent(groupId: Id, eventId: Id) {
-    clearNotifications('group-event', groupId, eventId)
-    void resetOne('group', groupId, 'event', eventId)
-  },
-  resetBadgeChannelArticleNewForOneArticle(
-    channelWrapper: BadgedChannel | undefined,
-    { article }: { article: { id: Id } },
-  ) {
-    seenComments = seenComments?.filter(({ parentId }) => parentId !== article.id) ?? []
-    if (!channelWrapper || ZvUpdateService.isPaused()) return
-    const { id } = channelWrapper.channel
-    clearNotifications('channel-article', id, article.id)
-    void resetOne('channel', id, 'article', article.id, 'all')
-  },
-  resetBadgeForm(formTemplateId: Id, formId: Id) {
-    if (ZvUpdateService.isPaused()) return
-    clearNotifications('form-instance', formTemplateId, formId)
-    void resetOne('template', formTemplateId, 'form', formId)
-  },
-  resetOtherBadges,
+export function resetBadgeGroupEventBadgeForOneEvent(groupId: Id, eventId: Id) {
+  clearNotifications('group-event', groupId, eventId)
+  void resetOne('group', groupId, 'event', eventId)
+}
 
-  /** Marks everything as seen. Fails when the server can't do it. */
-  async resetAllBadges() {
-    const isOver = watchSession()
-    try {
-      const badges = await BadgeDataService.resetAllBadges()
-      if (isOver()) return
-      badgeMerge.merge(badges)
-      badgeLoading.replaceRunning()
-    } catch (error) {
-      if (!ServerErrorService.handleError(error))
-        zvRemoteLogger.error('BadgeCacheService: Error resetting all badges', error)
-      throw error
-    }
-  },
+export function resetBadgeChannelArticleNewForOneArticle(
+  channelWrapper: BadgedChannel | undefined,
+  { article }: { article: { id: Id } },
+) {
+  seenComments = seenComments?.filter(({ parentId }) => parentId !== article.id) ?? []
+  if (!channelWrapper || ZvUpdateService.isPaused()) return
+  const { id } = channelWrapper.channel
+  clearNotifications('channel-article', id, article.id)
+  void resetOne('channel', id, 'article', article.id, 'all')
+}
+
+export function resetBadgeForm(formTemplateId: Id, formId: Id) {
+  if (ZvUpdateService.isPaused()) return
+  clearNotifications('form-instance', formTemplateId, formId)
+  void resetOne('template', formTemplateId, 'form', formId)
+}
+
+/** Marks everything as seen. Fails when the server can't do it. */
+export async function resetAllBadges() {
+  const isOver = watchSession()
+  try {
+    const badges = await BadgeDataService.resetAllBadges()
+    if (isOver()) return
+    badgeMerge.merge(badges)
+    badgeLoading.replaceRunning()
+  } catch (error) {
+    if (!ServerErrorService.handleError(error))
+      zvRemoteLogger.error('BadgeCacheService: Error resetting all badges', error)
+    throw error
+  }
 }

@@ -10,7 +10,7 @@ import { subjects } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { ModalPresenterService } from '@/ui/modal/ModalPresenterService'
 import type { NotificationKind } from '../badge/badgeEvents'
-import { pushRegistration } from './pushRegistration'
+import * as pushRegistration from './pushRegistration'
 
 /** The type of a notification that only wakes the app. */
 const SILENT = 'USER_BADGE_UPDATE'

@@ -1,3 +1,4 @@
+/** The device's registration for push notifications, which lasts as long as the user is signed in. */
 import { deviceInfo } from '@/device/deviceInfo'
 import { devicePush } from '@/device/push'
 import { BASE_CONFIG, Config, NECESSARY_UPLOAD_DEVICETOKEN_VERSION } from '@/shell/config'
@@ -45,7 +46,7 @@ const ensure = () =>
   })
 
 /** An address that is about to go is nobody's any more. */
-function take(token: string) {
+export function take(token: string) {
   if (zvStorage.p[MUST_END] === token) return void setTimeout(ensure, TRIES_AGAIN)
   zvStorage.set(MUST_END, undefined)
   zvStorage.set(ADDRESS, token)
@@ -106,7 +107,7 @@ function remove() {
   return Promise.resolve()
 }
 
-function start() {
+export function start() {
   void then(end)
   // Back in the network the old registration ends, and whoever has signed in meanwhile gets one.
   window.addEventListener('online', () => zvStorage.p[MUST_END] && ensure())
@@ -117,6 +118,3 @@ function start() {
     if (zvStorage.p[UPLOADED] !== uploadOf(zvStorage.p[ADDRESS])) ensure()
   })
 }
-
-/** The device's registration for push notifications, which lasts as long as the user is signed in. */
-export const pushRegistration = { start, take }

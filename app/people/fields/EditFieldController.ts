@@ -15,7 +15,7 @@ import { useWorkingCopy } from '@/ui/modal/useWorkingCopy'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { newestRecord } from '@/tenant/tenantChanges'
 import { withLosses } from './fieldLosses'
-import { fieldOptions } from './fieldOptions'
+import * as fieldOptions from './fieldOptions'
 
 const text = (key: KeyUnder<'add-or-edit-custom-field'>, values?: Record<string, string>) =>
   t(`add-or-edit-custom-field.${key}`, values)

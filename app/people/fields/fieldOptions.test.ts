@@ -3,7 +3,8 @@ import { expect, it } from 'vitest'
 import { defineComponent } from 'vue'
 import { writtenWords } from '@/shell/session/writtenWords'
 import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
-import { dropDeleted, fieldOptions } from './fieldOptions'
+import * as fieldOptions from './fieldOptions'
+import { dropDeleted } from './fieldOptions'
 import { useEditFieldController } from './EditFieldController'
 
 const option = (id: string, position = 0) =>

@@ -1,28 +1,27 @@
+/** The options of a field that is being edited: a list in their order, which is changed in place. */
 import type { Id } from '@/shell/records'
 import type { MultiSelectAttribute, UserProfileCustomField } from '@/tenant/TenantProperties'
 
 /** An option has an id of its own once its field was saved. */
-const idOf = (option: MultiSelectAttribute) => option.tempIdUntilEntityWasSaved ?? option.multiSelectAttributeId
+export const idOf = (option: MultiSelectAttribute) => option.tempIdUntilEntityWasSaved ?? option.multiSelectAttributeId
 
-const byPosition = (options: MultiSelectAttribute[] = []) => options.toSorted((a, b) => a.position - b.position)
+export const byPosition = (options: MultiSelectAttribute[] = []) => options.toSorted((a, b) => a.position - b.position)
 
 /** Puts a new option last, whatever gaps there are between the positions. */
-function add(options: MultiSelectAttribute[], option: MultiSelectAttribute) {
+export function add(options: MultiSelectAttribute[], option: MultiSelectAttribute) {
   const position = Math.max(0, ...options.map((other) => other.position)) + 1
   options.push({ ...option, position, tempIdUntilEntityWasSaved: `temp_${Date.now()}` })
 }
 
 /** Puts another one, or none, in the place of an option. */
-function replace(options: MultiSelectAttribute[], option: MultiSelectAttribute, ...by: MultiSelectAttribute[]) {
+export function replace(options: MultiSelectAttribute[], option: MultiSelectAttribute, ...by: MultiSelectAttribute[]) {
   const at = options.findIndex((other) => idOf(other) === idOf(option))
   if (at >= 0) options.splice(at, 1, ...by)
 }
 
 /** Numbers the options as they stand in the list. */
-const number = (options: MultiSelectAttribute[]) => options.forEach((option, index) => (option.position = index + 1))
-
-/** The options of a field that is being edited: a list in their order, which is changed in place. */
-export const fieldOptions = { idOf, byPosition, add, replace, number }
+export const number = (options: MultiSelectAttribute[]) =>
+  options.forEach((option, index) => (option.position = index + 1))
 
 /** Takes out of a rule what it asks of fields and options that were deleted: nobody could see it, or take it back. */
 export function dropDeleted(

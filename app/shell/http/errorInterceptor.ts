@@ -1,4 +1,4 @@
-import { errorReporter } from '../errorReporter'
+import * as errorReporter from '../errorReporter'
 import { appEvents } from '../events'
 import type { FailedResponse } from './FailedResponse'
 

@@ -1,5 +1,5 @@
 import { ref, shallowRef } from 'vue'
-import { errorReporter } from '../errorReporter'
+import * as errorReporter from '../errorReporter'
 import { appEvents } from '../events'
 import { zvRemoteLogger } from '../remoteLogger'
 import { TOKEN } from '../storage/keys'

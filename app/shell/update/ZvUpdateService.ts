@@ -6,9 +6,9 @@ import { ZvNonvolatileStorage } from '../storage/ZvNonvolatileStorage'
 import { writtenWords } from '../session/writtenWords'
 import { zvStorage } from '../storage/zvStorage'
 import { callSafely, createCallbackRegistry, isPromise } from './callbackRegistry'
-import { delayedCalls } from './delayedCalls'
+import * as delayedCalls from './delayedCalls'
 import { lifecycle, type ResumeReason } from './lifecycle'
-import { repeating } from './intervals'
+import * as repeating from './intervals'
 import { ZvTaskPoolService } from './ZvTaskPoolService'
 
 const STARTUP_COMPLETE_DELAY = 100

@@ -42,21 +42,20 @@ function callLater(delay: number, fn: () => unknown, groupId?: string) {
   }, delay)
 }
 
-export const delayedCalls = {
-  /** Told by the group cache; calls for another group don't run any more. */
-  setActiveGroupId: (groupId?: string) => void (activeGroupId = groupId),
-
-  /** Calls the function after the delay, while a user is signed in. The key only names the call. */
-  callWithDelay: (_key: string, delay: number, fn: () => unknown) => callLater(delay, fn),
-
-  /** As `callWithDelay`, if the group is still the active one then. */
-  callWithDelayGroupSpecific: (_key: string, groupId: string, delay: number, fn: () => unknown) =>
-    callLater(delay, fn, groupId),
-
-  /** Runs a low-priority task after the delay. Tells whether it ran, not whether it succeeded. */
-  callWithDelayAndLowPrio: (key: string, delay: number, fn: () => Promise<unknown>) => runLater(key, delay, fn),
-
-  /** As `callWithDelayAndLowPrio`, if the group is still the active one then. */
-  callWithDelayAndLowPrioGroupSpecific: (key: string, groupId: string, delay: number, fn: () => Promise<unknown>) =>
-    runLater(key, delay, fn, groupId),
-}
+/** Told by the group cache; calls for another group don't run any more. */
+export const setActiveGroupId = (groupId?: string) => void (activeGroupId = groupId)
+/** Calls the function after the delay, while a user is signed in. The key only names the call. */
+export const callWithDelay = (_key: string, delay: number, fn: () => unknown) => callLater(delay, fn)
+/** As `callWithDelay`, if the group is still the active one then. */
+export const callWithDelayGroupSpecific = (_key: string, groupId: string, delay: number, fn: () => unknown) =>
+  callLater(delay, fn, groupId)
+/** Runs a low-priority task after the delay. Tells whether it ran, not whether it succeeded. */
+export const callWithDelayAndLowPrio = (key: string, delay: number, fn: () => Promise<unknown>) =>
+  runLater(key, delay, fn)
+/** As `callWithDelayAndLowPrio`, if the group is still the active one then. */
+export const callWithDelayAndLowPrioGroupSpecific = (
+  key: string,
+  groupId: string,
+  delay: number,
+  fn: () => Promise<unknown>,
+) => runLater(key, delay, fn, groupId)

@@ -36,7 +36,7 @@ const SELDOM = 600_000
 const LOADED_AFTER = 120_000
 
 /** `always`: also while the server, which tells of news, has none. */
-function onInterval(key: string, fn: () => unknown, ms = SELDOM, always = false) {
+export function onInterval(key: string, fn: () => unknown, ms = SELDOM, always = false) {
   if (intervals.has(key)) return
   /** When the work began that has asked for everything, or is to do so. */
   let begunAt = ms === SELDOM ? performance.now() + LOADED_AFTER : -Infinity
@@ -54,13 +54,11 @@ function onInterval(key: string, fn: () => unknown, ms = SELDOM, always = false)
   intervals.set(key, interval)
 }
 
-function removeInterval(key: string) {
+export function removeInterval(key: string) {
   clearInterval(intervals.get(key)?.timer)
   intervals.delete(key)
 }
 
-function catchUp() {
+export function catchUp() {
   for (const { isBehind, run } of intervals.values()) if (isBehind) run()
 }
-
-export const repeating = { onInterval, removeInterval, catchUp }

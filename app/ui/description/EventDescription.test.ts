@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { Quasar } from 'quasar'
 import { expect, test, vi } from 'vitest'
-import { composedWords } from '../keyboard/composedWords'
+import * as composedWords from '../keyboard/composedWords'
 import { sheets } from '../modal/ZvActionSheetService'
 import EventDescription from './EventDescription.vue'
 

@@ -5,7 +5,7 @@ let isPressed = false
 let timer: ReturnType<typeof setTimeout> | undefined
 const waiting: (() => void)[] = []
 
-function start() {
+export function start() {
   const listen = (name: keyof DocumentEventMap, react: () => void) =>
     document.addEventListener(name, react, { capture: true })
   listen('pointerdown', () => {
@@ -28,6 +28,4 @@ function release() {
  * Whoever presses a button leaves the input above it. What that shows or hides there must wait for the release: else the
  * button moves away under the pointer, and the click is lost.
  */
-const afterPress = (work: () => void) => void (isPressed ? waiting.push(work) : work())
-
-export const pointerPress = { start, afterPress }
+export const afterPress = (work: () => void) => void (isPressed ? waiting.push(work) : work())

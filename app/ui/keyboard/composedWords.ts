@@ -1,3 +1,9 @@
+/**
+ * Keyboards of phones compose every word, and not each press of a button ends it. Vue's `v-model` keeps the word back until
+ * then. So do Quasar's fields in Firefox once it has an umlaut, or was deleted: a search would go on showing what it has
+ * found before. And Chromium scrolls back to a word that a press elsewhere ends, before it looks what the finger is on: that
+ * would be something else.
+ */
 /** Signs that are chosen when the word is complete. */
 const CHOSEN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
 
@@ -25,16 +31,8 @@ function ended() {
   keepInPlace()
 }
 
-/**
- * Keyboards of phones compose every word, and not each press of a button ends it. Vue's `v-model` keeps the word back until
- * then. So do Quasar's fields in Firefox once it has an umlaut, or was deleted: a search would go on showing what it has
- * found before. And Chromium scrolls back to a word that a press elsewhere ends, before it looks what the finger is on: that
- * would be something else.
- */
-export const composedWords = {
-  start() {
-    document.addEventListener('compositionupdate', updated)
-    document.addEventListener('compositionend', ended, { capture: true })
-    for (const name of ['touchend', 'mousedown']) document.addEventListener(name, pressed, { capture: true })
-  },
+export function start() {
+  document.addEventListener('compositionupdate', updated)
+  document.addEventListener('compositionend', ended, { capture: true })
+  for (const name of ['touchend', 'mousedown']) document.addEventListener(name, pressed, { capture: true })
 }

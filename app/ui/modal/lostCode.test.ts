@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { lostCode } from './lostCode'
+import * as lostCode from './lostCode'
 
 test('code that was lost on its way ahead explains no later failure', () => {
   vi.useFakeTimers()

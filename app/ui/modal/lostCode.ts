@@ -10,13 +10,13 @@ const FOLLOWS = 1000
 let lostAt = -Infinity
 let popup: PopupPromise<void> | undefined
 
-const start = () => window.addEventListener('vite:preloadError', () => (lostAt = performance.now()))
+export const start = () => window.addEventListener('vite:preloadError', () => (lostAt = performance.now()))
 
 /**
  * Screens and dialogs load their code when they first open. A browser never asks again for code that it didn't get: after
  * a lost connection, or a new version that has replaced the files, nothing but a reload helps. False when none is missing.
  */
-function offerReload(address = location.href) {
+export function offerReload(address = location.href) {
   if (popup) return true
   if (performance.now() - lostAt > FOLLOWS) return false
   lostAt = -Infinity
@@ -53,5 +53,3 @@ async function reload(address: string) {
   history.replaceState(history.state, '', address)
   reloadPage()
 }
-
-export const lostCode = { start, offerReload }

@@ -13,7 +13,7 @@ import * as userDirectory from './userDirectory'
 import { forgetDirectory, forgetOldDirectory } from './userDirectory'
 import { forgetUserGroups, userGroups } from './userGroups'
 import * as userLoading from './userLoading'
-import { userProfiles } from './userProfiles'
+import * as userProfiles from './userProfiles'
 import * as userStore from './userStore'
 
 const REFRESH_INTERVAL = 600_000

@@ -1,4 +1,4 @@
-import { errorReporter } from '@/shell/errorReporter'
+import * as errorReporter from '@/shell/errorReporter'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'

@@ -39,7 +39,7 @@ function isRefused(sent: UserProfile, before: User, now: User) {
 }
 
 /** Saves a profile and tells the user how it ended. */
-async function updateUserProfile(userId: Id, profile: UserProfile) {
+export async function updateUserProfile(userId: Id, profile: UserProfile) {
   const before = userStore.findAnywhere(userId)?.user
   const isOwn = userId === UserService.getUserId()
   try {
@@ -76,17 +76,14 @@ async function updateLanguage(field: 'language' | 'languageTranslation', value: 
   }
 }
 
-export const userProfiles = {
-  updateUserProfile,
-  updateUserLanguage: (language: string) =>
-    updateLanguage('language', language, UserDataService.updateUserLanguage(language)),
-  /** An empty language ends the translation. */
-  updateUserTranslationLanguage: (language: string) =>
-    updateLanguage(
-      'languageTranslation',
-      language,
-      language
-        ? UserDataService.updateUserTranslationLanguage(language)
-        : UserDataService.removeUserTranslationLanguage(),
-    ),
-}
+export const updateUserLanguage = (language: string) =>
+  updateLanguage('language', language, UserDataService.updateUserLanguage(language))
+/** An empty language ends the translation. */
+export const updateUserTranslationLanguage = (language: string) =>
+  updateLanguage(
+    'languageTranslation',
+    language,
+    language
+      ? UserDataService.updateUserTranslationLanguage(language)
+      : UserDataService.removeUserTranslationLanguage(),
+  )
