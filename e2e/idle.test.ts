@@ -34,9 +34,8 @@ function countCalls(page: Page, beat: () => void) {
   let count = 0
   const underWay = new Set<object>()
   page.on('request', (request) => {
-    if (!request.url().includes('/service/')) return
-    count++
-    underWay.add(request)
+    if (request.url().includes('/service/')) count++
+    underWay.add(request) // code, too, which asks for more
   })
   page.on('requestfinished', (request) => void underWay.delete(request))
   page.on('requestfailed', (request) => void underWay.delete(request))

@@ -12,6 +12,6 @@ test('operations whose code was lost on the way say so, and work when it can be 
   await expect(double(4)).rejects.toThrow('Failed to fetch')
   expect(tell).toHaveBeenCalledOnce()
   expect(await double(4)).toBe(8)
-  await Promise.all(loadOperations())
+  await loadOperations()
   expect([load.mock.calls.length, tell.mock.calls.length]).toEqual([3, 1])
 })

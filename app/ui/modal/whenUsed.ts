@@ -26,4 +26,4 @@ export function whenUsed<Operations extends Record<Name, Operation>, Name extend
 }
 
 /** Loads the code of all these operations. */
-export const loadOperations = () => loads.map((load) => load())
+export const loadOperations = () => Promise.all(loads.map((load) => load()))
