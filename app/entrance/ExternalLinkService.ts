@@ -18,7 +18,7 @@ import { refusedCode, showError } from '@/account/registration/codeProblems'
 import { userServices } from '@/shell/subjects'
 import { NavigationService } from '@/navigation/NavigationService'
 import { openForm } from '@/navigation/openForm'
-import { offerSignIn, sayNotSignedIn } from '@/navigation/signedOut'
+import { sayNotSignedIn } from '@/navigation/signedOut'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { openProfile } from '@/user/openProfile'
 
@@ -111,11 +111,7 @@ async function confirmRegistration(code?: string) {
     if (ServerErrorService.unauthorized(error)) return openRegistrationWith(code)
     const problem = refusedCode(error)
     if (!problem) return void explainFailure(error, 'ExternalLinkService, confirmRegistration: Unexpected error')
-    if (problem !== 'registration_already_completed_error') return showError(problem)
-    // Many people keep this link, and open the app by it from then on.
-    const texts = noticeTexts('register.notification', problem)
-    if (UserService.signedIn()) NotificationFactory.info(texts[1])
-    else offerSignIn(...texts)
+    showError(problem)
   }
 }
 

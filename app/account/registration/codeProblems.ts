@@ -1,5 +1,8 @@
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
-import { t, type PopupUnder } from '@/shell/languages/texts'
+import { noticeTexts } from '@/shell/languages/popupTexts'
+import type { PopupUnder } from '@/shell/languages/texts'
+import { UserService } from '@/shell/session/UserService'
+import { offerSignIn } from '@/navigation/signedOut'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 
 /** Why a code opens nothing although it once did, by the name of the texts: its person has the new one, or has to ask. */
@@ -16,5 +19,10 @@ export function refusedCode(error: unknown) {
 }
 
 /** One of the errors that end a step of the registration, by the name of its texts. */
-export const showError = (name: PopupUnder<'register.notification'>) =>
-  void NotificationFactory.error(t(`register.notification.body.${name}`), t(`register.notification.title.${name}`))
+export function showError(name: PopupUnder<'register.notification'>) {
+  const texts = noticeTexts('register.notification', name)
+  if (name !== 'registration_already_completed_error') void NotificationFactory.error(...texts)
+  // Many people keep the link of their invitation, and open the app by it from then on.
+  else if (UserService.signedIn()) NotificationFactory.info(texts[1])
+  else offerSignIn(...texts)
+}
