@@ -62,6 +62,7 @@ async function send(request: Request): Promise<Answer> {
 /** Everything up to `send` runs at once: a caller may remove the token right after the call. */
 async function exchange<T = unknown>(config: RequestConfig): Promise<Answer<T>> {
   const isOver = watchSession()
+  const begun = Date.now()
   const request = prepare(config)
   // The browser lets the next user's request for the same address wait for one that still runs.
   const isReading = request.method === 'GET' && !config.signal
@@ -93,7 +94,7 @@ async function exchange<T = unknown>(config: RequestConfig): Promise<Answer<T>> 
   })
   if (!isOver()) await tokenAuthInterceptor.response(response)
   if (isBackendUrl(request.url)) {
-    serverClock.note(response.headers)
+    serverClock.note(response.headers, begun)
     lifecycle.noteAnswer(true)
   }
   return response as Answer<T>
