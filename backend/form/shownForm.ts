@@ -1,19 +1,23 @@
 import type { FormInstance } from '@/form/data/Form'
 import type { User } from '@/user/data/User'
-import { userIdsOf } from '../frame/rights'
+import { isHere, userIdsOf } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
 import { onlyDayOf } from '../frame/wallClock'
 import { canSignIn } from '../user/users'
 import { asShown, formsOf, isAnonymous, isWith, mayDelete, peopleOn, withoutPeople, type StoredForm } from './forms'
 import { reachedCountOf } from './sendings'
 
-/** The lists to choose from. Whoever sends a campaign or survey learns of how many people they consist. */
+/**
+ * The lists to choose from. Whoever sends a campaign or survey learns of how many people they consist. Anonymous answers are
+ * hidden only among those who can give one now.
+ */
 function listsFor(tenant: Tenant, form: StoredForm) {
   const lists = withoutPeople(form.recipients)
   if (form.flowState !== 'INIT' || !form.config.multiple || !lists?.L1) return lists
+  const isReached = isAnonymous(form, 'L1') ? canSignIn : isHere
   const L1 = lists.L1.map((list) => {
     const others = [...userIdsOf(tenant, peopleOn(tenant, form, 'L1', list.id))].filter((id) => id !== form.startedBy)
-    return { ...list, reachedCount: others.filter((id) => canSignIn(tenant.users.get(id)!)).length }
+    return { ...list, reachedCount: others.filter((id) => isReached(tenant.users.get(id)!)).length }
   })
   return { ...lists, L1 }
 }

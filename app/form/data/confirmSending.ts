@@ -12,7 +12,8 @@ import type { FormAction, FormInstance } from './Form'
 /** How many people a campaign or survey reaches besides its sender, or nothing when that can't be told. */
 async function countOthers(form: FormInstance, { recipientIds, restriction }: Partial<FormAction>) {
   if (recipientIds) return form.recipients?.L1?.find(({ id }) => id === recipientIds[0])?.reachedCount
-  const people = await withSpinner(() => UserCacheService.loadReach(restriction)).catch(() => undefined) // logged there
+  const load = form.anonymous.L1 ? UserCacheService.loadReach : UserCacheService.loadAllowed
+  const people = await withSpinner(() => load(restriction)).catch(() => undefined) // logged there
   return people?.filter(({ userId }) => userId !== UserService.getUserId()).length
 }
 
