@@ -1,5 +1,5 @@
 import { inject, type InjectionKey, type Ref } from 'vue'
-import { useNow } from '@/ui/utilities/ageText'
+import { ageText, useNow } from '@/ui/utilities/ageText'
 import { isPrinting } from '@/ui/utilities/printing'
 import { dayjs } from '@/shell/languages/dates'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
@@ -9,7 +9,6 @@ import type { CachedMessage } from '../data/CachedMessage'
 export const clockKey: InjectionKey<Readonly<Ref<number>>> = Symbol('clock')
 export const useClock = () => inject(clockKey, useNow, true)
 
-const HOUR = 3_600_000
 const USUAL = 8
 
 /** From how many hours on the full date is shown. A tap changes it: always, never, and back. */
@@ -17,13 +16,8 @@ export const nextThreshold = (hours: number) => (hours === USUAL ? 0 : hours ===
 export const usualThreshold = USUAL
 
 /** "5 minutes ago", later the full date. */
-export function messageTime({ creationDate }: CachedMessage, now: number, threshold = USUAL) {
-  // The server's clock can be a little ahead.
-  const date = Math.min(creationDate, now)
-  const moment = dayjs(date).locale(ZvLanguageService.getLanguage())
-  if (!isPrinting.value && now - date < threshold * HOUR) return moment.from(now)
-  return moment.format('lll')
-}
+export const messageTime = ({ creationDate }: CachedMessage, now: number, hours = USUAL) =>
+  ageText(creationDate, now, { hours, format: 'lll' })
 
 /** "Today", "Yesterday", a weekday or a date. What has just come can be ahead of the present minute. */
 export function dayText(date: number, now: number) {

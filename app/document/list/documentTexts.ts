@@ -4,6 +4,7 @@ import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 import type { Iso } from '@/shell/records'
+import { ageText } from '@/ui/utilities/ageText'
 
 const KB = 1024
 const RELATIVE_HOURS = 8
@@ -35,10 +36,8 @@ export const progressOfAll = (files: DocumentMetadata[] = []) =>
   files.some(({ uploadInProgress }) => uploadInProgress) ? progressText(percentOfAll(files)) : undefined
 
 /** "2 hours ago", later the day and time. */
-export function uploadTimeText(date: Iso, now: number, relativeHours = RELATIVE_HOURS) {
-  const moment = dayjs(Math.min(Date.parse(date), now)).locale(ZvLanguageService.getLanguage())
-  return dayjs(now).diff(moment, 'hour') < relativeHours ? moment.from(now) : moment.format('llll')
-}
+export const uploadTimeText = (date: Iso, now?: number, hours = RELATIVE_HOURS) =>
+  ageText(date, now, { hours, format: 'llll' })
 
 /** Whether the uploader stays unnamed: nobody gets more than the day of the upload then. */
 export const isAnonymous = ({ uploadBy }: Pick<DocumentMetadata, 'uploadBy'>) => uploadBy === 'unknown'

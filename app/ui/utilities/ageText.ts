@@ -2,20 +2,19 @@ import { computed, onScopeDispose, shallowRef } from 'vue'
 import { serverClock } from '@/shell/http/serverClock'
 import { dayjs } from '@/shell/languages/dates'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import type { Iso } from '@/shell/records'
+import type { Iso, Ms } from '@/shell/records'
 import { isPrinting } from './printing'
 
 /** Until when an age is of use, and what stands in its place then. */
 const short = { hours: 72, format: 'll' }
-const withTime = { hours: 7 * 24, format: 'llll' }
 const MINUTE = 60_000
 
-/** How long ago something was, or its day when that is no longer of use; `exact` gives the time as well, from a week on. */
-export function ageText(date: Iso, now = serverClock.now(), exact = false) {
-  const { hours, format } = exact ? withTime : short
+/** How long ago something was, or its date when that is no longer of use. */
+export function ageText(date: Iso | Ms, now = serverClock.now(), { hours, format } = short) {
   // The server's clock can be a little ahead: nothing happens "in a few seconds".
-  const moment = dayjs(Math.min(Date.parse(date), now)).locale(ZvLanguageService.getLanguage())
-  const isOfUse = !isPrinting.value && dayjs(now).diff(moment, 'hour') < hours
+  const time = Math.min(new Date(date).getTime(), now)
+  const moment = dayjs(time).locale(ZvLanguageService.getLanguage())
+  const isOfUse = !isPrinting.value && now - time < hours * 60 * MINUTE
   return isOfUse ? moment.from(now) : moment.format(format)
 }
 
