@@ -275,14 +275,21 @@ test('roles decide who changes members, and one owner always stays', async () =>
 test.each([
   ['group', false, ['u9']],
   ['chat', true, []],
-])('who is new in a %s when an invited person has registered', async (_, rapid, expected) => {
-  const ownerRestriction = { userIds: ['u9'], userGroupIds: [] }
-  const { id } = (await call('u4', 'POST', 'group/v1', { name: 'Choir', rapid, ownerRestriction })).body as Group
-  announceRegistered(tenant(), Object.assign(tenant().users.get('u9')!, { state: 'CONFIRMED' }))
-  const { badges } = (await call('u4', 'GET', 'badge/v1/user/u4')).body
-  const news: BadgeList['values'] = badges[id]?.memberNew?.values ?? []
-  expect(news.map((entry) => entry.id)).toEqual(expected)
-})
+])(
+  'who is new in a %s to its owner, and to nobody else, when an invited person has registered',
+  async (_, rapid, expected) => {
+    const ownerRestriction = { userIds: ['u9'], userGroupIds: [] }
+    const readerRestriction = { userIds: rapid ? [] : ['u5'], userGroupIds: [] }
+    const group = { name: 'Choir', rapid, ownerRestriction, readerRestriction }
+    const { id } = (await call('u4', 'POST', 'group/v1', group)).body as Group
+    const badgesOf = async (userId: string) => (await call(userId, 'GET', `badge/v1/user/${userId}`)).body.badges[id]
+    const before = await badgesOf('u5')
+    announceRegistered(tenant(), Object.assign(tenant().users.get('u9')!, { state: 'CONFIRMED' }))
+    const news: BadgeList['values'] = (await badgesOf('u4'))?.memberNew?.values ?? []
+    expect(news.map((entry) => entry.id)).toEqual(expected)
+    expect(await badgesOf('u5')).toEqual(before)
+  },
+)
 
 test('nobody who comes with a whole user group is told of as if alone', async () => {
   const readerRestriction = { userIds: [], userGroupIds: ['ug2', 'ug3'] }

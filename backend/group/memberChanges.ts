@@ -13,7 +13,7 @@ import { membersOf } from '../frame/membership'
 import { rolesOf, userIdsOf, type Roles } from '../frame/rights'
 import { ownFollowers, ownRecords, type Tenant } from '../frame/tenant'
 import { changedByItself } from '../frame/unattended'
-import { forgetTop, newsOf, raiseGroupBadge, noteOpened } from '../notification/badges'
+import { forgetTop, newsOf, raiseBadge, raiseGroupBadge, noteOpened } from '../notification/badges'
 import { onDeletedUserGroup } from '../user/userGroups'
 import { adminWhoEnded, canSignIn, onChangedAccount } from '../user/users'
 import { endInvitations } from './invitations'
@@ -121,11 +121,16 @@ function announceMember(tenant: Tenant, group: Group, userId: Id, by: Id, newcom
   }
 }
 
-/** To be called when an invited person has registered: tells the groups that have waited. */
+/**
+ * To be called when an invited person has registered: tells who runs the groups that have waited. In the first weeks the others
+ * would hear of hundreds who have stood among the members all along.
+ */
 export function announceRegistered(tenant: Tenant, user: User) {
   for (const group of tenant.groups.values())
     if (namedIn(group).includes(user.id)) {
-      announceMember(tenant, group, user.id, user.id, [user.id])()
+      postMemberLine(tenant, group, 'GROUP_INVITATION_JOINED', user.id, user.id)
+      const told = group.rapid ? [] : userIdsOf(tenant, group.ownerRestriction)
+      raiseBadge(tenant, told, { topType: 'group', topId: group.id, key: 'memberNew', id: user.id, by: user.id })
       addOwner(tenant, group)
     }
 }

@@ -21,9 +21,10 @@ import {
   type Top,
 } from './badges'
 
-/** Whether a message moves its group to the top: votes, answers to an event and who has left only stand in the chat. */
+/** Whether a message moves its group to the top: votes, answers to an event, who has come or left only stand in the chat. */
 const isNews = ({ systemMessage, content }: Readonly<ChatMessage>) =>
-  !systemMessage || !/"type":"(GROUP_MEMBER_REMOVED|EVENT_UPDATED_(VOTE_POLL|FINALIZED_PARTICIPATION))/.test(content)
+  !systemMessage ||
+  !/"type":"(GROUP_(MEMBER_REMOVED|INVITATION_JOINED)|EVENT_UPDATED_(VOTE_POLL|FINALIZED_PARTICIPATION))/.test(content)
 
 const memberKeys: readonly string[] = newsSums.group.memberSum
 
