@@ -368,6 +368,16 @@ test('a chat opens where its reader has stopped, until all of it was read', asyn
   const fourth = await openAgain()
   expect([fourth > third, fourth < 60]).toEqual([true, true])
 
+  await write(page, 'Nearly there')
+  await page.locator('.composer__send').click()
+  await page.locator('.zv-message:not([id*=temp_id])', { hasText: 'Nearly there' }).waitFor()
+  await leave()
+  await say('u1', 'Line 62.')
+  await entry.locator('.q-badge').waitFor()
+  await entry.click() // for what has come, not for what was passed over
+  await expect.poll(() => firstNew(page)).toBe(62)
+  await expect.poll(() => fromBottom(page)).toBeLessThan(4)
+
   await readToEnd(page)
   await leave()
   await entry.click()

@@ -203,6 +203,7 @@ function takeMissed(groupId: Id, page: ChatMessage[]) {
 
   const first = sortByDate(added).find(({ userId }) => userId !== UserService.getUserId())
   const isNew = isNewerThanDisplay(first, GroupCacheService.getGroupWrapper(groupId)?.badges)
+  if (isNew) messageMarker.passAnswered(groupId)
   // A message that is written during the load comes sooner, and can have got the mark.
   const marked = messageStore.entry(groupId)!.firstNewMessage
   const isFirstNew = isNew && (!marked || first!.creationDate < marked.creationDate)

@@ -114,7 +114,7 @@ export function setOpen(groupWrapper?: GroupWrapper) {
 }
 
 /** Whether the chat that is open is also in front. */
-const isInFront = ({ group }: GroupWrapper) =>
+export const isInFront = ({ group }: GroupWrapper) =>
   viewActive && group.id === messageStore.activeId() && group.id !== unseenId
 
 /** False while something hasn't come over a bad line yet, or has come below a dialog. */
@@ -178,6 +178,13 @@ export function olderCame(groupId: Id) {
 export function forget(groupId: Id) {
   lastNews.delete(groupId)
   set(groupId, stoppedAt(groupId))
+}
+
+/** Others have written since the reader has answered and left: they come back for that, not for what they had passed over. */
+export function passAnswered(groupId: Id) {
+  if (!readingPlaces.of(groupId)?.isAnswered) return
+  stopAt(groupId)
+  set(groupId, firstNewOf(groupId))
 }
 
 /**
