@@ -1,5 +1,5 @@
 import { Config } from '@/shell/config'
-import { router } from '@/shell/router'
+import { router, watchWay } from '@/shell/router'
 
 /** A second click within this time after an accepted one is a slip of the finger, in milliseconds. */
 const GUARD_TIME = 500
@@ -32,12 +32,11 @@ const endPress = () => last && (last.isDone = true)
 
 /** Until the next screen has loaded, the one before shows, also from under the menu that has led on. */
 let isOnTheWay = false
-const arrived = () => void (isOnTheWay = false)
 
 /** On a slow phone people press again while a dialog is on its way, and would change what it has there. */
 export function noteOpened(element: Element) {
   opened = { element, at: performance.now() }
-  arrived() // a question can hold up the way, and wants its answer
+  isOnTheWay = false // a question can hold up the way, and wants its answer
   endPress()
 }
 
@@ -134,9 +133,7 @@ const noteText = (event: Event) => event instanceof InputEvent && (accepted = ne
  * of an unsteady hand count.
  */
 export function startClickGuard() {
-  router.beforeEach(() => void (isOnTheWay = true))
-  router.afterEach(arrived)
-  router.onError(arrived)
+  watchWay((is) => (isOnTheWay = is))
   router.afterEach(noteRevealed)
   router.afterEach(endPress)
   document.addEventListener('pointerdown', () => (touchedAt = performance.now()), { capture: true })
