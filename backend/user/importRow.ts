@@ -62,7 +62,7 @@ function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wante
     met.add(user.id)
     keepUnclearOptions(run, row, user, sent)
   }
-  const namesake = !user && !wanted && namesakeOf(tenant, columns, sent)
+  const namesake = !user && !wanted && !hasAddress(sent) && namesakeOf(tenant, columns, sent)
   if (namesake) return failed('namesake', { about: namesake.alias })
   if (action === 'CREATE') return user ? failed('exists') : create(tenant, sent, invite, admin, met)
   if (!user) return failed('unknown_user')

@@ -521,8 +521,9 @@ test('people without number, address and phone are there once after the next imp
   expect([await mia(), await importRows(personColumns, [['P-9', 'Mia', 'Frisch']])]).toEqual([['ERROR'], ['ERROR']])
   expect([...server.tenant().users.values()].filter(({ lastname }) => lastname === 'Frisch')).toHaveLength(1)
   expect(await mia('', '+491713920082')).toEqual(['INVITED']) // another one of this name
-  const two = ['', 'Max', 'Frisch']
-  expect(await importRows(personColumns, [two, two])).toEqual(['CREATED', 'ERROR'])
+  const max = ['', 'Max', 'Frisch']
+  const rows = [max, max, [...max, 'max@partner.example']]
+  expect(await importRows(personColumns, rows)).toEqual(['CREATED', 'ERROR', 'CREATED'])
 })
 
 test('an import knows people whose names its file has without umlauts', async () => {
