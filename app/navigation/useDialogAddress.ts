@@ -36,8 +36,8 @@ export function useDialogAddress({ key, id, title, screen }: Named) {
   function write() {
     if (owner !== mine) return
     const { path, query } = browserAddress()
-    const place = screen()
-    showInBrowser({ ...(place ?? { path }), query: { ...query, ...place?.query, [key]: id } })
+    const place = screen() ?? { path, query }
+    showInBrowser({ ...place, query: { tenantKey: query.tenantKey, ...place.query, [key]: id } })
   }
 
   const { [key]: linked, ...query } = router.currentRoute.value.query
