@@ -174,6 +174,10 @@ it('a place that was not left after all is where the next step begins', () => {
   navigationHistory.stayAt(entry)
   service.goBackInHistory()
   expect(place).toBe('map m1')
+  service.goBackInHistory()
+  navigationHistory.lead('back') // by the browser's way forward, past the other places
+  service.pushGroupToHistory('g1')
+  expect(service.goBackInHistory()).toBe(true)
 })
 
 it('leads back from a batch of documents to its kind', () => {

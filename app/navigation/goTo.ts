@@ -35,7 +35,9 @@ export function followBrowserBack(goBack: () => boolean) {
  * browser has nothing, unless somebody has gone back from a typed address.
  */
 export function followBrowserForward(goForward: () => void) {
-  const follow = (isForward: boolean) => void (isForward && !history.state?.forward && !isPageCovered() && goForward())
+  // The router doesn't know of typed addresses, and older browsers don't tell.
+  const hasMore = () => (window.navigation as Navigation | undefined)?.canGoForward ?? history.state?.forward
+  const follow = (isForward: boolean) => void (isForward && !hasMore() && !isPageCovered() && goForward())
   window.addEventListener('mouseup', ({ button }) => follow(button === 4))
   // On a Mac these keys move the cursor.
   window.addEventListener('keydown', ({ key, altKey, ctrlKey }) =>

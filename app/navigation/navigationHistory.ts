@@ -87,7 +87,8 @@ export function record(entry: NavigationHistoryEntry, comeBack?: () => unknown) 
 export function recordShown(entry: NavigationHistoryEntry) {
   const isThere = led === 'back' ? stayAt(entry) : isSame(current(), entry)
   if (isThere) return
-  if (led === 'back') cursor-- // it wasn't noted when it was left for the current one, as a post over another screen
+  // It wasn't noted when it was left for the current one, as a post over another screen. From the first place all ways lead on.
+  if (led === 'back' && cursor > 0) cursor--
   record(entry)
 }
 
