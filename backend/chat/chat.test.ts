@@ -257,6 +257,8 @@ test('roles decide who changes members, and one owner always stays', async () =>
   expect(body).toMatchObject({ readerRestriction: restriction('u27', 'u5'), ownerRestriction: restriction('u3', 'u4') })
   const { badges } = (await call('u5', 'GET', 'badge/v1/user/u5')).body
   expect(badges.g10).toMatchObject({ groupSeen: false })
+  const dates = Object.values<{ lastModifiedDisplay: string }>(badges).map((each) => each.lastModifiedDisplay)
+  expect(badges.g10.lastModifiedDisplay).toBe(dates.sort().at(-1)) // it stands first, however old it is
   expect(badges.g10).not.toHaveProperty('memberNew') // whoever comes isn't told of having come
   const newMembers = async () =>
     (await call('u27', 'GET', 'badge/v1/user/u27')).body.badges.g10.memberNew.values.map(({ id }: { id: string }) => id)

@@ -67,6 +67,8 @@ interface Look {
   /** What came up to this number is none of the user's any more. */
   after?: number
   isUnopened?: boolean
+  /** When somebody has added the user to the group. */
+  addedAt?: Iso
 }
 
 /** All news by their number, oldest first. */
@@ -271,11 +273,8 @@ export function newsOf(tenant: Tenant, userId: Id) {
   return {
     top(topType: TopType, topId: Id): Top {
       const place = lookKey(userId, topType, topId)
-      const top: Top = {
-        lists: {},
-        lastModifiedDisplay: NEVER,
-        groupSeen: !looksOf(tenant).get(place)?.isUnopened,
-      }
+      const { isUnopened, addedAt = NEVER } = looksOf(tenant).get(place) ?? {}
+      const top: Top = { lists: {}, lastModifiedDisplay: addedAt, groupSeen: !isUnopened }
       for (const { item, isSeen } of told.get(place) ?? []) {
         if (!item.isReminder && item.at > top.lastModifiedDisplay) top.lastModifiedDisplay = item.at
         const list = (top.lists[item.key] ??= { values: [], lastModified: item.at })
@@ -324,7 +323,11 @@ function changeLook(tenant: Tenant, place: string, change: Partial<Look>) {
 
 /** Somebody was added to a group, or has opened it. */
 export const noteOpened = (tenant: Tenant, userId: Id, groupId: Id, isOpened: boolean) =>
-  changeLook(tenant, lookKey(userId, 'group', groupId), { isUnopened: !isOpened })
+  changeLook(
+    tenant,
+    lookKey(userId, 'group', groupId),
+    isOpened ? { isUnopened: false } : { isUnopened: true, addedAt: new Date(now()).toISOString() },
+  )
 
 /**
  * Changes profiles or a user group. Whoever comes into groups by that finds them marked as new, like those to which somebody
