@@ -175,6 +175,7 @@ test('of two columns for one field the preview shows what the import writes', ()
     ['A', '+49 40 1'],
     ['B', '+49 171 2'],
   ])
+  expect(previewOf(tableOf(['Surname', 'Handy', 'Telefon'], ['C', '0171 3', '040 3'])).rows).toEqual([['C', '0171 3']])
 })
 
 test('shows the first 49 people, and that there are more', () => {

@@ -11,6 +11,7 @@ import type {
   UserImportTable,
 } from './importTable'
 import { checkColumns, fieldsNamed, isUnclear } from './checkColumns'
+import { plainTitle } from './possibleFields'
 
 type Mappings = UserImportDefinition['multiAttributeMappings']
 
@@ -104,7 +105,12 @@ export function takeOverDefinitions(table: UserImportTable, earlier: UserImportD
 export function matchColumnsAutomatically(table: UserImportTable) {
   for (const column of table.cols) {
     const field = fieldsNamed(column, table).at(-1)
-    if (field && !isUnclear(column, table)) assign(column, field, table.data)
+    if (!field || isUnclear(column, table)) continue
+    // Of two columns for one field the later one counts: beside "Handy" it would be that of landlines.
+    const isLandline =
+      field.type === 'LOGIN_MOBILE_PHONE_NUMBER' && /^(phone|telefon)/.test(plainTitle(column.fieldName))
+    if (!isLandline || !table.cols.some(({ matched }) => matched?.type === field.type))
+      assign(column, field, table.data)
   }
   checkColumns(table)
 }
