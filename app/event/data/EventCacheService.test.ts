@@ -240,17 +240,22 @@ it.each(['lookAtClock', 'comeBack'] as const)(
   },
 )
 
-it('past events move to the archive and stay the same object for whoever reads them', async () => {
+it('past events move to the archive, also where the clock is fast, and stay the same object for whoever reads them', async () => {
   const { events, find, lookAtClock } = await openBrowser('mara')
   await events.getArchivedEvents({ group })
   const read = find('e3')
   const past = find('e9')
   expect(past.event.archived).toBe(true)
-  const days = 13
-  await backend.cause('clock', { minutes: days * 24 * 60 })
-  vi.setSystemTime(Date.now() + days * 24 * 3_600_000)
-  lookAtClock()
-  await vi.waitUntil(() => read.event.archived)
+  const eventLoading = await import('./eventLoading')
+  const minutes = 13 * 24 * 60
+  vi.setSystemTime(Date.now() + minutes * 60_000)
+  for (const ahead of [-minutes, minutes]) {
+    await backend.cause('clock', { minutes: ahead }) // at first only this device's clock shows the later day
+    await events.load(group, 'e1')
+    lookAtClock()
+    await eventLoading.settled()
+  }
+  expect(read.event.archived).toBe(true)
   vi.useRealTimers()
   expect(find('e3')).toBe(read)
   expect(events.getAllUpcomingAndCanceledEventWrappers()).not.toContain(read)

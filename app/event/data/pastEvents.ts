@@ -1,8 +1,9 @@
 /** Keeps up with the time while the app is open. */
 import { appEvents } from '@/shell/events'
 import { serverClock } from '@/shell/http/serverClock'
-import type { Id, Iso, Ms } from '@/shell/records'
+import type { Id, Ms } from '@/shell/records'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
+import type { Event } from './Event'
 import * as eventChanges from './eventChanges'
 import * as eventLoading from './eventLoading'
 import { EventService } from './EventService'
@@ -30,10 +31,10 @@ const followClock = () => void (day === startOfToday() || deriveAll())
 
 function look() {
   followClock()
-  const isBefore = (date: Iso | undefined, time: Ms) => Date.parse(date!) < time
-  const over = upcoming().filter(({ event }) => isBefore(event.latestDate, Date.now()) && !askedFor.has(event.id))
+  const isOver = ({ latestDate }: Event, since = 0) => Date.parse(latestDate!) < serverClock.now() - since
+  const over = upcoming().filter(({ event }) => isOver(event) && !askedFor.has(event.id))
   // The server looks once a minute, too: at the first time it may not have moved the event yet.
-  for (const { event } of over) if (isBefore(event.latestDate, Date.now() - MINUTE)) askedFor.add(event.id)
+  for (const { event } of over) if (isOver(event, MINUTE)) askedFor.add(event.id)
   if (over.length) void eventLoading.refreshEvents()
 }
 

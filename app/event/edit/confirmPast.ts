@@ -1,3 +1,4 @@
+import { serverClock } from '@/shell/http/serverClock'
 import { t } from '@/shell/languages/texts'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { EditedEvent } from '../data/Event'
@@ -6,7 +7,7 @@ import { editedFields } from './editedEvent'
 
 /** Whether nothing of the event lies ahead. */
 export function isOver(event: EditedEvent) {
-  const now = Date.now() // first: an event without dates gets the present moment
+  const now = serverClock.now() // first: an event without dates gets the present moment
   const dated = { ...event, ...editedFields(event) } // screens go on showing the dates of the event itself
   EventService.initDates(dated)
   return Date.parse(dated.latestDate!) < now

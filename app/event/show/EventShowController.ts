@@ -3,6 +3,7 @@ import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { appEvents } from '@/shell/events'
+import { serverClock } from '@/shell/http/serverClock'
 import { newestOnly } from '@/shell/newestOnly'
 import { UserService } from '@/shell/session/UserService'
 import { useResumeWhileShown } from '@/shell/update/refreshWhileShown'
@@ -44,7 +45,7 @@ export function useEventShowController(
   const members = shallowRef<VisibleUser[]>()
   const areMembersMissing = ref(false)
   /** Also when the cache has it from before its end, as when a notification is opened some days later. */
-  const wasOver = isOver(eventWrapper) || Date.parse(eventWrapper.event.latestDate!) < Date.now()
+  const wasOver = isOver(eventWrapper) || Date.parse(eventWrapper.event.latestDate!) < serverClock.now()
 
   const findHeld = () => EventCacheService.getEventWrapper(group.id, event.value.id)
   /** Whether the cache holds the event: no list holds past ones that were found by a search. */

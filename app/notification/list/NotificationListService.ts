@@ -63,7 +63,7 @@ const loads = singleFlight(async (isOver) => {
     const history = await BadgeCacheService.loadBadgeHistoryForUser(
       ({ badges }) => badges && !state.entries && show(badges),
     )
-    state.lastDisplay ??= history.lastDisplay ? Date.parse(history.lastDisplay) : Date.now()
+    state.lastDisplay ??= history.lastDisplay ? Date.parse(history.lastDisplay) : serverClock.now()
     if (!history.badges) throw new Error('The history has no list of badges')
     show(history.badges)
   } catch (error) {
