@@ -68,6 +68,8 @@ test('a browser keeps the pictures and the address for whoever comes back, and n
   await app.cause('fail', { status: 401, times: 1, match: 'GET /service/user/v1/u4' })
   await page.reload()
   await page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
+  await page.evaluate(() => void (location.hash = '/c?code=USED99')) // the old invitation, tried again
+  await page.getByRole('alertdialog', { name: 'already completed' }).getByRole('button', { name: 'Close' }).click()
   await openDialog()
   await expect.poll(() => address(page).inputValue()).toBe('tom@demo.example')
   await expect.poll(() => password(page).evaluate((field) => field === document.activeElement)).toBe(true)

@@ -10,7 +10,7 @@ let isAsked = false
 
 /** For what can't be shown until somebody signs in: offers that. */
 export function offerSignIn(body: string, title: string) {
-  if (isAsked || afterSignIn.sessionHasEnded()) return // the user hears of it already
+  if (isAsked) return
   isAsked = true
   const options = { cancelText: t('common.button.close') }
   void ZvPopupService.confirm(title, body, t('common.button.sign_in'), options).then((isWanted) => {
@@ -19,7 +19,10 @@ export function offerSignIn(body: string, title: string) {
   })
 }
 
-export const sayNotSignedIn = () => offerSignIn(...noticeTexts('navigation.notification.error', 'not_signed_in'))
+export function sayNotSignedIn() {
+  if (afterSignIn.sessionHasEnded()) return // the user hears of it already
+  offerSignIn(...noticeTexts('navigation.notification.error', 'not_signed_in'))
+}
 
 /** For posts that aren't public, or not yet: whoever has been sent the link may have no account. */
 export const sayPostNotPublic = () =>
