@@ -225,6 +225,10 @@ it('a poll waits for votes until the moment of its deadline', async () => {
   await vi.advanceTimersByTimeAsync(1)
   vi.useRealTimers()
   expect([...asks(), find('e1').isVoteOver]).toEqual([false, false, true])
+  // The server says that this device's clock had been fast.
+  const { serverClock } = await import('@/shell/http/serverClock')
+  serverClock.note({ date: new Date(Date.now() - 60_000).toUTCString(), 'cache-control': 'no-store' }, Date.now())
+  await expect.poll(asks).toEqual([true, true])
 })
 
 it.each(['lookAtClock', 'comeBack'] as const)(

@@ -1,4 +1,5 @@
 /** Keeps up with the time while the app is open. */
+import { watch } from 'vue'
 import { appEvents } from '@/shell/events'
 import { serverClock } from '@/shell/http/serverClock'
 import type { Id, Ms } from '@/shell/records'
@@ -43,10 +44,10 @@ let timer: ReturnType<typeof setTimeout>
 /** Ends votes at the moment of their deadline: whoever filled in a ballot after it couldn't save it. */
 function endVotes() {
   clearTimeout(timer)
+  const wrong = upcoming().filter(({ event, isVoteOver }) => isVoteOver !== EventService.isVoteOver(event))
+  for (const wrapper of wrong) EventService.initEventWrapper(wrapper)
+  if (wrong.length) return eventChanges.announce([...new Set(wrong.map(({ event }) => event.groupId))]) // and on from there
   const open = upcoming().filter(({ event, isVoteOver }) => event.reminder?.voteTimeLimit && !isVoteOver)
-  const over = open.filter(({ event }) => EventService.isVoteOver(event))
-  for (const wrapper of over) EventService.initEventWrapper(wrapper)
-  if (over.length) return eventChanges.announce([...new Set(over.map(({ event }) => event.groupId))]) // and on from there
   const next = Math.min(...open.map(({ event }) => Date.parse(event.reminder.voteTimeLimit!)))
   // A timer stands still while the device sleeps, and can't wait for months.
   if (open.length) timer = setTimeout(endVotes, Math.min(next + 1 - serverClock.now(), MINUTE))
@@ -57,6 +58,7 @@ export function start() {
   ZvUpdateService.onStartup('past-events', look) // some events of the last run are over by now
   ZvUpdateService.onInterval('events', look, MINUTE, true)
   appEvents.on('events:refreshed', endVotes)
+  watch(() => serverClock.at(0), endVotes) // the first answer tells what is wrong with this device's clock
   // After a night or a flight the clocks show something else at once.
   ZvUpdateService.onResumeOrOnline('event-clock', () => {
     followClock()
