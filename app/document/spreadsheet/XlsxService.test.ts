@@ -13,6 +13,7 @@ test('reads phone numbers whole that spreadsheets shorten, below empty rows', as
 
 test.each([
   ['a title', 'Staff 2027;;\n;;\nName;Room;Phone\nMara;7;110', ['Name', 'Room', 'Phone']],
+  ['one of a club', 'Choir;\n;\nName;Email\nMara;m@choir.example', ['Name', 'Email']],
   ['no remark below', 'Name;\nMara;\nTom;left', ['Name']],
 ])('the names of columns are found below %s', async (_case, text, names) => {
   const { cols, lines } = await XlsxService.readFile(new Blob([text]))

@@ -69,11 +69,10 @@ function rowsOf(bytes: Uint8Array): Line[] {
   return rowsIn(Sheets[shown]!, Workbook?.WBProps?.date1904)
 }
 
-/** Leaves out a title above the names of the columns, such as "Staff, January 2027". */
+/** Leaves out a title above the names of the columns, such as "Staff, January 2027". A list of one column has none. */
 function withoutTitle(rows: Line[]) {
-  const counts = rows.map(({ cells }) => cells.filter(givenText).length)
-  const names = counts.findIndex((count) => count > 1)
-  return counts[names]! > 2 ? rows.slice(names) : rows
+  const wide = rows.filter(({ cells }) => cells.filter(givenText).length > 1)
+  return wide.length > rows.length / 2 ? rows.slice(rows.indexOf(wide[0]!)) : rows
 }
 
 /** The first sheet of a file that shows. */
