@@ -384,6 +384,18 @@ test('a chat opens where its reader has stopped, until all of it was read', asyn
   await message(page, 'Line 61.').waitFor()
   await expect.poll(() => fromBottom(page)).toBeLessThan(4)
   expect(await line.count()).toBe(0)
+
+  await leave()
+  for (let n = 63; n <= 99; n++)
+    writeMessage(app.tenant(), 'g1', { userId: 'u1', content: `Line ${n}.`, messageType: 'TEXT' })
+  expect(await openAgain()).toBe(63)
+  await write(page, 'Bye for today')
+  await page.locator('.composer__send').click()
+  await page.locator('.zv-message:not([id*=temp_id])', { hasText: 'Bye for today' }).waitFor()
+  await page.goto('about:blank')
+  await say('u1', 'Line 100.')
+  await page.goBack() // whoever closes the app in the chat comes back there
+  await expect.poll(() => firstNew(page)).toBe(100)
 })
 
 test('a chat that was left halfway on the phone is read when its reader has answered on the PC', async () => {

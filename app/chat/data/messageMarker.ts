@@ -114,17 +114,19 @@ export function setOpen(groupWrapper?: GroupWrapper) {
 }
 
 /** Whether the chat that is open is also in front. */
-export const isInFront = ({ group }: GroupWrapper) =>
+const isInFront = ({ group }: GroupWrapper) =>
   viewActive && group.id === messageStore.activeId() && group.id !== unseenId
 
 /** False while something hasn't come over a bad line yet, or has come below a dialog. */
 export const isAllInSight = ({ group, badges }: GroupWrapper) =>
   messageGaps.isHeard(group.id) && !(badges?.messageSum && ModalPresenterService.isModalDialogOpen())
 
-/** What the user is looking at, or was until now, counts as seen. */
+/** Whether the user is looking at all of the chat, or was until now. */
+export const isSeen = (groupWrapper: GroupWrapper) =>
+  isInFront(groupWrapper) && isAllInSight(groupWrapper) && !ZvUpdateService.isPaused()
+
 export function resetBadgeWhileSeen(groupWrapper: GroupWrapper) {
-  if (isInFront(groupWrapper) && isAllInSight(groupWrapper) && !ZvUpdateService.isPaused())
-    BadgeCacheService.resetBadgeMessageNew(groupWrapper, true)
+  if (isSeen(groupWrapper)) BadgeCacheService.resetBadgeMessageNew(groupWrapper, true)
 }
 
 /** In milliseconds: what comes one after the other is told to the server together. */
