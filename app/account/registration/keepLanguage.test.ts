@@ -2,6 +2,8 @@
 import { useBackend } from '@/testing/useBackend'
 import { expect, it, vi } from 'vitest'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { USER_LANGUAGE } from '@/shell/storage/keys'
+import { localStore } from '@/shell/storage/localStore'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { keepLanguage } from './keepLanguage'
 
@@ -16,6 +18,7 @@ it('a new user keeps the language of the device when the line is lost right afte
 
   window.dispatchEvent(new window.Event('online'))
   await vi.waitFor(() => expect(backend.tenant().users.get('u4')!.language).toBe('de'))
+  await vi.waitFor(() => expect(localStore.read(USER_LANGUAGE)).toBe('"de"')) // the next start begins in it
   await UserCacheService.getCurrentUser(true)
   expect(ZvLanguageService.getLanguage()).toBe('de')
 })

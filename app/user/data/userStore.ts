@@ -119,6 +119,7 @@ function tellOfUpdate() {
 function noteChange(wrapper: UserWrapper) {
   order.note(wrapper.user.id)
   changed(wrapper)
+  noteLanguage()
 }
 
 /** The device keeps nothing of deleted people but who was it, whatever the server sends. */
