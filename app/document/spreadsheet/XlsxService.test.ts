@@ -14,6 +14,7 @@ test('reads phone numbers whole that spreadsheets shorten, below empty rows', as
 test.each([
   ['a title', 'Staff 2027;;\n;;\nName;Room;Phone\nMara;7;110', ['Name', 'Room', 'Phone']],
   ['one of a club', 'Choir;\n;\nName;Email\nMara;m@choir.example', ['Name', 'Email']],
+  ['one with a date', 'Staff;;;1/1/27\nName;Room;Phone;Desk\nMara;7;110;2', ['Name', 'Room', 'Phone', 'Desk']],
   ['no remark below', 'Name;\nMara;\nTom;left', ['Name']],
 ])('the names of columns are found below %s', async (_case, text, names) => {
   const { cols, lines } = await XlsxService.readFile(new Blob([text]))

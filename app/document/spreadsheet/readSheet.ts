@@ -69,10 +69,11 @@ function rowsOf(bytes: Uint8Array): Line[] {
   return rowsIn(Sheets[shown]!, Workbook?.WBProps?.date1904)
 }
 
-/** Leaves out a title above the names of the columns, such as "Staff, January 2027". A list of one column has none. */
+/** Leaves out a title above the names of the columns, such as "Staff" with a date beside it: it fills few cells of a usual row. */
 function withoutTitle(rows: Line[]) {
-  const wide = rows.filter(({ cells }) => cells.filter(givenText).length > 1)
-  return wide.length > rows.length / 2 ? rows.slice(rows.indexOf(wide[0]!)) : rows
+  const counts = rows.map(({ cells }) => cells.filter(givenText).length)
+  const usual = counts.toSorted((a, b) => a - b)[(counts.length - 1) >> 1]!
+  return rows.slice(counts.findIndex((count) => count > usual / 2))
 }
 
 /** The first sheet of a file that shows. */
