@@ -5,7 +5,7 @@ import type { User } from '@/user/data/User'
 import type { KeyUnder } from '@/shell/languages/texts'
 import type { Tenant } from '../frame/tenant'
 import { isAllowedAddress } from './allowedAddress'
-import { displayName, findPresent, plainPhone, slotOf, type Address } from './users'
+import { displayName, plainPhone, presentUsers, slotOf, type Address } from './users'
 import type { ImportColumn } from './userImport'
 
 type Sent = Record<string, string>
@@ -47,15 +47,16 @@ export const keyIn = (columns: ImportColumn[], sent: Sent) => {
 }
 
 /**
- * Finds somebody with the same name whom neither number nor address or phone tells apart from a row's person: each import
- * would make that person once more.
+ * Finds those with a row's name whom nothing tells apart from the row's person: neither number nor address or phone, nor an
+ * earlier row of their own.
  */
-export function namesakeOf(tenant: Tenant, columns: ImportColumn[], sent: Sent) {
-  if (!sent.lastname) return undefined
+export function namesakesOf(tenant: Tenant, columns: ImportColumn[], sent: Sent, met: Set<Id>) {
+  if (!sent.lastname) return []
   const name = displayName(sent.firstname, sent.lastname)
   const slot = keyIn(columns, sent)
-  const isApart = (user: User) => (hasAddress(sent) && hasAddress(user)) || Boolean(slot && user[slot])
-  return findPresent(tenant, (user) => displayName(user.firstname, user.lastname) === name && !isApart(user))
+  const isApart = (user: User) =>
+    (hasAddress(sent) && hasAddress(user)) || (slot && user[slot]) || ((hasAddress(sent) || slot) && met.has(user.id))
+  return presentUsers(tenant).filter((user) => !isApart(user) && displayName(user.firstname, user.lastname) === name)
 }
 
 /** The words of a name as they are compared: payroll systems write "Mueller" for "Müller". */

@@ -4,7 +4,7 @@ import { nameInCell, partsOf, type ImportError } from '@/user/data/UserImport'
 import { nameFrom } from '../frame/call'
 import { noteEdit } from '../frame/edits'
 import { secretId, touch, type Tenant } from '../frame/tenant'
-import { hasAddress, keyIn, mistakeIn, mixUpOf, namesakeOf, type Reason } from './importChecks'
+import { hasAddress, keyIn, mistakeIn, mixUpOf, namesakesOf, type Reason } from './importChecks'
 import { asInProfiles, signInPhone } from './importValues'
 import { conflictOf, fieldsOf, isSuperiorByProfile, writeValues } from './profile'
 import { addRegistration, invitationAddress, registrationOf, remind } from './registrations'
@@ -35,6 +35,7 @@ const taken = ({ field }: NonNullable<ReturnType<typeof conflictOf>>) =>
 interface Run {
   tenant: Tenant
   columns: ImportColumn[]
+  rows: ImportRow[]
   invite: boolean
   /** The administrator who has started the import. */
   admin: User
@@ -47,7 +48,10 @@ interface Run {
 /** Does what a row of the table wants, and says what came of it, and whom it has found. */
 export function applyRow(run: Run, row: ImportRow) {
   const { action, ...sent } = valuesOf(run, row)
-  const user = findUser(run.tenant, run.columns, sent) ?? (action ? undefined : findUnreached(run, sent))
+  const known = findUser(run.tenant, run.columns, sent)
+  const namesakes = known || (action && !isUpdate(action)) ? [] : namesakesOf(run.tenant, run.columns, sent, run.met)
+  const user = known ?? namesakes.find((namesake) => namesakes.length === 1 && isMeant(run, namesake, sent, action))
+  if (!user && namesakes[0]) return failed('namesake', { about: namesakes[0].alias })
   return { ...act(run, row, user, sent, action), foundId: user?.id }
 }
 
@@ -62,8 +66,6 @@ function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wante
     met.add(user.id)
     keepUnclearOptions(run, row, user, sent)
   }
-  const namesake = !user && !wanted && !hasAddress(sent) && namesakeOf(tenant, columns, sent)
-  if (namesake) return failed('namesake', { about: namesake.alias })
   if (action === 'CREATE') return user ? failed('exists') : create(tenant, sent, invite, admin, met)
   if (!user) return failed('unknown_user')
   if (user === admin && ['DEACTIVATE', 'DELETE'].includes(action)) return failed('own_account')
@@ -159,10 +161,17 @@ function findUser(tenant: Tenant, columns: ImportColumn[], sent: Record<string, 
   )
 }
 
-/** Finds somebody by name whom no invitation can have reached yet. Each file can know more of them. */
-function findUnreached({ tenant, columns, met }: Run, sent: Sent) {
-  const user = namesakeOf(tenant, columns, sent)
-  return user?.state === 'INVITED' && !hasAddress(user) && !met.has(user.id) ? user : undefined
+const isUpdate = (action?: string) => action?.toUpperCase() === 'UPDATE'
+
+/**
+ * Whether a row means the only one with its name. Two people can have one name, and whoever brings an address or number gets
+ * the account with all that lies in it: that takes the administrator's word, for one row alone.
+ */
+function isMeant(run: Run, user: User, sent: Sent, action?: string) {
+  if (!action) return ![sent, user].some(hasAddress) && !keyIn(run.columns, sent) && !run.met.has(user.id)
+  const isRival = ({ action: wanted, firstname, lastname }: Sent) =>
+    isUpdate(wanted) && lastname === sent.lastname && firstname === sent.firstname
+  return run.rows.filter((row) => isRival(valuesOf(run, row))).length === 1
 }
 
 function create(tenant: Tenant, sent: Record<string, string>, invite: boolean, admin: User, met: Set<Id>): Result {

@@ -44,7 +44,8 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
     else {
       const invite = action === 'RUN_AND_INVITE'
       const changedAccounts = new Set<User>()
-      const run = { tenant, columns: table.definitions, invite, admin, met: new Set<string>(), changedAccounts }
+      const rows = rowsOf(table)
+      const run = { tenant, columns: table.definitions, rows, invite, admin, met: new Set<string>(), changedAccounts }
       const work = ([place, row]: [number, ImportRow]) => {
         if (!goesOn()) return
         const outcome = applyRow(run, row)
@@ -54,7 +55,7 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
       }
       // Also when it was cancelled: some are gone already.
       const tell = () => inSlices([...changedAccounts], (user) => tellChangedAccount(tenant, user), finish)
-      inSlices([...rowsOf(table).entries()], work, tell)
+      inSlices([...rows.entries()], work, tell)
     }
   }, RUN_TIME)
   timer.unref()

@@ -514,16 +514,33 @@ test('an import gives nobody the number of a stranger in Germany', async () => {
   expect(await importPhones('0664 1234570', '0171 3920093')).toEqual(['+436641234570', '+491713920093'])
 })
 
-test('people without number, address and phone are there once after the next imports, which know more of them', async () => {
-  const mia = (...more: string[]) => importRows(personColumns, [['', 'Mia', 'Frisch', ...more]], 'RUN_AND_INVITE')
-  expect([await mia(), await mia(), await mia('', '+491713920081')]).toEqual([['CREATED'], ['SKIPPED'], ['UPDATED']])
-  expect((await server.ask('/test/outbox')).data.at(-1)).toMatchObject({ to: '+491713920081' })
-  expect([await mia(), await importRows(personColumns, [['P-9', 'Mia', 'Frisch']])]).toEqual([['ERROR'], ['ERROR']])
-  expect([...server.tenant().users.values()].filter(({ lastname }) => lastname === 'Frisch')).toHaveLength(1)
-  expect(await mia('', '+491713920082')).toEqual(['INVITED']) // another one of this name
-  const max = ['', 'Max', 'Frisch']
-  const rows = [max, max, [...max, 'max@partner.example']]
-  expect(await importRows(personColumns, rows)).toEqual(['CREATED', 'ERROR', 'CREATED'])
+const anna = ['', 'Anna', 'Müller']
+const withMail = [...anna, 'anna@partner.example', '']
+const withPhone = [...anna, '', '+491713920081']
+const phoneUpdate = [...withPhone, 'update']
+const withNumber = ['P-9', ...anna.slice(1)]
+test.each([
+  ['two in the first file', [], [anna, anna], ['CREATED', 'ERROR']],
+  ['who has a phone by now', [withPhone], [anna], ['ERROR']],
+  ['the same file again', [anna], [anna], ['SKIPPED']],
+  ['who may be a newcomer', [anna], [withMail], ['ERROR']],
+  ['a newcomer before the one who is there', [anna], [withMail, anna], ['ERROR', 'SKIPPED']],
+  ['a newcomer after the one who is there', [anna], [anna, withMail], ['SKIPPED', 'INVITED']],
+  ['who may have the number', [withNumber], [withPhone], ['ERROR']],
+  ['who may get the number', [withPhone], [withNumber], ['ERROR']],
+  ['two with addresses of their own', [withPhone], [withMail], ['INVITED']],
+  ['the first phone of the one who is there', [anna], [phoneUpdate], ['UPDATED']],
+  ['the one who is there, and another', [anna], [[...withMail, 'CREATE'], phoneUpdate], ['INVITED', 'UPDATED']],
+  ['two who can’t both be there', [anna], [[...withMail, 'UPDATE'], phoneUpdate], ['ERROR', 'ERROR']],
+  ['one of two who are there', [anna, withNumber], [phoneUpdate], ['ERROR']],
+])('an import gives nobody the account of a namesake: %s', async (_case, earlier, rows, states) => {
+  const columns = [...personColumns, { fieldId: 5, type: 'ACTION' }]
+  await importRows(columns, earlier)
+  const users = () => [...server.tenant().users.values()].filter(({ lastname }) => lastname === 'Müller')
+  const before = structuredClone(users())
+  expect(await importRows(columns, rows, 'RUN_AND_INVITE')).toEqual(states)
+  const withOwnPhone = [expect.objectContaining({ mobilePhoneNumber: '+491713920081', invitationSent: true })]
+  expect(users().slice(0, before.length)).toEqual(states.includes('UPDATED') ? withOwnPhone : before)
 })
 
 test('an import knows people whose names its file has without umlauts', async () => {
