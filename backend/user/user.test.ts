@@ -514,7 +514,7 @@ test('an import gives nobody the number of a stranger in Germany', async () => {
   expect(await importPhones('0664 1234570', '0171 3920093')).toEqual(['+436641234570', '+491713920093'])
 })
 
-const anna = ['', 'Anna', 'Müller']
+const anna = ['', 'Anna', 'Frisch']
 const withMail = [...anna, 'anna@partner.example', '']
 const withPhone = [...anna, '', '+491713920081']
 const phoneUpdate = [...withPhone, 'update']
@@ -536,7 +536,7 @@ test.each([
 ])('an import gives nobody the account of a namesake: %s', async (_case, earlier, rows, states) => {
   const columns = [...personColumns, { fieldId: 5, type: 'ACTION' }]
   await importRows(columns, earlier)
-  const users = () => [...server.tenant().users.values()].filter(({ lastname }) => lastname === 'Müller')
+  const users = () => [...server.tenant().users.values()].filter(({ lastname }) => lastname === 'Frisch')
   const before = structuredClone(users())
   expect(await importRows(columns, rows, 'RUN_AND_INVITE')).toEqual(states)
   const withOwnPhone = [expect.objectContaining({ mobilePhoneNumber: '+491713920081', invitationSent: true })]
