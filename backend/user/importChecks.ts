@@ -80,8 +80,10 @@ const haveFirstNameInCommon = (user: User, sent: Sent) =>
  */
 function isSomebodyElse(user: User, sent: Sent, hasKey: boolean) {
   if (!user.firstname || !user.lastname || !sent.firstname || !sent.lastname) return false
-  if (!hasKey) return !haveFirstNameInCommon(user, sent)
-  if (sent.username && sent.username.toLowerCase() === user.username?.toLowerCase()) return false
+  const hasSameAddress = sent.username && sent.username.toLowerCase() === user.username?.toLowerCase()
+  const hasOtherName = namesOf({ lastname: user.lastname }).some((word) => !plainWords(sent.lastname).includes(word))
+  if (!hasKey) return !haveFirstNameInCommon(user, sent) || (!hasSameAddress && hasOtherName)
+  if (hasSameAddress) return false
   if (sent.mobilePhoneNumber && sent.mobilePhoneNumber === user.mobilePhoneNumber) return false
   const known = namesOf(user)
   return !namesOf(sent).some((word) => known.includes(word))

@@ -473,6 +473,7 @@ const personColumns = ['CUSTOM_FIELD', 'FIRSTNAME', 'LASTNAME', 'LOGIN_EMAIL_ADD
 test.each([
   ['the next one with a number', ['P-1004', 'Carl', 'von Frisch', 'carl@partner.example'], 'ERROR'],
   ['the next one with a phone', ['', 'Carl', 'von Frisch', 'carl@partner.example', '0171 3920077'], 'ERROR'],
+  ['the next Tom with a phone', ['', 'Tom', 'von Frisch', 'frisch@partner.example', '0171 3920077'], 'ERROR'],
   [
     'a child with the address and phone of a parent',
     ['', 'Carl', 'von Keller', 'tom@demo.example', '0171 3920077'],
