@@ -365,8 +365,12 @@ test('a chat opens where its reader has stopped, until all of it was read', asyn
   await leave()
   await say('u1', 'Line 61.')
   await page.reload()
-  const fourth = await openAgain()
-  expect([fourth > third, fourth < 60]).toEqual([true, true])
+  await entry.click() // for what has come; a button leads to what was passed over
+  await expect.poll(() => firstNew(page)).toBe(61)
+  await expect.poll(() => fromBottom(page)).toBeLessThan(4)
+  await page.getByRole('button', { name: 'Neue Nachrichten', exact: true }).click()
+  await expect.poll(() => firstNew(page)).toBeLessThan(60)
+  expect(await firstNew(page)).toBeGreaterThan(third)
 
   await write(page, 'Nearly there')
   await page.locator('.composer__send').click()
@@ -422,8 +426,11 @@ test('a chat that was left halfway on the phone is read when its reader has answ
   await readToEnd(pc)
   await say('u1', 'Line 61.')
   await message(pc, 'Line 61.').waitFor()
-  const second = await open() // a look tells nothing
-  expect([second >= place, second < 60]).toEqual([true, true])
+  await entry.click()
+  await expect.poll(() => firstNew(phone)).toBe(61)
+  await phone.getByRole('button', { name: 'Neue Nachrichten', exact: true }).click() // a look on the PC tells nothing
+  await expect.poll(() => firstNew(phone)).toBeLessThan(60)
+  expect(await firstNew(phone)).toBeGreaterThanOrEqual(place)
   await leave()
 
   await write(pc, 'All is read')

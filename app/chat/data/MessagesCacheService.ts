@@ -172,7 +172,6 @@ function start() {
   ZvUpdateService.onInterval('news', followNews, FOLLOW_AFTER)
   appEvents.on('badges:groups', ({ groupWrapper, triggeredByReset }) => {
     const changed = GroupCacheService.getGroupWrapper(groupWrapper.group.id)
-    if (changed?.badges?.messageSum && !messageMarker.isSeen(changed)) messageMarker.passAnswered(changed.group.id)
     // Badges that were reset here need no other reset.
     if (changed && messageMarker.isViewActive() && !triggeredByReset) markFirstNewMessage(changed, false, true)
   })

@@ -148,7 +148,7 @@ async function replaceList(groupId: Id) {
   const groupWrapper = messageStore.active()
   if (groupWrapper?.group.id !== groupId) return
   messageMarker.markFirstNewMessage(groupWrapper)
-  messageMarker.olderCame(groupId)
+  messageMarker.othersCame(groupId)
   appEvents.send('update:new-message-entry', { groupWrapper, receivedInThePast: true })
 }
 
@@ -203,7 +203,6 @@ function takeMissed(groupId: Id, page: ChatMessage[]) {
 
   const first = sortByDate(added).find(({ userId }) => userId !== UserService.getUserId())
   const isNew = isNewerThanDisplay(first, GroupCacheService.getGroupWrapper(groupId)?.badges)
-  if (isNew) messageMarker.passAnswered(groupId)
   // A message that is written during the load comes sooner, and can have got the mark.
   const marked = messageStore.entry(groupId)!.firstNewMessage
   const isFirstNew = isNew && (!marked || first!.creationDate < marked.creationDate)
@@ -212,7 +211,7 @@ function takeMissed(groupId: Id, page: ChatMessage[]) {
   const groupWrapper = messageStore.active()
   if (groupWrapper?.group.id !== groupId || !added.length) return
   if (!isFirstNew) messageMarker.markFirstNewMessage(groupWrapper)
-  messageMarker.olderCame(groupId)
+  messageMarker.othersCame(groupId)
   appEvents.send('update:new-message-entry', { groupWrapper, receivedInThePast: true })
 }
 
@@ -268,7 +267,7 @@ export async function loadMore(): Promise<'success' | 'group_changed' | undefine
     if (groupId !== messageStore.activeId() || oldestConfirmed(list)?.id !== anchor) return 'group_changed'
     if (isLast) messageStore.entry(groupId)!.moreOldMessagesAvailable = false
     messageReceipt.take(groupId, list, shown)
-    messageMarker.olderCame(groupId)
+    messageMarker.othersCame(groupId)
     return 'success'
   } catch (error) {
     zvRemoteLogger.error('MessagesCacheService: Problems loading more messages', error)

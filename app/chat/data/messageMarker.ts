@@ -1,7 +1,7 @@
 /** Follows which messages the user has seen. */
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import type { Id, Iso } from '@/shell/records'
+import type { Id, Iso, Ms } from '@/shell/records'
 import type { BadgeEntry } from '@/shell/Badge'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
@@ -55,7 +55,18 @@ function stoppedAt(groupId: Id) {
   return place && firstAfter(messageStore.listOf(groupId), Date.parse(place.createdAt) - 1, UserService.getUserId())
 }
 
+/** The newest message that the reader of a half-read chat knew when they came, by group. */
+const knownBefore = new Map<Id, Ms>()
+
+/** What has come since the last visit goes before what was passed over there: to that a button leads. */
+function firstSince(groupId: Id) {
+  const known = knownBefore.get(groupId) ?? readingPlaces.of(groupId)?.knownUntil ?? Infinity
+  knownBefore.set(groupId, known)
+  return firstAfter(messageStore.listOf(groupId), known, UserService.getUserId())
+}
+
 export const firstNewOf = (groupId: Id) =>
+  firstSince(groupId) ??
   stoppedAt(groupId) ??
   firstNew(
     messageStore.listOf(groupId),
@@ -100,7 +111,14 @@ export function set(groupId: Id, message?: CachedMessage) {
   messageStore.changed()
 }
 
+/** The user goes back to what was passed over. */
+export function goBack(groupId: Id) {
+  knownBefore.set(groupId, Infinity)
+  forget(groupId)
+}
+
 export function setViewActive(isActive: boolean) {
+  if (!isActive) knownBefore.clear()
   viewActive = isActive
   const openId = messageStore.activeId()
   const isShown = openId === GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id
@@ -111,6 +129,7 @@ export function setViewActive(isActive: boolean) {
 export function setOpen(groupWrapper?: GroupWrapper) {
   messageStore.setActive(groupWrapper)
   unseenId = undefined
+  knownBefore.clear()
 }
 
 /** Whether the chat that is open is also in front. */
@@ -122,7 +141,7 @@ export const isAllInSight = ({ group, badges }: GroupWrapper) =>
   messageGaps.isHeard(group.id) && !(badges?.messageSum && ModalPresenterService.isModalDialogOpen())
 
 /** Whether the user is looking at all of the chat, or was until now. */
-export const isSeen = (groupWrapper: GroupWrapper) =>
+const isSeen = (groupWrapper: GroupWrapper) =>
   isInFront(groupWrapper) && isAllInSight(groupWrapper) && !ZvUpdateService.isPaused()
 
 export function resetBadgeWhileSeen(groupWrapper: GroupWrapper) {
@@ -162,31 +181,26 @@ export function markFirstNewMessage(groupWrapper: GroupWrapper, recompute = fals
   }
   const { badges } = groupWrapper
   if (!badges) return
-  if (recompute) lastNews.delete(id)
+  if (recompute) for (const known of [lastNews, knownBefore]) known.delete(id)
   const first = firstNewOf(id)
   if (first) set(id, first)
   else if (!isNewerThanDisplay(newestOf(list), badges)) set(id)
   if (entry.firstNewMessage) resetBadgeWhileSeen(groupWrapper)
 }
 
-/** The first new message can be among older ones that have just come. */
-export function olderCame(groupId: Id) {
+/** The first new message can be among those that have just come. */
+export function othersCame(groupId: Id) {
   const marked = messageStore.entry(groupId)?.firstNewMessage
   const first = marked && firstNewOf(groupId)
-  if (first && first.creationDate < marked.creationDate) set(groupId, first)
+  if (!first) return
+  const isPassedOver = first === firstSince(groupId) && marked.creationDate <= knownBefore.get(groupId)!
+  if (isPassedOver || first.creationDate < marked.creationDate) set(groupId, first)
 }
 
 /** The user has seen the group, and left it: the mark goes to where the reading has stopped. */
 export function forget(groupId: Id) {
   lastNews.delete(groupId)
   set(groupId, stoppedAt(groupId))
-}
-
-/** Others have written since the reader has answered and left: they come back for that, not for what they had passed over. */
-export function passAnswered(groupId: Id) {
-  if (!readingPlaces.of(groupId)?.isAnswered) return
-  stopAt(groupId)
-  set(groupId, firstNewOf(groupId))
 }
 
 /**

@@ -9,8 +9,6 @@ export interface ReadingPlace extends Required<Pick<BadgeEntry, 'id' | 'createdA
   count: number
   /** The newest message that this browser had shown or sent by then. */
   knownUntil?: Ms
-  /** Its reader has answered since, and so was at the end of the chat. */
-  isAnswered?: boolean
 }
 
 /** Where the user has stopped reading, for each chat that isn't read to its end. All tabs of the browser know it. */
@@ -21,13 +19,12 @@ export const readingPlaces = {
     const held = readingPlaces.of(groupId)
     if (held?.id === place?.id && held?.count === place?.count && held?.knownUntil === place?.knownUntil) return
     if (!place) return zvStorage.set(key, undefined)
-    zvStorage.p[key] = { ...place, isAnswered: held?.id === place.id && held.isAnswered }
+    zvStorage.p[key] = place
     zvStorage.changed(key) // the place moves on with each line
   },
-  /** Whoever answers leaves the place where it is, until others write. Over a slow line the server's copies come late, the oldest first. */
+  /** Whoever answers leaves the place where it is. Over a slow line the server's copies come late, the oldest first. */
   answered(groupId: Id, at: Ms) {
     const place = readingPlaces.of(groupId)
-    if (place)
-      zvStorage.set(KEY + groupId, { ...place, isAnswered: true, knownUntil: Math.max(at, place.knownUntil ?? 0) })
+    if (place) zvStorage.set(KEY + groupId, { ...place, knownUntil: Math.max(at, place.knownUntil ?? 0) })
   },
 }

@@ -202,7 +202,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     }
     if (!isHeld()) skippedMessages.giveUp(groupId)
     if (place && !isHeld()) await messageLoading.loadAround(groupId, place.id)
-    messageMarker.forget(groupId)
+    messageMarker.goBack(groupId)
     await nextTick() // the view is let go when the mark moves on
     range.value = openingRange()
     await nextTick()
