@@ -29,7 +29,7 @@ import * as attachments from './attachments'
 import { hasContent, messageOf, plainTextOf } from './draftText'
 import { hasKeys } from './hasKeys'
 import * as messageDrafts from './messageDrafts'
-import { type MessageDraft } from './messageDrafts'
+import type { MessageDraft } from './messageDrafts'
 
 export interface MessageComposerProps {
   /** The group or article whose draft is written. */

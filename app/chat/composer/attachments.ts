@@ -12,7 +12,7 @@ import { Config } from '@/shell/config'
 import { UserService } from '@/shell/session/UserService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import * as messageDrafts from './messageDrafts'
-import { type MessageDraft } from './messageDrafts'
+import type { MessageDraft } from './messageDrafts'
 
 /** Where the files go: to a group's chat or to the comments of a channel. */
 interface Place {

@@ -14,7 +14,7 @@ import { loadChatMembers } from './chatMembers'
 import { chatFieldsOf } from './chatNames'
 import { colorsOf, getAllMemberUserGroupIdsFlatted, getAllMemberUserIdsFlatted, initRestrictions } from './groupRules'
 import * as groupStore from './groupStore'
-import { type Reading } from './groupStore'
+import type { Reading } from './groupStore'
 
 const NAME_RETRY = 15_000
 

@@ -15,7 +15,7 @@ import type { GroupWrapper } from '../GroupWrapper'
 import { GroupDataService } from './GroupDataService'
 import { mergeGroup } from './groupDerivation'
 import * as groupStore from './groupStore'
-import { type Reading } from './groupStore'
+import type { Reading } from './groupStore'
 import { newestEntries } from './newestEntries'
 
 /** The list counts as loaded when these promises are over, too. */
