@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
 import { afterEach, expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
 import type { deviceCalendar } from '@/ui/date-choice/deviceCalendar'
 import { findEvent, touchEvent } from '../../../backend/event/events'
 import type { EditedEvent } from './Event'
@@ -225,10 +226,11 @@ it('a poll waits for votes until the moment of its deadline', async () => {
   await vi.advanceTimersByTimeAsync(1)
   vi.useRealTimers()
   expect([...asks(), find('e1').isVoteOver]).toEqual([false, false, true])
-  // The server says that this device's clock had been fast.
+  // The server says that this device's clock had been fast. Answers from before are still to come.
   const { serverClock } = await import('@/shell/http/serverClock')
-  serverClock.note({ date: new Date(Date.now() - 60_000).toUTCString(), 'cache-control': 'no-store' }, Date.now())
-  await expect.poll(asks).toEqual([true, true])
+  const hear = () =>
+    serverClock.note({ date: new Date(Date.now() - 60_000).toUTCString(), 'cache-control': 'no-store' }, Date.now())
+  await expect.poll(() => (hear(), nextTick().then(asks))).toEqual([true, true])
 })
 
 it.each(['lookAtClock', 'comeBack'] as const)(
