@@ -400,6 +400,8 @@ test('a chat opens where its reader has stopped, until all of it was read', asyn
   await say('u1', 'Line 100.')
   await page.goBack() // whoever closes the app in the chat comes back there
   await expect.poll(() => firstNew(page)).toBe(100)
+  await page.getByRole('button', { name: 'Neue Nachrichten', exact: true }).click()
+  await expect.poll(() => firstNew(page)).toBeLessThan(99)
 })
 
 test('a chat that was left halfway on the phone is read when its reader has answered on the PC', async () => {

@@ -9,7 +9,7 @@ import type { CachedMessage } from '../data/CachedMessage'
 import { MessagesCacheService } from '../data/MessagesCacheService'
 import * as messageDrafts from '../composer/messageDrafts'
 import * as deletedMessages from '../data/deletedMessages'
-import { useCutOff } from '../data/messageGaps'
+import { isHeard, useCutOff } from '../data/messageGaps'
 import * as messageLoading from '../data/messageLoading'
 import * as messageMarker from '../data/messageMarker'
 import { readingPlaces } from '../data/readingPlaces'
@@ -71,7 +71,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
       return messagesOf(scroll.inSight().filter((each) => each.getBoundingClientRect().bottom <= end))
     },
     isUnwatched,
-    leadsOn: () => Boolean(soughtMessage.of(groupId)),
+    leadsOn: () => Boolean(soughtMessage.of(groupId)) || (hold.value === 'new' && !isHeard(groupId)),
   })
 
   function openingRange() {

@@ -17,7 +17,7 @@ interface Chat {
   /** The messages that can be read to their end now. */
   inSight: () => readonly CachedMessage[]
   isUnwatched: () => boolean
-  /** The chat was opened for another message, to which it goes in a moment. */
+  /** The chat goes to another message in a moment: one that is sought, or the first of those that are still to come. */
   leadsOn: () => boolean
 }
 
