@@ -71,7 +71,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
       return messagesOf(scroll.inSight().filter((each) => each.getBoundingClientRect().bottom <= end))
     },
     isUnwatched,
-    leadsOn: () => Boolean(soughtMessage.of(groupId)) || (hold.value === 'new' && !isHeard(groupId)),
+    leadsOn: () => Boolean(soughtMessage.of(groupId)) || (!isHeard(groupId) && (hold.value === 'new' || isOpening())),
   })
 
   function openingRange() {
@@ -145,6 +145,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     const isFurtherUp = !hasJustCome && placeOf(id) < list.value.length - 1
     const isMissed = Date.now() - openedAt < OPENS || isUnwatched() || isCutOff() || isFurtherUp
     if (!id || isPassedOn || isLeftBelow || !hold.value || !isMissed) return
+    reading.jump()
     hold.value = 'new'
     range.value = openingRange()
   })

@@ -49,16 +49,11 @@ export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched, leads
     const firstNew = place ? Date.parse(place.createdAt) : messageMarker.firstNewOf(groupId)?.creationDate
     readUntil ??= (firstNew ?? newest.creationDate + 1) - 1
     if (isUnwatched()) return void (isAhead = true)
-    if (leadsOn()) {
-      isAhead = true
-      return keep()
-    }
     const dates = inSight().map(({ creationDate }) => creationDate)
     const isPassed = isAhead && Math.min(...dates) > (isCut() ? readUntil : (next()?.creationDate ?? Infinity))
     hasPassed.value = isPassed && dates.length > 0 // else a long message fills the screen, which can be the next one
-    if (isPassed) return keep()
-    isAhead = false
-    readUntil = Math.max(readUntil, ...dates)
+    isAhead = isPassed
+    if (!isPassed && !leadsOn()) readUntil = Math.max(readUntil, ...dates)
     keep()
   }
 
