@@ -34,10 +34,8 @@ export function useMyDocumentsController() {
   }
 
   async function load(isForced = false) {
-    if (!isForced && Date.now() - loadedAt < FRESH) {
-      if (loadingState.value === 'my_documents_view_loaded') notice() // a load that runs does it at its end
-      return
-    }
+    const hasNews = BadgeCacheService.getDispatchMappingBadges().length > 0 // perhaps with more that only the server knows
+    if (!isForced && !hasNews && Date.now() - loadedAt < FRESH) return
     loadedAt = Date.now()
     const mine = ++newest
     loadingState.value = 'my_documents_view_loading'
