@@ -140,12 +140,10 @@ const isInFront = ({ group }: GroupWrapper) =>
 export const isAllInSight = ({ group, badges }: GroupWrapper) =>
   messageGaps.isHeard(group.id) && !(badges?.messageSum && ModalPresenterService.isModalDialogOpen())
 
-/** Whether the user is looking at all of the chat, or was until now. */
-const isSeen = (groupWrapper: GroupWrapper) =>
-  isInFront(groupWrapper) && isAllInSight(groupWrapper) && !ZvUpdateService.isPaused()
-
+/** What the user is looking at, or was until now, counts as seen. */
 export function resetBadgeWhileSeen(groupWrapper: GroupWrapper) {
-  if (isSeen(groupWrapper)) BadgeCacheService.resetBadgeMessageNew(groupWrapper, true)
+  if (isInFront(groupWrapper) && isAllInSight(groupWrapper) && !ZvUpdateService.isPaused())
+    BadgeCacheService.resetBadgeMessageNew(groupWrapper, true)
 }
 
 /** In milliseconds: what comes one after the other is told to the server together. */
@@ -181,7 +179,10 @@ export function markFirstNewMessage(groupWrapper: GroupWrapper, recompute = fals
   }
   const { badges } = groupWrapper
   if (!badges) return
-  if (recompute) for (const known of [lastNews, knownBefore]) known.delete(id)
+  if (recompute) {
+    lastNews.delete(id)
+    knownBefore.delete(id)
+  }
   const first = firstNewOf(id)
   if (first) set(id, first)
   else if (!isNewerThanDisplay(newestOf(list), badges)) set(id)
