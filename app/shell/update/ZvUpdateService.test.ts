@@ -76,14 +76,15 @@ describe('start-up', () => {
 describe('coming back', () => {
   beforeEach(() => hub.onResumeOrOnline('a', record('resume')))
 
-  it('counts "resume" and "active" of one return once', async () => {
+  it('counts "resume" and "active" of one return once, whichever comes first', async () => {
+    onDocument('pause')
     onDocument('resume')
     await passes(1999)
     onDocument('active')
     await passes(2000)
-    onDocument('active')
     onDocument('pause')
     expect(hub.isPaused()).toBe(true)
+    onDocument('active')
     onDocument('resume')
     expect(hub.isPaused()).toBe(false)
     expect(calls).toEqual([

@@ -108,6 +108,7 @@ function start({ browserPausedOrResumed, ...reactions }: Reactions) {
       lastResume = Date.now()
     })
     document.addEventListener('active', () => {
+      paused = false
       if (!locked && !isRecent(lastResume)) isBack('Active')
       lastActive = Date.now()
     })
