@@ -92,7 +92,8 @@ function findOdd(titles: Row, rows: Row[]) {
  * values to other people or fields: the table is refused, and the line named.
  */
 export function readTextTable(file: string): Line[] {
-  const [directive, given] = /^sep=([;,\t|])(?:\r\n|[\r\n])/.exec(file) ?? ['']
+  // Excel names the separator in a line of its own, and PowerShell what the rows are.
+  const [directive, given] = /^(?:sep=([;,\t|])|"?#TYPE .*)(?:\r\n|[\r\n])/.exec(file) ?? ['']
   const text = file.slice(directive.length)
   const separator = given ?? separatorOf(text)
   const pattern = cellPattern(separator)
