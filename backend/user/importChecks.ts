@@ -2,6 +2,7 @@ import type { Id } from '@/shell/records'
 import { wordsOfName } from '@/ui/utilities/findText'
 import { normalForm } from '@/ui/utilities/normalForm'
 import type { User } from '@/user/data/User'
+import { withoutZeros } from '@/user/data/UserImport'
 import type { KeyUnder } from '@/shell/languages/texts'
 import type { Tenant } from '../frame/tenant'
 import { isAllowedAddress } from './allowedAddress'
@@ -103,7 +104,7 @@ export function mixUpOf(
   if (user.id !== sent.id) {
     const slot = keyIn(columns, sent)
     const key = slot && user[slot]
-    if (key && key !== sent[slot]) return { value: 'address_taken' }
+    if (key && withoutZeros(key) !== withoutZeros(sent[slot])) return { value: 'address_taken' }
     if (action?.toUpperCase() !== 'UPDATE' && isSomebodyElse(user, sent, Boolean(key)))
       return { value: 'somebody_else', about: user.alias }
   }

@@ -1,6 +1,6 @@
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { nameInCell, partsOf, type ImportError } from '@/user/data/UserImport'
+import { nameInCell, partsOf, withoutZeros, type ImportError } from '@/user/data/UserImport'
 import { nameFrom } from '../frame/call'
 import { noteEdit } from '../frame/edits'
 import { secretId, touch, type Tenant } from '../frame/tenant'
@@ -65,6 +65,7 @@ function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wante
   if (user) {
     met.add(user.id)
     keepUnclearOptions(run, row, user, sent)
+    keepZeros(columns, user, sent)
   }
   if (action === 'CREATE') return user ? failed('exists') : create(tenant, sent, invite, admin, met)
   if (!user) return failed('unknown_user')
@@ -150,12 +151,22 @@ function keepUnclearOptions({ tenant, columns }: Run, row: ImportRow, user: User
   }
 }
 
+function keepZeros(columns: ImportColumn[], user: User, sent: Sent) {
+  const slot = keyIn(columns, sent)
+  if (slot && user[slot]?.endsWith(sent[slot]!) && withoutZeros(user[slot]) === withoutZeros(sent[slot]))
+    delete sent[slot]
+}
+
 /** Finds the user of a row: by id, else by the field that identifies users, else by address or number. */
 function findUser(tenant: Tenant, columns: ImportColumn[], sent: Record<string, string>) {
   const named = tenant.users.get(sent.id ?? '')
   const byId = named?.state === 'DELETED' ? undefined : named
   const slot = keyIn(columns, sent)
-  const byKey = slot && findPresent(tenant, (user) => user[slot] === sent[slot])
+  const key = slot && withoutZeros(sent[slot])
+  const byKey =
+    slot &&
+    (findPresent(tenant, (user) => user[slot] === sent[slot]) ??
+      findPresent(tenant, (user) => withoutZeros(user[slot]) === key))
   return (
     byId ?? byKey ?? findByAddress(tenant, sent.username ?? '') ?? findByPhone(tenant, sent.mobilePhoneNumber ?? '')
   )

@@ -488,6 +488,8 @@ test.each([
   ['somebody who has married and moved', ['P-1004', 'Tom', 'von Frisch', 'tom@partner.example'], 'UPDATED'],
   ['somebody with a new name at the same address', ['P-1004', 'Carl', 'von Frisch', 'TOM@demo.example'], 'UPDATED'],
   ['nobody who comes with an address from elsewhere', ['P-1004', 'Tom', 'von Frisch', 'tom@else.example'], 'ERROR'],
+  ['somebody whose number has lost its zeros', ['4711', 'Tom', 'von Keller'], 'SKIPPED', '004711'],
+  ['somebody whose number has them again', ['004711', 'Tom', 'von Keller'], 'UPDATED', '4711'],
 ])('an import takes %s for who they are', async (_case, row, state, custom1 = 'P-1004') => {
   const tom = server.tenant().users.get('u4')!
   Object.assign(tom, { lastname: 'von Keller', mobilePhoneNumber: '+491713920077', custom1 })

@@ -6,6 +6,7 @@ import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import type { CustomValues, User } from '@/user/data/User'
 import { UserDataService } from '@/user/data/UserDataService'
+import { withoutZeros } from '@/user/data/UserImport'
 import { giveOn } from '../leaving/giveOn'
 import { withoutLink, type UserImportColumn, type UserImportRow, type UserImportTable } from './importTable'
 
@@ -36,7 +37,8 @@ const ways: {
   { isIn: ({ type }) => type === 'ID', valueOf: ({ id }) => id },
   {
     isIn: ({ isRefId }) => Boolean(isRefId),
-    valueOf: (user, field) => user[`custom${field}` as keyof CustomValues],
+    valueOf: (user, field) => withoutZeros(user[`custom${field}` as keyof CustomValues]),
+    read: withoutZeros,
   },
   {
     isIn: ({ type }) => type === 'LOGIN_EMAIL_ADDRESS',
