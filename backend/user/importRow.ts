@@ -4,7 +4,7 @@ import { nameInCell, partsOf, withoutZeros, type ImportError } from '@/user/data
 import { nameFrom } from '../frame/call'
 import { noteEdit } from '../frame/edits'
 import { secretId, touch, type Tenant } from '../frame/tenant'
-import { hasAddress, keyIn, mistakeIn, mixUpOf, namesakesOf, type Reason } from './importChecks'
+import { hasAddress, keyIn, mistakeIn, mixUpOf, namesakesOf, phoneMistakeIn, type Reason } from './importChecks'
 import { asInProfiles, signInPhone } from './importValues'
 import { conflictOf, fieldsOf, isSuperiorByProfile, writeValues } from './profile'
 import { addRegistration, invitationAddress, registrationOf, remind } from './registrations'
@@ -48,11 +48,14 @@ interface Run {
 /** Does what a row of the table wants, and says what came of it, and whom it has found. */
 export function applyRow(run: Run, row: ImportRow) {
   const { action, ...sent } = valuesOf(run, row)
+  // Lists hold landlines, too: whoever has an address comes in without.
+  const leftOut = sent.username ? phoneMistakeIn(sent) : undefined
+  if (leftOut) delete sent.mobilePhoneNumber
   const known = findUser(run.tenant, run.columns, sent)
   const namesakes = known || (action && !isUpdate(action)) ? [] : namesakesOf(run.tenant, run.columns, sent, run.met)
   const user = known ?? namesakes.find((namesake) => namesakes.length === 1 && isMeant(run, namesake, sent, action))
   if (!user && namesakes[0]) return failed('namesake', { about: namesakes[0].alias })
-  return { ...act(run, row, user, sent, action), foundId: user?.id }
+  return { errors: leftOut && [leftOut], ...act(run, row, user, sent, action), foundId: user?.id }
 }
 
 function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wanted?: string): Result {

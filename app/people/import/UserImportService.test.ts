@@ -171,11 +171,20 @@ test('of two columns for one field the preview shows what the import writes', ()
     ['A', '+49 40 1', ''],
     ['B', '+49 40 2', '+49 171 2'],
   ]
-  expect(previewOf(tableOf(['Surname', 'Phone', 'Mobile number'], ...rows)).rows).toEqual([
+  expect(previewOf(tableOf(['Surname', 'Handy', 'Mobile number'], ...rows)).rows).toEqual([
     ['A', '+49 40 1'],
     ['B', '+49 171 2'],
   ])
-  expect(previewOf(tableOf(['Surname', 'Handy', 'Telefon'], ['C', '0171 3', '040 3'])).rows).toEqual([['C', '0171 3']])
+})
+
+test.each([
+  ['Telefon', 'Mobil', ['A', '040 1', ''], ['B', '040 2', '0171 2']],
+  ['Handy', 'Telefon', ['A', '', '040 1'], ['B', '0171 2', '040 2']],
+])('of the columns %s and %s only mobile numbers sign people in', (first, second, ...rows) => {
+  expect(previewOf(tableOf(['Surname', first, second], ...rows)).rows).toEqual([
+    ['A', ''],
+    ['B', '0171 2'],
+  ])
 })
 
 test('shows the first 49 people, and that there are more', () => {

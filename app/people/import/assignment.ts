@@ -98,19 +98,21 @@ export function takeOverDefinitions(table: UserImportTable, earlier: UserImportD
   checkColumns(table)
 }
 
+/** Beside "Handy", a column "Telefon" holds landlines, with which nobody signs in. */
+const isLandline = ({ fieldName }: UserImportColumn) => /^(phone|telefon)/.test(plainTitle(fieldName))
+
 /**
  * Assigns columns by their titles. A field of the organisation's own gets the column before another one with the same
  * title.
  */
 export function matchColumnsAutomatically(table: UserImportTable) {
+  const fieldFor = (column: UserImportColumn) =>
+    isUnclear(column, table) ? undefined : fieldsNamed(column, table).at(-1)
+  const isPhone = (column: UserImportColumn) => fieldFor(column)?.type === 'LOGIN_MOBILE_PHONE_NUMBER'
+  const hasMobile = table.cols.some((column) => isPhone(column) && !isLandline(column))
   for (const column of table.cols) {
-    const field = fieldsNamed(column, table).at(-1)
-    if (!field || isUnclear(column, table)) continue
-    // Of two columns for one field the later one counts: beside "Handy" it would be that of landlines.
-    const isLandline =
-      field.type === 'LOGIN_MOBILE_PHONE_NUMBER' && /^(phone|telefon)/.test(plainTitle(column.fieldName))
-    if (!isLandline || !table.cols.some(({ matched }) => matched?.type === field.type))
-      assign(column, field, table.data)
+    const field = fieldFor(column)
+    if (field && !(hasMobile && isPhone(column) && isLandline(column))) assign(column, field, table.data)
   }
   checkColumns(table)
 }
