@@ -33,6 +33,8 @@ const KEY = 'zv.afterSignIn'
 let newest = ''
 /** The history of the signed-in user has begun. */
 let hasBegun = false
+/** Says that a session has ended: whoever signs in by a link that came meanwhile hasn't closed it. */
+let message: ReturnType<typeof ZvPopupService.alert> | undefined
 
 /** Without it the next sign-in leads home. */
 const read = () => tabStorage.read<Place>(KEY)
@@ -57,7 +59,7 @@ function tell() {
   const place = read()
   if (!place?.isUntold) return
   write({ ...place, isUntold: false })
-  void ZvPopupService.alert(t('navigation.session_ended.title'), t('navigation.session_ended.body'))
+  message = ZvPopupService.alert(t('navigation.session_ended.title'), t('navigation.session_ended.body'))
 }
 
 /** Every sign-in leads home first, and from there on to the kept address. Who goes elsewhere doesn't want it any more. */
@@ -97,6 +99,7 @@ export function joins() {
 }
 
 export function begin() {
+  message?.close()
   hasBegun = true
   goOn()
 }
