@@ -2,9 +2,10 @@ import { beforeAll, describe, expect, test, vi } from 'vitest'
 import { computed } from 'vue'
 import { ZvPhoneNumberService as numbers } from './ZvPhoneNumberService'
 
-/** A service that starts on a device or browser with this language. */
-async function serviceIn(languageTag: string) {
+/** A service that starts on a device or browser with this language, far from all offices. */
+async function serviceIn(languageTag: string, timeZone = 'UTC') {
   vi.resetModules()
+  vi.stubEnv('TZ', timeZone)
   vi.spyOn(navigator, 'language', 'get').mockReturnValue(languageTag)
   const service = (await import('./ZvPhoneNumberService')).ZvPhoneNumberService
   await service.ready()
@@ -50,6 +51,11 @@ test.each([
   tenant.value = { supportPhone: '+49 40 5550100' }
   expect(service.getFormattedPhoneNumber(typed)).toBe(formatted)
   expect(service.isValidMobilePhoneNumber(typed)).toBe(formatted !== typed)
+})
+
+test('a Polish phone in Germany reads the own number as it is dialled there, also before the organisation has one', async () => {
+  const service = await serviceIn('pl-PL', 'Europe/Berlin')
+  expect(await service.getFormattedPhoneNumberE164('0171 3920001')).toBe('+491713920001')
 })
 
 describe('with numbers of Germany', () => {

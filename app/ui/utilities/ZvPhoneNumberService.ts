@@ -7,13 +7,14 @@ import { plainSigns } from './plainSigns'
 type Library = typeof import('libphonenumber-js/max')
 
 /** The numbering plans of all countries are large: they load when the first number is looked at. */
-const plans = shallowRef<{ library: Library; region?: CountryCode }>()
+const plans = shallowRef<{ library: Library; region?: CountryCode; place?: CountryCode }>()
 let loading: Promise<void> | undefined
 
 async function load() {
   const library = await import('libphonenumber-js/max')
   const region = regionOf(navigator.language)
-  plans.value = { library, region: region && library.isSupportedCountry(region) ? region : undefined }
+  const place = countries[Intl.DateTimeFormat().resolvedOptions().timeZone]
+  plans.value = { library, region: region && library.isSupportedCountry(region) ? region : undefined, place }
 }
 
 /** The country whose numbers are typed without a prefix. */
@@ -25,6 +26,9 @@ function regionOf(languageTag: string) {
     return 'DE'
   }
 }
+
+/** What a device's clock tells of where it is, whatever language it speaks. */
+const countries: Record<string, CountryCode> = { 'Europe/Berlin': 'DE', 'Europe/Vienna': 'AT', 'Europe/Zurich': 'CH' }
 
 /** Settles when numbers can be judged. Starts the loading; after a failure the next call tries again. */
 function ready() {
@@ -49,17 +53,17 @@ const isMobile = (number: PhoneNumber) => ['MOBILE', 'FIXED_LINE_OR_MOBILE'].inc
 
 /**
  * Without a prefix a number is one of the country that the device's language names, or of the organisation's, which its own
- * phone number tells: many phones in Germany speak English. One that is valid nowhere stays as it was typed.
+ * phone number tells, or else the clock: many phones in Germany speak English. One that is valid nowhere stays as typed.
  */
 function parse(text: string): PhoneNumber | undefined {
   if (!plans.value) {
     ready().catch((error) => zvRemoteLogger.error('ZvPhoneNumberService: Error loading the numbering plans', error))
     return undefined
   }
-  const { library, region } = plans.value
+  const { library, region, place } = plans.value
   const read = (typed = '', country?: CountryCode) => library.parsePhoneNumberFromString(withPlus(typed), country)
-  const countries = [region, read(useTenant().value.supportPhone)?.country]
-  const valid = countries.map((country) => read(text, country)).filter((number) => number?.isValid())
+  const likely = [region, read(useTenant().value.supportPhone)?.country ?? place]
+  const valid = likely.map((country) => read(text, country)).filter((number) => number?.isValid())
   // "0175 3456789" is a mobile number in Germany, and a landline in Britain.
   return valid.find((number) => isMobile(number!)) ?? valid[0] ?? read(text)
 }
