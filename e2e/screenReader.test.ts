@@ -53,7 +53,7 @@ test('a screen reader finds who may read and write a channel also below the edge
     const { nodes } = await cdp.send('Accessibility.getFullAXTree')
     return nodes.filter(({ role }) => role?.value === 'button').map(({ name }) => String(name?.value))
   }
-  await expect.poll(buttons).toContain('Alle Nutzer Alle in der Organisation, auch wer später dazukommt')
+  await expect.poll(buttons).toContain('Alle Nutzer Alle in der Organisation')
   expect(await buttons()).toEqual(
     expect.arrayContaining(['Alle entfernen: Lesen', 'Alle entfernen: Lesen und schreiben (Autoren)']),
   )

@@ -46,10 +46,7 @@ function dropDeleted(tenant: Tenant) {
 export const everybodyGroup = (id: Id): UserGroup => ({
   id,
   title: { de: 'Alle Nutzer', en: 'All users' },
-  description: {
-    de: 'Alle in der Organisation, auch wer später dazukommt',
-    en: 'Everybody in the organization, also who joins later',
-  },
+  description: { de: 'Alle in der Organisation', en: 'Everybody in the organization' },
   additionalUserIds: [],
   everybody: true,
   readProtection: ['ADMIN'], // nobody else gives something to the whole organisation
