@@ -187,6 +187,13 @@ test.each([
   ])
 })
 
+test('the names of a directory are addresses where it gives no others', () => {
+  const addressIn = (...titles: string[]) =>
+    previewOf(tableOf(['Surname', ...titles], ['A', 'a@x.at', 'a@x.local'])).rows
+  expect(addressIn('Mail', 'User principal name')).toEqual([['A', 'a@x.at']])
+  expect(addressIn('User principal name')).toEqual([['A', 'a@x.at']])
+})
+
 test('shows the first 49 people, and that there are more', () => {
   const rows = Array.from({ length: 50 }, (_, index) => [`Name ${index}`, 'x'])
   expect(previewOf(tableOf(['Surname', 'Other'], ...rows)).rows.slice(48)).toEqual([['Name 48'], ['...']])

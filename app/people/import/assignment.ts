@@ -98,8 +98,8 @@ export function takeOverDefinitions(table: UserImportTable, earlier: UserImportD
   checkColumns(table)
 }
 
-/** Beside "Handy", a column "Telefon" holds landlines, with which nobody signs in. */
-const isLandline = ({ fieldName }: UserImportColumn) => /^(phone|telefon)/.test(plainTitle(fieldName))
+/** Beside "Handy", a column "Telefon" holds landlines, and beside "Mail" the directory's names are often no addresses. */
+const isSecondChoice = ({ fieldName }: UserImportColumn) => /^(phone|telefon)|prin[cz]ipal/.test(plainTitle(fieldName))
 
 /**
  * Assigns columns by their titles. A field of the organisation's own gets the column before another one with the same
@@ -108,11 +108,11 @@ const isLandline = ({ fieldName }: UserImportColumn) => /^(phone|telefon)/.test(
 export function matchColumnsAutomatically(table: UserImportTable) {
   const fieldFor = (column: UserImportColumn) =>
     isUnclear(column, table) ? undefined : fieldsNamed(column, table).at(-1)
-  const isPhone = (column: UserImportColumn) => fieldFor(column)?.type === 'LOGIN_MOBILE_PHONE_NUMBER'
-  const hasMobile = table.cols.some((column) => isPhone(column) && !isLandline(column))
+  const firstChoices = table.cols.filter((column) => !isSecondChoice(column)).map((column) => fieldFor(column)?.type)
   for (const column of table.cols) {
     const field = fieldFor(column)
-    if (field && !(hasMobile && isPhone(column) && isLandline(column))) assign(column, field, table.data)
+    const isLeftOut = field?.type.startsWith('LOGIN_') && isSecondChoice(column) && firstChoices.includes(field.type)
+    if (field && !isLeftOut) assign(column, field, table.data)
   }
   checkColumns(table)
 }

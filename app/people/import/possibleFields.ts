@@ -8,7 +8,9 @@ import type { UserImportPossibleField } from './importTable'
 type Field = Omit<UserImportPossibleField, 'description'> & { label: KeyUnder<'users.label.possible-fields'> }
 
 const titles = (list: string) => list.split(', ')
-const emailTitles = titles('email, emailaddress, emailadresse, loginemail, mail, mailadresse')
+const emailTitles = titles(
+  'email, emailaddress, emailadresse, loginemail, mail, mailadresse, userprincipalname, benutzerprinzipalname',
+)
 const phoneTitles = titles(
   'phone, phonenumber, mobile, mobilenumber, mobilephone, mobilephonenumber, loginphonenumber, telefon, telefonnummer, ' +
     'logintelefonnummer, handy, handynr, handynummer, mobil, mobilnr, mobilnummer, mobiltelefon',
