@@ -201,7 +201,7 @@ test('invitations: an address can follow later, and a second factor is asked for
   const harbour = { 'X-TENANT-KEY': 'hafenwerk' }
   expect((await confirm('TWOFA1', undefined, harbour)).status).toBe(401)
   expect((await confirm('TWOFA1', '0815', harbour)).status).toBe(401)
-  expect((await confirm('TWOFA1', '4711', harbour)).status).toBe(200)
+  expect((await confirm('TWOFA1', '04711', harbour)).status).toBe(200)
   const { properties, users } = server.tenant()
   properties.tenantConfigProfileFieldResponseList![0]!.multiFactorAuth = true
   users.get('u9')!.custom1 = 'Dock 7'

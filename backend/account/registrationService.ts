@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import { plainCode } from '@/account/registration/records'
 import type { User } from '@/user/data/User'
+import { withoutZeros } from '@/user/data/UserImport'
 import { readUpload } from '../document/files'
 import { setPicture, uploadedPicture } from '../document/ownPictures'
 import { bodyOf, recordsIn, refuse, signedIn, textOf, type Call, type CallEnv } from '../frame/call'
@@ -164,7 +165,10 @@ registrationService.post('/confirmation/code', async (call) => {
   })
 })
 
-/** Who was invited with a value in the second-factor field must know it, but not its case: phones type it in capitals. */
+/**
+ * Who was invited with a value in the second-factor field must know it, but not its case, since phones type it in capitals, nor
+ * zeros before a number, which lists lose.
+ */
 function secondFactorFits(tenant: Tenant, user: User, answers: Record<string, unknown>[]) {
   return fieldsOf(tenant)
     .filter(({ enabled, multiFactorAuth, customFieldId }) => enabled && multiFactorAuth && user[slotOf(customFieldId)])
@@ -172,7 +176,7 @@ function secondFactorFits(tenant: Tenant, user: User, answers: Record<string, un
       answers.some(
         (answer) =>
           Number(answer.customFieldId) === customFieldId &&
-          textOf(answer.value).toLowerCase() === user[slotOf(customFieldId)]?.toLowerCase(),
+          withoutZeros(textOf(answer.value).toLowerCase()) === withoutZeros(user[slotOf(customFieldId)]?.toLowerCase()),
       ),
     )
 }
