@@ -109,6 +109,10 @@ it('hands a file to whoever has its number when it is delivered, as its sender h
   expect(await see()).toMatchObject({ userId: 'u5', lastName: 'Weiß', state: 'DELIVERED' })
   users.get('u5')!.state = 'DELETED'
   expect((await see()).lastName).toBeUndefined()
+
+  number('17', 'P-1005')
+  await upload('u3', 'dm2', 'Pay_0017.pdf') // the list of staff has lost the zeros
+  expect((await entriesOf('dm2')).at(-1)).toMatchObject({ userId: 'u4', state: 'NEW' })
 })
 
 it('hands over nothing by a number that people can write themselves, and goes on once it is protected', async () => {
