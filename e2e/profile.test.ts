@@ -103,6 +103,15 @@ test('an administrator is told of a taken address, also when an older answer com
   expect(userOf('u3').username).toBe('lea.brandt@demo.example')
 })
 
+test('whoever corrects the address of an invited person can invite them there at once', async () => {
+  const page = await app.openLink('/user-profile?userId=u9', { as: 'mara' })
+  await press(page, 'Edit profile')
+  await field(page, 'inputUserEmail').fill('eva@new.example')
+  await saveButton(page).click()
+  await press(page, 'Send invitation by email')
+  await expect.poll(() => userOf('u9')).toMatchObject({ username: 'eva@new.example', invitationSent: true })
+})
+
 /** What a browser keeps for other forms, and for whoever uses it next. */
 const remembered = (page: Page) => dialog(page).locator('input[autocomplete]:not([autocomplete=off], :focus)').count()
 

@@ -6,8 +6,10 @@ import { UserService } from '@/shell/session/UserService'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
+import { openDialog } from '@/ui/modal/openDialog'
 import { useEditor } from '@/ui/modal/useEditor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvEmailService } from '@/ui/utilities/ZvEmailService'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import type { UserWrapper } from '@/user/data/User'
@@ -22,13 +24,19 @@ const { getFormattedPhoneNumber, isValidMobilePhoneNumber } = ZvPhoneNumberServi
 export function useEditProfileController(wrapper: UserWrapper, closeModal: CloseModal) {
   const userId = wrapper.user.id
   const before = profileOf(wrapper)
+  const wasInvited = wrapper.smallProfile.isInvited
   /** The field whose value the server has found to be somebody else's. */
   const takenFieldId = ref<number>()
   const editor = useEditor<ProfileForm, true>({
     name: 'EditProfileController',
     record: before,
     save,
-    closeModal: () => closeModal(),
+    closeModal() {
+      closeModal()
+      // A new address ends the invitation that went to the old one.
+      if (wasInvited && wrapper.smallProfile.isCreated)
+        void openDialog(ZvModalService.showInviteeSignUpInstructions({ userWrapper: wrapper }))
+    },
     keep: {
       name: keptProfiles.nameOf(userId),
       fields: ['firstname', 'lastname', 'email', 'phone', 'values', 'isListed'],
