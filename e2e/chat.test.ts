@@ -404,45 +404,51 @@ test('a chat opens where its reader has stopped, until all of it was read', asyn
   await expect.poll(() => firstNew(page)).toBeLessThan(99)
 })
 
-test('a chat that was left halfway on the phone is read when its reader has answered on the PC', async () => {
-  clearAllBadges(app.tenant(), 'u3')
-  for (let n = 1; n <= 60; n++)
-    writeMessage(app.tenant(), 'g1', { userId: 'u1', content: `Line ${n}.`, messageType: 'TEXT' })
-  const phone = await app.openHome({ as: 'lea', ...PHONE })
-  const entry = phone.locator('[data-ready=home] li', { hasText: GROUP })
-  const open = async () => {
+test.each([
+  ['phone', PHONE],
+  ['laptop', {}],
+])(
+  'a chat that was left halfway on the %s is read when its reader has answered on the PC',
+  async (_device, options) => {
+    clearAllBadges(app.tenant(), 'u3')
+    for (let n = 1; n <= 60; n++)
+      writeMessage(app.tenant(), 'g1', { userId: 'u1', content: `Line ${n}.`, messageType: 'TEXT' })
+    const phone = await app.openHome({ as: 'lea', ...options })
+    const entry = phone.locator('[data-ready=home] li', { hasText: GROUP })
+    const open = async () => {
+      await entry.click()
+      await expect.poll(() => topOfLine(phone)).toBeLessThan(200)
+      return firstNew(phone)
+    }
+    const leave = async () => {
+      await phone.goBack()
+      await entry.waitFor()
+    }
+    await open()
+    await leave()
+    const place = await open()
+    await leave()
+
+    const pc = await openChat('lea')
+    await readToEnd(pc)
+    await say('u1', 'Line 61.')
+    await message(pc, 'Line 61.').waitFor()
     await entry.click()
-    await expect.poll(() => topOfLine(phone)).toBeLessThan(200)
-    return firstNew(phone)
-  }
-  const leave = async () => {
-    await phone.goBack()
-    await entry.waitFor()
-  }
-  await open()
-  await leave()
-  const place = await open()
-  await leave()
+    await expect.poll(() => firstNew(phone)).toBe(61)
+    await phone.getByRole('button', { name: 'Neue Nachrichten', exact: true }).click() // a look on the PC tells nothing
+    await expect.poll(() => firstNew(phone)).toBeLessThan(60)
+    expect(await firstNew(phone)).toBeGreaterThanOrEqual(place)
+    await leave()
 
-  const pc = await openChat('lea')
-  await readToEnd(pc)
-  await say('u1', 'Line 61.')
-  await message(pc, 'Line 61.').waitFor()
-  await entry.click()
-  await expect.poll(() => firstNew(phone)).toBe(61)
-  await phone.getByRole('button', { name: 'Neue Nachrichten', exact: true }).click() // a look on the PC tells nothing
-  await expect.poll(() => firstNew(phone)).toBeLessThan(60)
-  expect(await firstNew(phone)).toBeGreaterThanOrEqual(place)
-  await leave()
-
-  await write(pc, 'All is read')
-  await message(pc, 'All is read').waitFor()
-  await pc.goto('about:blank')
-  for (const n of [62, 63]) await say('u1', `Line ${n}.`)
-  await entry.click()
-  await expect.poll(() => firstNew(phone)).toBe(62)
-  await expect.poll(() => fromBottom(phone)).toBeLessThan(4)
-})
+    await write(pc, 'All is read')
+    await message(pc, 'All is read').waitFor()
+    await pc.goto('about:blank')
+    for (const n of [62, 63]) await say('u1', `Line ${n}.`)
+    await entry.click()
+    await expect.poll(() => firstNew(phone)).toBe(62)
+    await expect.poll(() => fromBottom(phone)).toBeLessThan(4)
+  },
+)
 
 test('a chat that lies open halfway stays there after quick messages over a slow line, until its reader answers on the PC', async () => {
   clearAllBadges(app.tenant(), 'u3')

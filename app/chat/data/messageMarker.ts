@@ -198,6 +198,12 @@ export function othersCame(groupId: Id) {
   if (isPassedOver || first.creationDate < marked.creationDate) set(groupId, first)
 }
 
+/** Somebody has written into the open chat. Whoever has left it half-read comes back for that. */
+export function oneCame(groupId: Id, message: CachedMessage) {
+  if (!messageStore.entry(groupId)!.firstNewMessage) set(groupId, message)
+  else if (!viewActive) othersCame(groupId)
+}
+
 /** The user has seen the group, and left it: the mark goes to where the reading has stopped. */
 export function forget(groupId: Id) {
   lastNews.delete(groupId)

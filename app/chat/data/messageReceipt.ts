@@ -58,7 +58,7 @@ export function receive(frame: ChatMessage, groupId: Id) {
   if (!take(groupId, messageStore.listOf(groupId), [message]).length) return
   if (!isOwn) {
     announce(groupWrapper, message)
-    if (!messageStore.entry(groupId)!.firstNewMessage) messageMarker.set(groupId, message)
+    messageMarker.oneCame(groupId, message)
   }
   appEvents.send('update:new-message-entry', { groupWrapper, message: newest })
 }
