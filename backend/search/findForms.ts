@@ -1,7 +1,7 @@
 import type { FormItem, FormType } from '@/form/data/Form'
 import type { FoundSending } from '@/search/data/FullTextSearchService'
 import type { User } from '@/user/data/User'
-import { allForms, asShown, isAnonymous, isWith, maySee, type StoredForm } from '../form/forms'
+import { allForms, asShown, hasReceived, isAnonymous, isWith, maySee, type StoredForm } from '../form/forms'
 import { sendingsFor } from '../form/sendings'
 import { formFor } from '../form/shownForm'
 import { templatesOf } from '../form/templates'
@@ -35,20 +35,24 @@ export async function findForms(tenant: Tenant, me: User, find: FindNewest) {
 }
 
 /**
- * Finds campaigns and surveys. What waits for the user stands there as the form to be answered, all else as it was
- * sent.
+ * Finds campaigns and surveys. What waits for the user stands there as the form to be answered, as does what they have answered
+ * without seeing its template in the menu; all else as it was sent.
  */
 export function findSendings(tenant: Tenant, me: User, find: FindNewest, type: FormType): Promise<FoundSending[]> {
-  const waiting = allForms(tenant)
-    .filter((form) => form.type === type && form.flowState !== 'INIT' && isWith(tenant, me, form))
+  const templates = templatesOf(tenant, me).filter((template) => template.type === type)
+  const templateIds = new Set(templates.map(({ id }) => id))
+  const isAnswered = (form: StoredForm) => hasReceived(tenant, me, form) && maySee(tenant, me, form)
+  const isOwn = (form: StoredForm) =>
+    isWith(tenant, me, form) || (!templateIds.has(form.templateId) && isAnswered(form))
+  const own = allForms(tenant)
+    .filter((form) => form.type === type && form.flowState !== 'INIT' && isOwn(form))
     .map((form) => formFor(tenant, me, form))
-  const waitingIds = new Set(waiting.map(({ id }) => id))
-  const sent = templatesOf(tenant, me)
-    .filter((template) => template.type === type)
-    .flatMap(({ id }) => sendingsFor(tenant, me, id))
-    .filter(({ formId, statistic }) => statistic ?? !waitingIds.has(formId ?? ''))
+  const ownIds = new Set(own.map(({ id }) => id))
+  const sent = [...templateIds]
+    .flatMap((id) => sendingsFor(tenant, me, id))
+    .filter(({ formId, statistic }) => statistic ?? !ownIds.has(formId ?? ''))
   return find<FoundSending>(
-    [...waiting, ...sent],
+    [...own, ...sent],
     (entry) => ('histories' in entry ? lastStep(entry) : entry.sentAt),
     ({ title, description, items }) => [
       title,

@@ -118,6 +118,15 @@ test('what was typed into a form is found, also where its question once had choi
   expect(await count('u1', 'Licht am Kai')).toEqual({ forms: 1 })
 })
 
+test('a campaign is found by whoever has confirmed it, also when only its sender sees it in the menu', async () => {
+  const { forms, templates } = formsOf(server.tenant())
+  const form = [...forms.values()].find(({ type, flowState }) => type === 'campaign' && flowState === 'CONFIRM')!
+  forms.set(form.id, { ...form, title: { de: 'Zwetschge' } })
+  templates.get(form.templateId)!.selectRestriction = { userIds: [form.startedBy!], userGroupIds: [] }
+  const [recipient] = form.receivers.L1!.userIds
+  expect((await find(recipient!, 'zwetschge')).campaigns).toMatchObject([{ id: form.id, assignedToMe: false }])
+})
+
 test('documents are found by the place in which they lie, personal ones by that alone', async () => {
   const namesFor = async (text: string) => (await find('u4', text)).documents?.map(({ entry }) => entry.filename)
   const slips = ['Korrektur_P-1004.pdf', 'Abrechnung_P-1004.pdf']

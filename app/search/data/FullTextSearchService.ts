@@ -7,7 +7,7 @@ import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
 import type { Id } from '@/shell/records'
 
-/** A campaign or survey: the user's own form while it waits, else what was sent to many. */
+/** A campaign or survey: the user's own form while it waits or where they don't see its template, else what was sent to many. */
 export type FoundSending = FormInstance | MultipleIdValue
 
 /** What contains a text, the newest first and at most 30 of each kind. Kinds without hits are left out. */

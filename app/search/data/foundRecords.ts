@@ -53,9 +53,10 @@ function formOf(record: FoundSending): FoundForm {
     : { id: record.refId.id, templateId, multipleIdValueWrapper: FormCacheService.initMultipleIdValue(record) }
 }
 
-/** Whether a form can be opened: that needs its template, unless the form waits for the user. */
+/** People needn't see the template of what waits for them, nor of a campaign or survey that went to them. */
 const canBeOpened = ({ templateId, formWrapper }: FoundForm) =>
-  Boolean(formWrapper?.form.assignedToMe || FormCacheService.getCachedFormTemplateWrapper(templateId))
+  (formWrapper && (formWrapper.form.assignedToMe || formWrapper.form.config.multiple)) ||
+  FormCacheService.getCachedFormTemplateWrapper(templateId)
 
 /** Prepares an answer for the lists. */
 export const foundRecords = (result: FullTextSearchResult): FoundRecords => ({
