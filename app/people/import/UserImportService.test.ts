@@ -112,7 +112,8 @@ test('says which rows will be refused for what people sign in with', () => {
   const [, email, phone] = table.cols
   expect(email!.warning).toBe(
     'Refused unless the user has this email address already: the app configuration does not allow it. Rows: 3 ' +
-      'Refused, as it is not an email address. Rows: 4 Refused, as an earlier row has the same value. Rows: 6',
+      'Refused, as it is not an email address. Rows: 4 Refused, as an earlier row has the same value. ' +
+      'Whoever has none of their own needs an empty cell here. Rows: 6',
   )
   expect(phone!.warning).toBe('Refused, as it is not a phone number. Rows: 3')
   expect(problemsOf(table).blocked).toBe(false)
