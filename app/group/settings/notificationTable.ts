@@ -1,8 +1,14 @@
 import type { KeyUnder, TextKey } from '@/shell/languages/texts'
+import { UserService } from '@/shell/session/UserService'
 import { formParts, isInUse } from '@/tenant/inUse'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { UserCacheService } from '@/user/data/UserCacheService'
 import { UserNotificationDataService as Data, type NotificationSettings } from '@/user/data/UserNotificationDataService'
 import { savingSwitch } from './savingSwitch'
+
+/** Whoever signs in with a phone number may have no address for mails. */
+export const lacksAddress = () =>
+  UserCacheService.findKnownUser(UserService.getUserId() ?? '')?.smallProfile.userEmailAddressIsKnown === false
 
 /** All switches of the table; `dailyReport` is a record of its own on the server. */
 export type AllNotifications = NotificationSettings & { dailyReport: boolean }
