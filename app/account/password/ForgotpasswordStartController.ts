@@ -1,4 +1,4 @@
-import { computed, ref, watch } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import { useBusy } from '@/ui/blocks/useBusy'
 import { useForm } from '@/ui/blocks/form'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
@@ -77,7 +77,7 @@ export function useForgotpasswordStartController(
 
   if (sendImmediately) void busy(() => request(true))
 
-  return {
+  return reactive({
     form,
     useremailOrPhoneNumber,
     confirmationCode,
@@ -92,5 +92,5 @@ export function useForgotpasswordStartController(
     confirmPasswordWithCode: () => void (panel.value = 'code'),
     checkPasswordConfirmationCode,
     openSignInModal,
-  }
+  })
 }

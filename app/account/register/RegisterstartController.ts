@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { useBusy } from '@/ui/blocks/useBusy'
 import { useForm } from '@/ui/blocks/form'
 import { ModalPresenterService, type CloseModal } from '@/ui/modal/ModalPresenterService'
@@ -161,7 +161,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
     void openDialog(dialog, 'RegisterstartController, error: Close request code modal with error')
   }
 
-  return {
+  return reactive({
     form,
     panel,
     code,
@@ -180,5 +180,5 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
     signUpUsingEmailOrPhoneNumber,
     openRequestCodeModal,
     cancel,
-  }
+  })
 }

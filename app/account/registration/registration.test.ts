@@ -173,11 +173,11 @@ test('of two second factors the later one counts, and none that is switched off,
 
 describe('on a slow line', () => {
   /** A screen with this controller, without its fields. */
-  function open<Controller>(use: () => Controller) {
+  function open<Controller extends object>(use: () => Controller) {
     let controller!: Controller
     const screen = createApp({ setup: () => ((controller = use()), () => undefined) })
     screen.mount(document.createElement('div'))
-    return { ...controller, leave: () => screen.unmount() }
+    return Object.assign(controller, { leave: () => screen.unmount() })
   }
 
   test('whoever has left the registration for something else is not called back', async () => {
@@ -205,13 +205,13 @@ describe('on a slow line', () => {
       const request = vi.spyOn(RegistrationDataService, 'createRegistration').mockReturnValue(answer.promise)
       const reset = vi.spyOn(UserDataService, 'requestNewPassword').mockReturnValue(answer.promise)
       const screen = start() as ReturnType<typeof start> & Record<typeof send, () => Promise<void>>
-      screen.useremailOrPhoneNumber.value = 'eva@demo.example'
+      screen.useremailOrPhoneNumber = 'eva@demo.example'
       const sending = screen[send]()
       await vi.waitFor(() => expect([...request.mock.calls, ...reset.mock.calls]).toHaveLength(1))
-      screen.useremailOrPhoneNumber.value = 'else@demo.example'
+      screen.useremailOrPhoneNumber = 'else@demo.example'
       answer.resolve(undefined as never)
       await sending
-      expect([screen.panel.value, screen.sentTo.value]).toEqual(['sent', 'eva@demo.example'])
+      expect([screen.panel, screen.sentTo]).toEqual(['sent', 'eva@demo.example'])
     },
   )
 
