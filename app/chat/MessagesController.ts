@@ -18,6 +18,7 @@ import { MessagesCacheService } from './data/MessagesCacheService'
 import * as messageGaps from './data/messageGaps'
 import * as messageMarker from './data/messageMarker'
 import * as messageStore from './data/messageStore'
+import { readingPlaces } from './data/readingPlaces'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
 /** The chat of the open group: what is read, quoted and sent there. `scrollToBottom` shows the newest message. */
@@ -82,6 +83,9 @@ export function useMessagesController(scrollToBottom: () => unknown) {
   }
   useViewEvents({
     entered() {
+      // From another tab, too, people come back to a half-read chat for what has come since.
+      const isNewThere = groupWrapper.value?.badges?.messageSum && readingPlaces.of(groupWrapper.value.group.id)
+      if (isNewThere && seenOpening === opening.value) opening.value++
       isViewActive.value = true
       MessagesCacheService.setMessageViewActive()
     },
