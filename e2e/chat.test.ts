@@ -409,6 +409,29 @@ test('a chat opens where its reader has stopped, until all of it was read', asyn
   await expect.poll(() => firstNew(page)).toBeLessThan(99)
 })
 
+test('a chat that opens with some of its new messages, while the others are on their way, stays at the first of all', async () => {
+  clearAllBadges(app.tenant(), 'u3')
+  const page = await openChat('lea', PHONE)
+  await page.locator('.connected').waitFor({ state: 'attached' })
+  await page.evaluate(() => window.dispatchEvent(new Event('blur')))
+  for (let n = 1; n <= 5; n++) await say('u1', `Line ${n}.`)
+  await message(page, 'Line 5.').waitFor({ state: 'attached' })
+  await page.goto('about:blank')
+  for (let n = 6; n <= 45; n++)
+    writeMessage(app.tenant(), 'g1', { userId: 'u1', content: `Line ${n}.`, messageType: 'TEXT' })
+  const answer = await app.hold('GET /service/message/v1/group/g1/new')
+  await page.goBack()
+  await answer.asked()
+  await message(page, 'Line 1.').locator('#first-new-message').waitFor()
+  await rendered(page)
+  await answer.release()
+  await message(page, 'Line 45.').waitFor({ state: 'attached' })
+  await message(page, 'Line 1.').hover()
+  expect(await firstNew(page)).toBe(1)
+  await readToEnd(page)
+  await expect.poll(() => page.getByRole('button', { name: 'Neue Nachrichten', exact: true }).count()).toBe(0)
+})
+
 test.each([
   ['phone', PHONE],
   ['laptop', {}],

@@ -74,14 +74,14 @@ export const firstNewOf = (groupId: Id) =>
     GroupCacheService.getGroupWrapper(groupId)?.badges?.documentNewList,
   )
 
-/** The user has read up to a message, or everything. */
-export function stopAt(groupId: Id, message?: CachedMessage) {
+/** The user has read up to a message, or everything. What comes while the chat opens belongs to what was new before. */
+export function stopAt(groupId: Id, message?: CachedMessage, isOpening = false) {
   if (!message) return readingPlaces.set(groupId)
   const { id, creationDate } = message
   const isWhole = !messageStore.entry(groupId)?.skipped
   const count = isWhole ? countFrom(groupId, id) : countNews(groupId)
-  const newest = messageStore.listOf(groupId).findLast(isConfirmed)
-  const knownUntil = Math.max(newest?.creationDate ?? 0, readingPlaces.of(groupId)?.knownUntil ?? 0)
+  const newest = isOpening ? undefined : messageStore.listOf(groupId).findLast(isConfirmed)
+  const knownUntil = Math.max(newest?.creationDate ?? 0, readingPlaces.of(groupId)?.knownUntil ?? 0) || undefined
   readingPlaces.set(groupId, { id, createdAt: new Date(creationDate).toISOString(), count, knownUntil })
 }
 

@@ -58,7 +58,7 @@ export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched, leads
   }
 
   function keep() {
-    if (!isCut()) messageMarker.stopAt(groupId, next())
+    if (!isCut()) messageMarker.stopAt(groupId, next(), leadsOn())
     isKept = Boolean(readingPlaces.of(groupId))
   }
 
