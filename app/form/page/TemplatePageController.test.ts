@@ -107,6 +107,24 @@ test('who waits for the answers to a survey sees them come, and stays with the o
   scope.stop()
 })
 
+test('who has sent a form from the phone finds it on the page that is open at the PC', async () => {
+  const { forms } = formsOf(backend.tenant())
+  const sent = forms.get('f13')!
+  forms.delete('f13')
+  await backend.signOutHere()
+  await backend.signInHere('tom')
+  await vi.waitUntil(() => FormCacheService.getCachedFormTemplateWrapper('t1'))
+  minutely.splice(0)
+  const scope = effectScope()
+  const { others, isLoading } = scope.run(() => useTemplatePageController('t1'))!.lists
+  await vi.waitUntil(() => !isLoading.value)
+  const before = others.value.length
+  forms.set('f13', sent)
+  await Promise.all(minutely.map((refresh) => refresh()))
+  expect(others.value).toHaveLength(before + 1)
+  scope.stop()
+})
+
 test('what came while the app was in the background is seen by whoever comes back to the page', async () => {
   await backend.signOutHere()
   await backend.signInHere('tom')
