@@ -108,6 +108,7 @@ test('says which rows will be refused for what people sign in with', () => {
     ['D', 'gone', '0', 'delete'],
     ['E', 'A@demo.example', '', ''],
     ['F', 'a@demo.example', '', 'update'], // the same person once more, as the file wants it
+    ['G', 'g@demo.example', '0171 / 123 45 67', ''],
   )
   const [, email, phone] = table.cols
   expect(email!.warning).toBe(

@@ -63,7 +63,8 @@ const isOfOne = ({ type, isRefId }: NonNullable<UserImportColumn['matched']>) =>
 
 /** The rows that will be refused for their value in a column, by the reason. Those that only name people aren't. */
 function refusedIn({ fieldId, matched }: UserImportColumn, { cols, data }: UserImportTable) {
-  const action = cols.find((column) => column.matched?.type === 'ACTION')?.fieldId ?? ''
+  const columnOf = (type: string) => cols.find((column) => column.matched?.type === type)?.fieldId ?? ''
+  const [action, address] = [columnOf('ACTION'), columnOf('LOGIN_EMAIL_ADDRESS')]
   const refused = new Map<Refusal, UserImportRow[]>()
   const met = new Set<string>()
   for (const row of matched && isOfOne(matched) ? data : []) {
@@ -71,7 +72,9 @@ function refusedIn({ fieldId, matched }: UserImportColumn, { cols, data }: UserI
     const value = row[fieldId]?.value
     if (!value || (wanted && wanted !== 'create' && wanted !== 'update')) continue
     const key = withoutLink(value).toLowerCase()
-    const isRepeated = wanted !== 'update' && met.has(key)
+    // Couples have one landline, and come in by their addresses.
+    const isShared = matched!.type === 'LOGIN_MOBILE_PHONE_NUMBER' && row[address]
+    const isRepeated = wanted !== 'update' && met.has(key) && !isShared
     met.add(key)
     const reason = refusals[matched!.type]?.(value) ?? (isRepeated ? 'named_before' : undefined)
     if (reason && !refused.get(reason)?.push(row)) refused.set(reason, [row])
