@@ -122,6 +122,9 @@ test('a survey is previewed, sent and answered, and its sender sees who has done
   const wish = question(tom, 'Wishes').getByRole('textbox')
   await expect.poll(() => wish.inputValue()).toBe('Oat milk')
   await question(tom, 'How often do you eat there?').getByRole('radio', { name: 'Never' }).click()
+  await tom.keyboard.press('Escape')
+  await tom.getByText('not sent yet').waitFor()
+  await waiting.click()
   await tom.getByRole('dialog').locator('.zv-form-buttons .bg-primary').click()
   await tom.getByText('Your response has been recorded').waitFor()
 

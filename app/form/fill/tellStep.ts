@@ -1,9 +1,12 @@
 import { h } from 'vue'
+import { t } from '@/shell/languages/texts'
 import UserText from '@/ui/html/UserText.vue'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { FlowState, FormInstance } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
+import { isWaiting } from '../data/unsentForms'
+import type { FormDraft } from './formDraft'
 
 /** Tells that a form has come to its next state. What somebody has written for that stays until it is read, and with the form. */
 export function tellStep(flowState: FlowState, form: FormInstance) {
@@ -11,4 +14,10 @@ export function tellStep(flowState: FlowState, form: FormInstance) {
   const written = FormCacheService.getWrittenMessage(flowState, form)
   if (!written) return NotificationFactory.successWithLongShowTime(usual)
   void ZvPopupService.alert(usual, () => h(UserText, { text: written }))
+}
+
+/** Tells whoever leaves a form with answers in it that nobody has got them: "saved" had been taken for that. */
+export function tellKept({ form, wasSaved, isChanged }: FormDraft) {
+  if ((wasSaved || isChanged) && !isWaiting(form.id))
+    NotificationFactory.successWithLongShowTime(t('form-template-view.notification.kept_for_later'))
 }

@@ -13,7 +13,7 @@ import { openFormDraft, type FormDraft } from '../fill/formDraft'
 import { draftOfNewVersion, renewDraft } from '../fill/newVersion'
 import { isComposed } from '../fill/questionRules'
 import type { SentForm } from '../fill/formSending'
-import { tellStep } from '../fill/tellStep'
+import { tellKept, tellStep } from '../fill/tellStep'
 import { contentOf, restoreContent } from '../fill/writtenContent'
 
 const askForNewVersion = (form: FormInstance) =>
@@ -104,9 +104,7 @@ export function useNewForm(templateId: Id, onGone: () => void) {
   /** The lists don't show what isn't sent: its writer would take it for lost. */
   function close() {
     isOpen.value = false
-    const { form, wasSaved, isChanged } = draft.value!
-    if ((wasSaved || isChanged) && !isWaiting(form.id))
-      NotificationFactory.successWithLongShowTime(t('form-template-view.notification.kept_for_later'))
+    tellKept(draft.value!)
   }
 
   function sent({ flowState, isPreviewForm }: SentForm) {
