@@ -12,6 +12,7 @@ import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvEmailService } from '@/ui/utilities/ZvEmailService'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
+import { canRegister } from '@/user/data/smallProfile'
 import type { UserWrapper } from '@/user/data/User'
 import { useAddressCheck } from '@/user/data/useAddressCheck'
 import { UserCacheService } from '@/user/data/UserCacheService'
@@ -34,7 +35,7 @@ export function useEditProfileController(wrapper: UserWrapper, closeModal: Close
     closeModal() {
       closeModal()
       // A new address ends the invitation that went to the old one.
-      if (wasInvited && wrapper.smallProfile.isCreated)
+      if (wasInvited && !wrapper.smallProfile.isInvited && canRegister(wrapper.smallProfile))
         void openDialog(ZvModalService.showInviteeSignUpInstructions({ userWrapper: wrapper }))
     },
     keep: {
