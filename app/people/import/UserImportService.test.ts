@@ -97,20 +97,22 @@ test('names what is wrong before anything starts', () => {
   })
 })
 
-test('says which rows will be refused for what people sign in with', () => {
+test('says which rows will be refused, and which names have lost letters', () => {
   const allowed = { emailWhitelistRegex: '@demo\\.example$' }
   vi.spyOn(TenantConfigurationService, 'getTenantProperties').mockReturnValue(allowed)
   const table = tableOf(
-    ['Surname', 'Email', 'Phone', 'Action'],
-    ['A', 'mailto:a@demo.example', '0171 / 123 45 67', ''],
-    ['B', 'b@elsewhere.example', '4,91716E+11', 'update'],
-    ['C', 'to follow', '', 'create'],
-    ['D', 'gone', '0', 'delete'],
-    ['E', 'A@demo.example', '', ''],
-    ['F', 'a@demo.example', '', 'update'], // the same person once more, as the file wants it
-    ['G', 'g@demo.example', '0171 / 123 45 67', ''],
+    ['Surname', 'Email', 'Phone', 'Action', 'Language'],
+    ['A', 'mailto:a@demo.example', '0171 / 123 45 67', '', 'DE'],
+    ['B?cker', 'b@elsewhere.example', '4,91716E+11', 'update', 'German'],
+    ['C', 'to follow', '', 'create', 'en'],
+    ['D', 'gone', '0', 'delete', 'en'],
+    ['E', 'A@demo.example', '', '', 'en'],
+    ['F', 'a@demo.example', '', 'update', 'en'], // the same person once more, as the file wants it
+    ['G', 'g@demo.example', '0171 / 123 45 67', '', 'en'],
   )
-  const [, email, phone] = table.cols
+  const [surname, email, phone, , language] = table.cols
+  expect(surname!.warning).toMatch(/^Question marks .* Rows: 3$/)
+  expect(language!.warning).toBe('Refused, as it is not a language code such as “en”. Rows: 3')
   expect(email!.warning).toBe(
     'Refused unless the user has this email address already: the app configuration does not allow it. Rows: 3 ' +
       'Refused, as it is not an email address. Rows: 4 Refused, as an earlier row has the same value. ' +

@@ -44,8 +44,10 @@ function about(text: string, rows: UserImportRow[]) {
   return `${text} ${t('users.label.rows', { rows: lines.slice(0, MOST_LINES).join(', ') + more })}`
 }
 
-type Refusal = 'no_email' | 'address_not_allowed' | 'no_phone_number' | 'named_before'
-/** Why the server won't take what somebody is to sign in with. */
+type Refusal = 'no_email' | 'address_not_allowed' | 'no_phone_number' | 'no_language' | 'lost_letters' | 'named_before'
+/** Programs write "?" for letters that an encoding lacks: whoever is there already would lose their name. */
+const lostLetters = (value: string) => (/\p{L}\?|\?\p{L}/u.test(value) ? 'lost_letters' : undefined)
+/** Why the server won't take a value, or shouldn't. */
 const refusals: Partial<Record<UserImportPossibleField['type'], (value: string) => Refusal | undefined>> = {
   LOGIN_EMAIL_ADDRESS(value) {
     const address = withoutLink(value)
@@ -55,6 +57,9 @@ const refusals: Partial<Record<UserImportPossibleField['type'], (value: string) 
   // A spreadsheet that is saved as text makes "4,91716E+11" of a number.
   LOGIN_MOBILE_PHONE_NUMBER: (value) =>
     /^\+?\d{5,15}$/.test(value.replace(/[^+\d]/g, '')) ? undefined : 'no_phone_number',
+  LANGUAGE: (value) => (/^[a-z]{2}$/i.test(value) ? undefined : 'no_language'),
+  FIRSTNAME: lostLetters,
+  LASTNAME: lostLetters,
 }
 
 /** Whether a column holds what nobody else has: a second row with it would change what the first has written. */
@@ -67,14 +72,14 @@ function refusedIn({ fieldId, matched }: UserImportColumn, { cols, data }: UserI
   const [action, address] = [columnOf('ACTION'), columnOf('LOGIN_EMAIL_ADDRESS')]
   const refused = new Map<Refusal, UserImportRow[]>()
   const met = new Set<string>()
-  for (const row of matched && isOfOne(matched) ? data : []) {
+  for (const row of matched ? data : []) {
     const wanted = row[action]?.value.toLowerCase()
     const value = row[fieldId]?.value
     if (!value || (wanted && wanted !== 'create' && wanted !== 'update')) continue
     const key = withoutLink(value).toLowerCase()
     // Couples have one landline, and come in by their addresses.
     const isShared = matched!.type === 'LOGIN_MOBILE_PHONE_NUMBER' && row[address]
-    const isRepeated = wanted !== 'update' && met.has(key) && !isShared
+    const isRepeated = isOfOne(matched!) && wanted !== 'update' && met.has(key) && !isShared
     met.add(key)
     const reason = refusals[matched!.type]?.(value) ?? (isRepeated ? 'named_before' : undefined)
     if (reason && !refused.get(reason)?.push(row)) refused.set(reason, [row])
