@@ -21,20 +21,23 @@ test.each([
   ['fr-FR', 'en'],
   ['en-GB', 'en'],
   ['de-AT', 'de'],
+  ['pl-PL pl de-DE en-US', 'de'],
   ['de-AT', 'en', 'en'],
   ['en-GB', 'de', 'de'],
   ['en-GB', 'de', 'en', 'de'],
   ['en-GB', 'de', 'en', undefined, 'de'],
 ])(
   'a browser in %s starts in %s when its visitor has chosen %s, its user %s, or %s before an update',
-  async (browserLanguage, expected, chosen?, ofUser?, inRecord?) => {
+  async (browserLanguages, expected, chosen?, ofUser?, inRecord?) => {
     vi.resetModules()
     localStorage.clear()
     if (ofUser) localStorage.setItem('zv.userLanguage', JSON.stringify(ofUser))
     const record = { user: { id: 'u1', language: inRecord, languageTranslation: 'en' } }
     if (inRecord) localStorage.setItem('zv.currentUserWrapper', JSON.stringify(record))
     if (chosen) ZvLanguageService.keepForVisitors(chosen)
-    vi.spyOn(navigator, 'language', 'get').mockReturnValue(browserLanguage)
+    const languages = browserLanguages.split(' ')
+    vi.spyOn(navigator, 'language', 'get').mockReturnValue(languages[0]!)
+    vi.spyOn(navigator, 'languages', 'get').mockReturnValue(languages)
     const fresh = (await import('./ZvLanguageService')).ZvLanguageService
     expect(fresh.getLanguage()).toBe(expected)
     await fresh.start()

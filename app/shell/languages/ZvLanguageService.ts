@@ -23,7 +23,11 @@ const languageInRecord = () => /"language":("\w+")/.exec(localStore.read('curren
 
 /** A signed-in user's is that of the last run: else each start would show another one until the server answers. */
 const languageOfUser = () => localStore.read(USER_LANGUAGE) ?? languageInRecord()
-const visitorsLanguage = () => localStore.read(CHOSEN) ?? navigator.language
+/** Of those that the device speaks the first that the app has, too: many whose first is Polish speak German. */
+const visitorsLanguage = () =>
+  localStore.read(CHOSEN) ??
+  [navigator.language, ...navigator.languages].find((name) => /^(de|en)\b/i.test(name)) ??
+  'en'
 const languageIn = (text: string) => (/^"?de\b/i.test(text) ? 'de' : 'en')
 const preferredLanguage = () => languageIn(languageOfUser() ?? visitorsLanguage())
 
