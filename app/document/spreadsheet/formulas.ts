@@ -2,5 +2,5 @@
 const FORMULA = /^[=+\-@\t\r]/
 export const withoutFormula = (text: string) => (FORMULA.test(text) ? `'${text}` : text)
 
-/** The text as it was: what the app has written can be corrected and read again. */
-export const asWritten = (text: string) => text.replace(/^'(?=[=+\-@])/, '')
+/** The text as it was: what the app has written can be corrected and read again. Other programs write ="007" for 007. */
+export const asWritten = (text: string) => text.replace(/^="(.*)"$/, '$1').replace(/^'(?=[=+\-@])/, '')
