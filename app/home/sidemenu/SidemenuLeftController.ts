@@ -20,6 +20,8 @@ const REFRESH_INTERVAL = 900_000
  * pocket.
  */
 const OLD_AT_RETURN = 10_000
+/** In milliseconds: an installed app has covered the browser by then. */
+const APP_OPENS = 1500
 
 let refreshedAt = Date.now()
 function refresh() {
@@ -46,8 +48,11 @@ function useRendered(root: Readonly<Ref<HTMLElement | null>>) {
   })
 }
 
-/** Opens the installed app from a phone's browser. */
-export const openApp = () => location.assign(`${BASE_CONFIG.settings.customUrlScheme}://`)
+/** Opens the installed app from a phone's browser. Without it nothing happens on Android: people read how to get it. */
+export function openApp() {
+  location.assign(`${BASE_CONFIG.settings.customUrlScheme}://`)
+  if (Config.OS.isBrowserAndroid) setTimeout(() => document.hidden || showInstallInstructions(), APP_OPENS)
+}
 
 export function showInstallInstructions() {
   const dialog = ZvModalService.showAppInstallation()
