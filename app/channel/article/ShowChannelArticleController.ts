@@ -6,7 +6,7 @@ import { useDialogAddress } from '@/navigation/useDialogAddress'
 import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
-import { useOnceSeen } from '@/shell/update/refreshWhileShown'
+import { useOnceSeen, useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { openDialog } from '@/ui/modal/openDialog'
@@ -72,6 +72,9 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
   // The comments have taken note of what is new by then.
   if (isLive) useOnceSeen(`article/${articleWrapper.article.id}`, read)
   if (channelWrapper) {
+    const { id } = articleWrapper.article
+    // An older post is in no list that is loaded anew.
+    if (isLive) useRefreshWhileShown(`article/${id}`, () => ChannelCacheService.loadArticle(channelWrapper, id))
     void ChannelCacheService.refreshDocumentInfos(articleWrapper)
     if (seesReaders(channelWrapper)) void ChannelCacheService.loadReach(channelWrapper)
   }
