@@ -46,15 +46,14 @@ export const keyIn = (columns: ImportColumn[], sent: Sent) => {
 }
 
 /**
- * Finds those with a row's name whom nothing tells apart from the row's person: neither number nor address or phone, nor an
- * earlier row of their own.
+ * Finds those with a row's name whom nothing tells apart from the row's person: neither number nor an earlier row of their
+ * own. Another address or phone doesn't: most who seem to be new by it have changed theirs.
  */
 export function namesakesOf(tenant: Tenant, columns: ImportColumn[], sent: Sent, met: Set<Id>) {
   if (!sent.lastname) return []
   const name = displayName(sent.firstname, sent.lastname)
   const slot = keyIn(columns, sent)
-  const isApart = (user: User) =>
-    (hasAddress(sent) && hasAddress(user)) || (slot && user[slot]) || ((hasAddress(sent) || slot) && met.has(user.id))
+  const isApart = (user: User) => (slot && user[slot]) || ((hasAddress(sent) || slot) && met.has(user.id))
   return presentUsers(tenant).filter((user) => !isApart(user) && displayName(user.firstname, user.lastname) === name)
 }
 
