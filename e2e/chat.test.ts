@@ -371,8 +371,9 @@ test('a chat opens where its reader has stopped, until all of it was read', asyn
   await page.getByRole('button', { name: 'Neue Nachrichten', exact: true }).click()
   await expect.poll(() => firstNew(page)).toBeLessThan(60)
   expect(await firstNew(page)).toBeGreaterThan(third)
+  const hasLeft = page.waitForResponse(/badge.*MESSAGE_NEW/) // all that is there by then counts as read
   await page.getByRole('link', { name: 'Termine' }).click()
-  await scroller(page).waitFor({ state: 'detached' })
+  await hasLeft
   await say('u1', 'Line 611.')
   await page.locator('.group__tab:has(.q-badge)', { hasText: 'Chat' }).click()
   await expect.poll(() => firstNew(page)).toBe(611)
