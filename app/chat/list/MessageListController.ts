@@ -79,7 +79,15 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     return opening(list.value, marked < 0 ? undefined : marked)
   }
 
-  const isOpening = () => Date.now() - openedAt < OPENS || messageLoading.isLoading(groupId) // on a slow line that takes longer
+  /** At the start of the app it takes a while until what has come since the last visit is asked for. */
+  let isCaughtUp = isHeard(groupId)
+  watch(
+    () => isHeard(groupId),
+    () => (isCaughtUp = true),
+    { flush: 'post', once: true },
+  )
+  const hasJustOpened = () => !isCaughtUp || Date.now() - openedAt < OPENS
+  const isOpening = () => hasJustOpened() || messageLoading.isLoading(groupId) // on a slow line that takes longer
 
   const isCutOff = useCutOff(groupId, isOpening)
   /** The first new message, when it has come with the last change of the list. */
@@ -143,7 +151,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     // all that came together with it.
     const hasJustCome = id === cameNew && !messageLoading.isLoading(groupId)
     const isFurtherUp = !hasJustCome && placeOf(id) < list.value.length - 1
-    const isMissed = Date.now() - openedAt < OPENS || isUnwatched() || isCutOff() || isFurtherUp
+    const isMissed = hasJustOpened() || isUnwatched() || isCutOff() || isFurtherUp
     if (!id || isPassedOn || isLeftBelow || !hold.value || !isMissed) return
     reading.jump()
     hold.value = 'new'
