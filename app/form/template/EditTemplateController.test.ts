@@ -137,7 +137,8 @@ test('nothing that others use is taken from them unasked, and the question says 
   await editor.save()
   askFirst.mockReturnValueOnce(Promise.resolve(false) as never)
   await editor.unpublish()
-  expect(bodies()).toEqual([undefined, 'add-or-edit-form-template.popup.body.unpublish-form-template'])
+  const body = 'add-or-edit-form-template.popup.body'
+  expect(bodies()).toEqual([`${body}.sent_ones_stay`, `${body}.unpublish-form-template`])
   expect(stored('t7').published).toBe(true)
   await editor.unpublish()
   expect(stored('t7').published).toBe(false)
@@ -146,7 +147,7 @@ test('nothing that others use is taken from them unasked, and the question says 
   await trip.start()
   trip.template.title.en = 'Trip'
   await trip.publish()
-  expect(bodies().at(-1)).toBe('add-or-edit-form-template.popup.body.publish-without-recipients')
+  expect(bodies().at(-1)).toBe(`${body}.publish-without-recipients`)
 })
 
 test('what a colleague writes while the question before saving is open stays, unless the user agrees', async () => {

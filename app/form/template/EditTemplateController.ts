@@ -26,7 +26,8 @@ type Flush = () => Promise<unknown>
 /** What an administrator may not expect of saving the template. */
 function warningOf({ published, type, flowType, recipients }: EditedTemplate) {
   if (!published) return 'add-or-edit-form-template.popup.body.unpublish-form-template'
-  if (type !== 'form' || flowType === 'LEVEL_ZERO' || recipients?.L1?.length) return undefined
+  if (type !== 'form') return 'add-or-edit-form-template.popup.body.sent_ones_stay'
+  if (flowType === 'LEVEL_ZERO' || recipients?.L1?.length) return undefined
   return 'add-or-edit-form-template.popup.body.publish-without-recipients'
 }
 

@@ -3,7 +3,7 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { FlowType, FormRecipientList } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import { isReadyForVisitors } from './publicArea'
-import { closeSettings, isHiddenFrom, openSettings, prepareFlow, removeMailList } from './settings'
+import { closeSettings, isHiddenFrom, mayBeHidden, openSettings, prepareFlow, removeMailList } from './settings'
 
 const people = (...userIds: string[]): FormRecipientList => ({
   title: { en: 'Team' },
@@ -57,9 +57,9 @@ test.each([
   ['the same people see it', those(['u1']), those(['u1', 'u2']), false],
   ['everybody who sees it may send it', those([]), those(['u1']), false],
   ['everybody sees it', those(['u2']), those([]), false],
-  ['a user group sees it, perhaps with them', those(['u2']), those(['u1'], 'ug1'), false],
-])('whether a template is hidden from those who are to send it: %s', (_, senders, seeing, hidden) => {
-  expect(isHiddenFrom(senders, seeing)).toBe(hidden)
+  ['a user group sees it, perhaps with them', those(['u2']), those(['u1'], 'ug1'), false, true],
+])('whether a template is hidden from those who are to send it: %s', (_, senders, seeing, hidden, perhaps = hidden) => {
+  expect([isHiddenFrom(senders, seeing), mayBeHidden(senders, seeing)]).toEqual([hidden, perhaps])
 })
 
 test('in a second step people see the questions', () => {

@@ -72,14 +72,17 @@ export function openSettings(template: EditedTemplate): EditedSettings {
 
 export const isNobody = ({ userIds, userGroupIds }: Restriction) => !userIds.length && !userGroupIds.length
 
+/** Whether some of them aren't chosen among those who see the template. */
+export const mayBeHidden = (doing: Restriction, seeing: Restriction) =>
+  !isNobody(seeing) &&
+  (['userIds', 'userGroupIds'] as const).some((kind) => doing[kind].some((id) => !seeing[kind].includes(id)))
+
 /**
  * Whether people who are to do something with the template don't see it: at first only its maker does. Who is in the user
  * groups that see it isn't known here.
  */
-export const isHiddenFrom = (doing: Restriction, { userIds: seeing, userGroupIds }: Restriction) =>
-  seeing.length > 0 &&
-  !userGroupIds.length &&
-  (doing.userGroupIds.length > 0 || doing.userIds.some((id) => !seeing.includes(id)))
+export const isHiddenFrom = (doing: Restriction, seeing: Restriction) =>
+  !seeing.userGroupIds.length && mayBeHidden(doing, seeing)
 
 const orNull = (restriction: Restriction) => (isNobody(restriction) ? null : restriction)
 

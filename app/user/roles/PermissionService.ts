@@ -62,7 +62,8 @@ async function showReallySaveDialogWithRestrictionWarningFormCampaignSurvey(
   if (restriction) await groupPeople.load(groupsIn([restriction]))
   if (!restriction || !isVeryLimited([restriction], areas)) return askPlainly(plainBody)
   // Only with an address can the link be reached by keyboard.
-  const innerHTML = tHtml(`${VERY_LIMITED}.form_campaign_survey`).replace('<a>', '<a href="#">')
+  const limited = tHtml(`${VERY_LIMITED}.form_campaign_survey`).replace('<a>', '<a href="#">')
+  const innerHTML = plainBody ? `${limited}<br><br>${tHtml(plainBody)}` : limited
   const popup = ask(t('common.label.visibility_very_limited'), () => h('span', { innerHTML, onClick: follow }))
   function follow(event: Event) {
     if (!(event.target as Element).closest('a')) return
