@@ -145,6 +145,8 @@ export function problemsOf({ cols, possibleFields }: UserImportTable) {
   const missing = possibleFields.filter(({ value }) => !taken.has(value))
   const says = (kind: 'required' | 'recommended') =>
     missing.filter((field) => field[kind]).map(({ description: name }) => t(`users.label.field_is_${kind}`, { name }))
-  const [required, recommended] = [says('required'), says('recommended')]
+  const required = says('required')
+  // A file that names people by their numbers can bring a single new value, and later ones what is missing.
+  const recommended = cols.some(({ matched }) => matched?.isRefId) ? [] : says('recommended')
   return { required, recommended, blocked: required.length > 0 || cols.some(({ error }) => error) }
 }

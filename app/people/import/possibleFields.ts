@@ -38,6 +38,7 @@ const fields: Field[] = [
     type: 'LOGIN_EMAIL_ADDRESS',
     label: 'login_email_address',
     searchValues: emailTitles,
+    recommended: true,
   },
   {
     value: 'login-phone-number',
@@ -50,6 +51,7 @@ const fields: Field[] = [
     type: 'FIRSTNAME',
     label: 'firstname',
     searchValues: ['firstname', 'givenname', 'vorname'],
+    recommended: true,
   },
   {
     value: 'lastname',
