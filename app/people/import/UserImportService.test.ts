@@ -92,7 +92,9 @@ test('names what is wrong before anything starts', () => {
   const others = tableOf(['Given name'], ['Mara'])
   expect(problemsOf(others)).toEqual({
     required: ['The field “Surname” is required. Please assign it to a column.'],
-    recommended: ['The field “Personnel number” is recommended but not assigned to any column yet.'],
+    recommended: ['Login email address', 'Personnel number'].map(
+      (name) => `The field “${name}” is recommended but not assigned to any column yet.`,
+    ),
     blocked: true,
   })
 })
@@ -162,13 +164,21 @@ test('values find their options by name and as an earlier import had them', () =
   expect(column.fieldId).toBe(1)
 })
 
-test('links to email addresses are imported as addresses, and others stay links', async () => {
-  await backend.signInHere('mara')
-  const link = 'MailTo:anna@demo.example?subject=Hello'
-  const { cols, data } = tableOf(['Surname', 'Email', 'Remark'], ['Berg', link, link])
-  const { records } = await UserImportService.createImportMetaData({ cols, data, filename: 'a.csv' })
-  expect(records[0]!.data.slice(0, 3).map(({ value }) => value)).toEqual(['Berg', 'anna@demo.example', link])
-})
+test.each([
+  ['MailTo:anna@demo.example?subject=Hello'],
+  ['"Berg, Anna" <anna@demo.example>; '],
+  ['anna@demo.example,'],
+  ['anna. berg@demo.example', 'anna. berg@demo.example'],
+  ['anna@demo.example;b@demo.example', 'anna@demo.example;b@demo.example'],
+])(
+  'of “%s” the address alone is imported as such, and other columns stay',
+  async (text, address = 'anna@demo.example') => {
+    await backend.signInHere('mara')
+    const { cols, data } = tableOf(['Surname', 'Email', 'Remark'], ['Berg', text, text])
+    const { records } = await UserImportService.createImportMetaData({ cols, data, filename: 'a.csv' })
+    expect(records[0]!.data.slice(0, 3).map(({ value }) => value)).toEqual(['Berg', address, text])
+  },
+)
 
 test('of two columns for one field the preview shows what the import writes', () => {
   const rows = [

@@ -61,8 +61,9 @@ export const withLine = (row: UserImportRow, line: number): UserImportRow => ({
 /** Imports of earlier versions don't know it. */
 export const lineOf = (row: UserImportRow) => row[LINE]?.value
 
-/** The email address in a cell: spreadsheets make links of them. */
-export const withoutLink = (value: string) => value.replace(/^mailto:([^?]+).*$/i, '$1')
+/** The email address in a cell: spreadsheets make links of them, and mail programs write "Tom Keller <tom@…>;". */
+export const withoutLink = (value: string) =>
+  value.replace(/^(?:mailto:|[^<@]*<)?([^\s<>@,;?]+@[^\s<>@,;?]+)(?:\?.*|>?[\s,;]*)$/i, '$1')
 
 /** What the wizard works on. The rows are many and never change. */
 export interface UserImportTable {
