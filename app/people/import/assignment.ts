@@ -112,7 +112,9 @@ export function matchColumnsAutomatically(table: UserImportTable) {
   for (const column of table.cols) {
     const field = fieldFor(column)
     const isLeftOut = field?.type.startsWith('LOGIN_') && isSecondChoice(column) && firstChoices.includes(field.type)
-    if (field && !isLeftOut) assign(column, field, table.data)
+    // Outlook writes a column for the language, in which nothing stands.
+    const isInTheWay = field?.emptyCells === 'error' && !table.data.some((row) => row[column.fieldId])
+    if (field && !isLeftOut && !isInTheWay) assign(column, field, table.data)
   }
   checkColumns(table)
 }
