@@ -1,7 +1,7 @@
 import type { FormItem, FormType } from '@/form/data/Form'
 import type { FoundSending } from '@/search/data/FullTextSearchService'
 import type { User } from '@/user/data/User'
-import { allForms, asShown, hasReceived, isAnonymous, isWith, maySee, type StoredForm } from '../form/forms'
+import { allForms, asShown, formsOf, hasReceived, isAnonymous, isWith, maySee, type StoredForm } from '../form/forms'
 import { sendingsFor } from '../form/sendings'
 import { formFor } from '../form/shownForm'
 import { templatesOf } from '../form/templates'
@@ -39,9 +39,11 @@ export async function findForms(tenant: Tenant, me: User, find: FindNewest) {
  * without seeing its template in the menu; all else as it was sent.
  */
 export function findSendings(tenant: Tenant, me: User, find: FindNewest, type: FormType): Promise<FoundSending[]> {
-  const templates = templatesOf(tenant, me).filter((template) => template.type === type)
-  const templateIds = new Set(templates.map(({ id }) => id))
-  const isAnswered = (form: StoredForm) => hasReceived(tenant, me, form) && maySee(tenant, me, form)
+  const { templates } = formsOf(tenant)
+  const ofType = templatesOf(tenant, me).filter((template) => template.type === type)
+  const templateIds = new Set(ofType.map(({ id }) => id))
+  const isAnswered = (form: StoredForm) =>
+    templates.get(form.templateId)?.published && hasReceived(tenant, me, form) && maySee(tenant, me, form)
   const isOwn = (form: StoredForm) =>
     isWith(tenant, me, form) || (!templateIds.has(form.templateId) && isAnswered(form))
   const own = allForms(tenant)

@@ -125,6 +125,8 @@ test('a campaign is found by whoever has confirmed it, also when only its sender
   templates.get(form.templateId)!.selectRestriction = { userIds: [form.startedBy!], userGroupIds: [] }
   const [recipient] = form.receivers.L1!.userIds
   expect((await find(recipient!, 'zwetschge')).campaigns).toMatchObject([{ id: form.id, assignedToMe: false }])
+  templates.get(form.templateId)!.published = false
+  expect(await count(recipient!, 'zwetschge')).toEqual({})
 })
 
 test('documents are found by the place in which they lie, personal ones by that alone', async () => {
