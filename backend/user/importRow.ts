@@ -48,8 +48,9 @@ interface Run {
 /** Does what a row of the table wants, and says what came of it, and whom it has found. */
 export function applyRow(run: Run, row: ImportRow) {
   const { action, ...sent } = valuesOf(run, row)
-  // Lists hold landlines, too: whoever has an address comes in without.
-  const leftOut = sent.username ? phoneMistakeIn(sent) : undefined
+  // Lists hold landlines, too: people come in without, but for whose mobile number there is only a slip to mend.
+  const hasLandline = /^\(?0(?!1[567])[\d\s()/.-]+$/.test(sent.mobilePhoneNumber ?? '')
+  const leftOut = sent.username || hasLandline ? phoneMistakeIn(sent) : undefined
   if (leftOut) delete sent.mobilePhoneNumber
   const known = findUser(run.tenant, run.columns, sent)
   const namesakes = known || (action && !isUpdate(action)) ? [] : namesakesOf(run.tenant, run.columns, sent, run.met)
