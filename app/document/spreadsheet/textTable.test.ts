@@ -64,6 +64,7 @@ test.each([
   ['below titles with line ends', '"Phone\n(work; home)",b\n"1;2",3', ['1;2', '3']],
   ['by the separator that the file names', 'sep=,\r\na;b,c\r\n1;2,3', ['1;2', '3']],
   ['whose zeros Excel is to leave', 'a;b\n="007";"=""008"""', ['007', '008']],
+  ['of rows that Excel took for cells', 'a,b\r\n"1,""Berg, Eva"""\r\n"2,""3"""', ['1', 'Berg, Eva']],
   ['below the line of PowerShell', '#TYPE Selected.ADUser\r\n"a";"b"\r\n"1";"2,3"', ['1', '2,3']],
   ['with line ends and escaped marks', 'a;b\r"Kai 4\rHinterhaus";"5"" pipe"', ['Kai 4\nHinterhaus', '5" pipe']],
   ['with inches', 'a;b\nPipe 5";6" x 4"', ['Pipe 5"', '6" x 4"']],

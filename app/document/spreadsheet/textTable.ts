@@ -87,11 +87,15 @@ function findOdd(titles: Row, rows: Row[]) {
   return rows.find((row, index) => isAlone(index) && !isWhole(row, titles, whole, kinds))
 }
 
+/** A row that Excel has taken for one cell, since its country has another separator. */
+const ROW_IN_CELL = /^"(?=.*(?:,""|"",))([^"\r\n]*(?:""[^"\r\n]*)*)"$/gm
+
 /**
  * The rows of a text table that aren't blank. Nothing is guessed where a stray quotation mark or separator could bring
  * values to other people or fields: the table is refused, and the line named.
  */
-export function readTextTable(file: string): Line[] {
+export function readTextTable(saved: string): Line[] {
+  const file = saved.replaceAll(ROW_IN_CELL, (_, row: string) => row.replaceAll('""', '"'))
   // Excel names the separator in a line of its own, and PowerShell what the rows are.
   const [directive, given] = /^(?:sep=([;,\t|])|"?#TYPE .*)(?:\r\n|[\r\n])/.exec(file) ?? ['']
   const text = file.slice(directive.length)
