@@ -1,7 +1,6 @@
 import { identifierIn } from '@/dispatch/data/identifierIn'
 import { mayOwnersWrite } from '@/tenant/mayOwnersWrite'
 import type { User } from '@/user/data/User'
-import { withoutZeros } from '@/user/data/UserImport'
 import { changeFile, fileOf } from '../document/files'
 import { send } from '../frame/outbox'
 import { isHere } from '../frame/rights'
@@ -18,7 +17,7 @@ function peopleByValue(tenant: Tenant, batch: Batch) {
   if (field && mayOwnersWrite(field)) return people
   for (const user of tenant.users.values()) {
     // Without a profile field files name people by their ids.
-    const value = withoutZeros(batch.customFieldId ? user[slotOf(Number(batch.customFieldId))] : user.id)
+    const value = batch.customFieldId ? user[slotOf(Number(batch.customFieldId))] : user.id
     if (!value || user.state === 'DELETED') continue
     const others = people.get(value)
     if (others) others.push(user)
@@ -35,7 +34,7 @@ export function assign(
   people = peopleByValue(tenant, batch),
 ): Partial<StoredEntry> & Pick<StoredEntry, 'state'> {
   const identifier = identifierIn(documentName, batch.documentMarker)
-  const found = people.get(withoutZeros(identifier)) ?? []
+  const found = people.get(identifier) ?? []
   // The value from the name goes to the senders, who see by it what is wrong.
   const customFieldValue = batch.customFieldId ? identifier : undefined
   if (found.length !== 1) return { state: 'ERROR', customFieldValue, matchCount: found.length }

@@ -111,8 +111,8 @@ it('hands a file to whoever has its number when it is delivered, as its sender h
   expect((await see()).lastName).toBeUndefined()
 
   number('17', 'P-1005')
-  await upload('u3', 'dm2', 'Pay_0017.pdf') // the list of staff has lost the zeros
-  expect((await entriesOf('dm2')).at(-1)).toMatchObject({ userId: 'u4', state: 'NEW' })
+  await upload('u3', 'dm2', 'Pay_0017.pdf') // of somebody who has left
+  expect((await entriesOf('dm2')).at(-1)).toMatchObject({ matchCount: 0, state: 'ERROR' })
 })
 
 it('hands over nothing by a number that people can write themselves, and goes on once it is protected', async () => {

@@ -129,7 +129,7 @@ test('a file that nobody can get says why, and the delivery how many have left',
   const page = await openPage()
   const reasons = () => page.rows.value.filter(({ state }) => state === 'ERROR').map(({ userName }) => userName)
   expect(reasons()).toEqual([
-    'No user has “P-1OO1”.',
+    'No user has exactly “P-1OO1”.',
     'No identifier after “_” in the file name.',
     '2 users have “P-7”.',
     'The file is missing. Please add it again.',
