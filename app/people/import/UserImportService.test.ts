@@ -118,10 +118,19 @@ test('says which rows will be refused, and which names have lost letters', () =>
   expect(email!.warning).toBe(
     'Refused unless the user has this email address already: the app configuration does not allow it. Rows: 3 ' +
       'Refused, as it is not an email address. Rows: 4 Refused, as an earlier row has the same value. ' +
-      'Whoever has none of their own needs an empty cell here. Rows: 6',
+      'Whoever has none of their own needs an empty cell here. ' +
+      'Whoever is listed several times needs one row with everything, such as “Team A; Team B”. Rows: 6',
   )
   expect(phone!.warning).toBe('Refused, as it is not a phone number. Rows: 3')
   expect(problemsOf(table).blocked).toBe(false)
+})
+
+test('points at people who have left, and at a first row that is a person', () => {
+  const { cols } = tableOf(['Surname', 'Austritt am'], ['A', ''], ['B', '31.12.2025'])
+  expect(cols[1]!.warning).toMatch(/^Whoever has a date here is imported, too.* Rows: 3$/)
+  expect(problemsOf(tableOf(['Keller', 'tom@demo.example'], ['A', 'a@demo.example'])).recommended[0]).toMatch(
+    /first row/,
+  )
 })
 
 test('values find their options by name and as an earlier import had them', () => {

@@ -130,6 +130,10 @@ export function checkColumns(table: UserImportTable) {
     }
     for (const [reason, rows] of refusedIn(column, table))
       warnings.push(about(t(`users.label.mapping_warnings.${reason}`), rows))
+    const leavers = /austritt|kündigung|termination/.test(plainTitle(column.fieldName))
+      ? data.filter((row) => row[fieldId])
+      : []
+    if (leavers.length) warnings.push(about(t('users.label.mapping_warnings.leavers'), leavers))
     // A column of actions has found no field by its title: people who should be deleted would stay without a word.
     const isIgnoredAction = !matched?.value && actionTitles.includes(plainTitle(column.fieldName))
     const ignored = isIgnoredAction && invalidAction(column, data)
@@ -147,6 +151,8 @@ export function problemsOf({ cols, possibleFields }: UserImportTable) {
     missing.filter((field) => field[kind]).map(({ description: name }) => t(`users.label.field_is_${kind}`, { name }))
   const required = says('required')
   // A file that names people by their numbers can bring a single new value, and later ones what is missing.
-  const recommended = cols.some(({ matched }) => matched?.isRefId) ? [] : says('recommended')
+  const useful = cols.some(({ matched }) => matched?.isRefId) ? [] : says('recommended')
+  const isFirstPersonLost = cols.some(({ fieldName }) => ZvEmailService.isValidEmailAddress(fieldName))
+  const recommended = isFirstPersonLost ? [t('users.helptext.user-import-step1-select-file-1')] : useful
   return { required, recommended, blocked: required.length > 0 || cols.some(({ error }) => error) }
 }
