@@ -17,7 +17,7 @@ test.each<[string, Partial<SmallProfile>]>([
   ['Deactivated', { enabled: false, isConfirmed: true }],
   ['Deleted', { enabled: false, deleted: true }],
   ['Registered', { enabled: true, isConfirmed: true }],
-  ['Created, not registered yet', { enabled: true, isCreated: true, userEmailAddressIsKnown: true }],
+  ['Created, not registered', { enabled: true, isCreated: true, userEmailAddressIsKnown: true }],
   ['Invited by SMS', { enabled: true, isInvited: true, userPhoneNumberIsKnown: true }],
   ['Invited', { enabled: true, isInvited: true }],
   ['', {}],
