@@ -267,9 +267,10 @@ test('nothing that Tab reaches lies under the bar of its list', async () => {
 
 test('at high zoom the news that Tab reaches begins above the buttons of the start page', async () => {
   const page = await app.openHome({ viewport: { width: 320, height: 256 } })
-  await page.getByRole('button', { name: /^Storm warning/ }).waitFor()
+  const posts = ['Seven new faces', 'Storm warning']
+  for (const news of posts) await page.getByRole('button', { name: news }).waitFor()
   await page.getByRole('button', { name: /^To do/ }).focus()
-  for (const news of ['Seven new faces', 'Storm warning']) {
+  for (const news of posts) {
     await page.keyboard.press('Tab')
     const [name, room] = await page.evaluate(() => {
       const { offsetHeight } = document.querySelector<HTMLElement>('#dashboard-action-bar')!

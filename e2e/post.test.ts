@@ -210,7 +210,7 @@ test('a like that is refused goes back; a comment that is refused is there to be
   await page.keyboard.press('Enter')
   await page.waitForURL(/#\/dashboard/)
   await page.getByRole('alertdialog').getByRole('button').click()
-  expect(await field(page).textContent()).toBe('Half a thought more')
+  await expect.poll(() => field(page).textContent()).toBe('Half a thought more')
   await post(page).getByRole('button', { name: 'Close' }).click()
   await gone(page)
 })

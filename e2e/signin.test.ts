@@ -27,7 +27,7 @@ test.each([
   const page = await app.open('#/switch', { locale })
   const focused = () =>
     page.evaluate(() => document.activeElement?.getAttribute('name') ?? document.activeElement?.tagName)
-  await page.getByRole('button').first().waitFor()
+  await page.getByText(/^(or|oder)$/).waitFor() // between the organisation's own two ways
   for (const key of ['Tab', 'Tab', 'Enter']) await page.keyboard.press(key) // to the own password
   await expect.poll(focused).toBe('BUTTON')
   await page.keyboard.press('Enter')
