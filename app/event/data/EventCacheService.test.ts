@@ -332,6 +332,15 @@ it('a failed load tells by its state, and what it missed comes with the next one
   expect([state(), tom.find('e3').event.canceled]).toEqual(['loaded', true])
 })
 
+it('asks for nothing once the session has ended: the refusal would close the way back in', async () => {
+  const tom = await openBrowser('tom')
+  const { UserService } = await import('@/shell/session/UserService')
+  await UserService.signOut()
+  const told = vi.spyOn(tom.appEvents, 'send')
+  await tom.events.refreshEvents()
+  expect(told).not.toHaveBeenCalled()
+})
+
 type Service = NonNullable<typeof deviceCalendar.service>
 
 it('an event that changes or goes while its user chooses a calendar does so there, too', async () => {

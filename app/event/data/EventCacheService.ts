@@ -5,7 +5,6 @@ import { appEvents, type PushMessage } from '@/shell/events'
 import { noticeTexts } from '@/shell/languages/popupTexts'
 import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
-import { UserService } from '@/shell/session/UserService'
 import { subjects } from '@/shell/subjects'
 import { ZvTaskPoolService } from '@/shell/update/ZvTaskPoolService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
@@ -43,7 +42,7 @@ function reset() {
 
 function clearCacheForAllGroups() {
   reset()
-  if (UserService.signedIn()) void refreshEvents()
+  void refreshEvents()
 }
 
 function clearCacheForGroup({ group }: GroupReference) {

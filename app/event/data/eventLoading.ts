@@ -3,6 +3,7 @@ import type { GroupReference } from '@/shell/caches'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
+import { UserService } from '@/shell/session/UserService'
 import { singleFlight } from '@/shell/singleFlight'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -95,7 +96,7 @@ export const getOrLoadEventWrapper = async (groupId: Id, eventId: Id) =>
   eventStore.find(groupId, eventId) ?? (await withSpinner(() => load(groupId, eventId)))
 
 /** Never fails, as the next two: the loading state tells. Gives the error, if there is one. */
-export const refreshEvents = () => changes.joinNext()
+export const refreshEvents = async () => (UserService.signedIn() ? changes.joinNext() : undefined)
 export const getEvents = ({ group }: GroupReference) => lists.joinNext(group.id)
 export const getArchivedEvents = ({ group }: GroupReference) => archives.joinNext(group.id)
 /** When no changes are on their way. */
