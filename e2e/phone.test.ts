@@ -298,10 +298,13 @@ test.each([
 
     const hasToSignIn = what.startsWith('session')
     if (hasToSignIn) await app.cause('token', { userId: 'u4', action: 'expire' })
+    const refusal = hasToSignIn && (await app.hold('t2photo/multipart'))
     await phone.regainLine()
-    if (hasToSignIn) {
+    if (refusal) {
       await page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
+      await refusal.asked()
       await app.signIn(page)
+      await refusal.release()
     }
     const photos = () =>
       formsOf(app.tenant())

@@ -160,7 +160,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
   }
 
   // The server only has a visitor's answers when they are sent, whichever screen is open meanwhile.
-  const stopAsking = isPublic ? askBeforeReload(() => draft.isChanged && !hasLeft()) : undefined
+  const stopAsking = isPublic ? askBeforeReload(() => draft.isChanged) : undefined
 
   function canSave() {
     const isFree = !isOver() && !steps && !catchingUp && !unsentForms.find(form.id)

@@ -1,5 +1,6 @@
 import { Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
+import { watchSession } from '@/shell/session/sameSession'
 
 /** Whether something that was typed goes with the page, asked of everything that is open. */
 const losses = new Set<() => boolean>()
@@ -7,11 +8,12 @@ let isAnswered = false
 
 /**
  * For what isn't saved yet: until the returned function is called, the browser asks before it reloads or leaves the page,
- * provided that `isNeeded` says so then. `isLost` is false of what will be there again.
+ * provided that `isNeeded` says so then. `isLost` is false of what will be there again. What belongs to a session ends with it.
  */
 export function askBeforeReload(isNeeded = () => true, isLost = isNeeded) {
-  const ask = (event: Event) => void (!isAnswered && isNeeded() && event.preventDefault())
-  const loses = () => isLost()
+  const isOver = watchSession()
+  const ask = (event: Event) => void (!isAnswered && !isOver() && isNeeded() && event.preventDefault())
+  const loses = () => !isOver() && isLost()
   losses.add(loses)
   if (Config.IsBuildTargetBrowser) addEventListener('beforeunload', ask)
   return () => {
