@@ -78,11 +78,15 @@ export function useTemplateLists(templateId: Id, isInSight: () => boolean) {
   const seeWaiting = (wrapper: FormTemplateWrapper, force?: boolean) =>
     void setTimeout(() => isInSight() && BadgeCacheService.resetBadgeFormAssignment(wrapper, force), SEEN_AFTER)
 
-  const ask = newestOnly(loadList)
-  async function loadOthers(wrapper: FormTemplateWrapper, isFirst: boolean) {
+  /** Not before it is known which of them wait for the user: they would open as if they were done. */
+  const ask = newestOnly(async (wrapper: FormTemplateWrapper, known: Promise<unknown>) => {
+    const [list] = await Promise.all([loadList(wrapper), known])
+    return list
+  })
+  async function loadOthers(wrapper: FormTemplateWrapper, isFirst: boolean, known: Promise<unknown>) {
     state.value = 'loading'
     try {
-      const list = await ask(wrapper)
+      const list = await ask(wrapper, known)
       if (!list) return
       loaded.value = list
       state.value = 'loaded'
@@ -98,9 +102,10 @@ export function useTemplateLists(templateId: Id, isInSight: () => boolean) {
     const list = await loadList(wrapper).catch(() => undefined) // logged there
     if (list && state.value === 'loaded' && loaded.value === before) loaded.value = list
   }
-  async function loadWaiting(wrapper: FormTemplateWrapper, isFirst: boolean) {
-    await (isFirst ? FormCacheService.refreshFormAssignments() : FormCacheService.refreshFormAssignmentsAnew())
-    await badges()
+  /** `isFirst` since the user has come to the page: then the server is told what they have seen. */
+  async function load(wrapper: FormTemplateWrapper, isFirst = false) {
+    const waits = isFirst ? FormCacheService.refreshFormAssignments() : FormCacheService.refreshFormAssignmentsAnew()
+    await Promise.all([loadOthers(wrapper, isFirst, waits), waits.then(badges)])
     if (isFirst) seeWaiting(wrapper, true)
   }
 
@@ -113,9 +118,7 @@ export function useTemplateLists(templateId: Id, isInSight: () => boolean) {
     /** Without any content yet. */
     isLoading: computed(() => state.value !== 'error' && (!loaded.value || isWaitingUnknown('_loading'))),
     hasFailed: computed(() => state.value === 'error' || isWaitingUnknown('_error')),
-    /** `isFirst` since the user has come to the page: then the server is told what they have seen. */
-    load: (wrapper: FormTemplateWrapper, isFirst = false) =>
-      Promise.all([loadOthers(wrapper, isFirst), loadWaiting(wrapper, isFirst)]),
+    load,
     refreshOthers,
     /** The user sees the page again, which has followed meanwhile. A load that runs does it at its end. */
     seeAll(wrapper: FormTemplateWrapper) {
