@@ -1,4 +1,5 @@
 import { onMounted, onScopeDispose, reactive, ref, type Ref } from 'vue'
+import { storeAddresses } from '@/account/installation/stores'
 import { BASE_CONFIG, Config } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { serverNews } from '@/shell/update/serverNews'
@@ -20,8 +21,6 @@ const REFRESH_INTERVAL = 900_000
  * pocket.
  */
 const OLD_AT_RETURN = 10_000
-/** In milliseconds: an installed app has covered the browser by then. */
-const APP_OPENS = 1500
 
 let refreshedAt = Date.now()
 function refresh() {
@@ -48,10 +47,12 @@ function useRendered(root: Readonly<Ref<HTMLElement | null>>) {
   })
 }
 
-/** Opens the installed app from a phone's browser. Without it nothing happens on Android: people read how to get it. */
+/** Opens the installed app from a phone's browser. Android's browsers know whether there is one, and else lead to the store. */
 export function openApp() {
-  location.assign(`${BASE_CONFIG.settings.customUrlScheme}://`)
-  if (Config.OS.isBrowserAndroid) setTimeout(() => document.hidden || showInstallInstructions(), APP_OPENS)
+  const { customUrlScheme: scheme } = BASE_CONFIG.settings
+  const { playStore } = storeAddresses()
+  const store = Config.OS.isBrowserAndroid && playStore && encodeURIComponent(playStore)
+  location.assign(store ? `intent://#Intent;scheme=${scheme};S.browser_fallback_url=${store};end` : `${scheme}://`)
 }
 
 export function showInstallInstructions() {
