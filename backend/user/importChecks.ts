@@ -59,6 +59,9 @@ export function namesakesOf(tenant: Tenant, columns: ImportColumn[], sent: Sent,
 
 /** The words of a name as they are compared: payroll systems write "Mueller" for "Müller". */
 const plainWords = (name?: string) => wordsOfName(name).map((word) => normalForm(word).replace(/([aou])e/g, '$1'))
+/** Whether a text is somebody's whole name: lists can have it in one column. */
+export const isNamed = ({ firstname, lastname }: User, text?: string) =>
+  plainWords(text).toSorted().join(' ') === plainWords(displayName(firstname, lastname)).toSorted().join(' ')
 /** The names by which people are compared. Of a last name the end counts: many have a "von" or "de la" in common. */
 const namesOf = ({ firstname, lastname }: Pick<User, 'firstname' | 'lastname'>) => [
   ...plainWords(firstname),

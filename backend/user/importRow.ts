@@ -4,7 +4,16 @@ import { nameInCell, partsOf, withoutZeros, type ImportError } from '@/user/data
 import { nameFrom } from '../frame/call'
 import { noteEdit } from '../frame/edits'
 import { secretId, touch, type Tenant } from '../frame/tenant'
-import { hasAddress, keyIn, mistakeIn, mixUpOf, namesakesOf, phoneMistakeIn, type Reason } from './importChecks'
+import {
+  hasAddress,
+  isNamed,
+  keyIn,
+  mistakeIn,
+  mixUpOf,
+  namesakesOf,
+  phoneMistakeIn,
+  type Reason,
+} from './importChecks'
 import { asInProfiles, signInPhone } from './importValues'
 import { conflictOf, fieldsOf, isSuperiorByProfile, writeValues } from './profile'
 import { addRegistration, invitationAddress, registrationOf, remind } from './registrations'
@@ -70,6 +79,7 @@ function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wante
     met.add(user.id)
     keepUnclearOptions(run, row, user, sent)
     keepZeros(columns, user, sent)
+    if (!sent.firstname && isNamed(user, sent.lastname)) delete sent.lastname
   }
   if (action === 'CREATE') return user ? failed('exists') : create(tenant, sent, invite, admin, met)
   if (!user) return failed('unknown_user')

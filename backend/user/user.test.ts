@@ -558,6 +558,10 @@ test('an import knows people whose names its file has without umlauts', async ()
   expect(await importRows(personColumns, [['P-1002', 'Joe', 'Oeztuerk']])).toEqual(['UPDATED'])
 })
 
+test('an import leaves names as they are that its file has in one column', async () => {
+  expect(await importRows(personColumns, [['', '', 'Keller, Tom', 'tom@demo.example']])).toEqual(['SKIPPED'])
+})
+
 test('an import invites those anew whose address it corrects', async () => {
   const row = (address: string) => ['P-9', 'Carl', 'Frisch', address]
   await importRows(personColumns, [row('crl@partner.example')], 'RUN_AND_INVITE')

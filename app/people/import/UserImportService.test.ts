@@ -87,7 +87,11 @@ test('names what is wrong before anything starts', () => {
     table.possibleFields.find(({ type }) => type === 'ACTION')!,
   )
   expect(bad!.error).toBe('Invalid action: later')
-  expect(problemsOf(table)).toEqual({ required: [], recommended: [], blocked: true })
+  expect(problemsOf(table)).toEqual({
+    required: [],
+    recommended: ['The field “Given name” is recommended but not assigned to any column yet.'], // the surname can be the whole name
+    blocked: true,
+  })
 
   const others = tableOf(['Given name'], ['Mara'])
   expect(problemsOf(others)).toEqual({

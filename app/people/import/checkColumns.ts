@@ -146,13 +146,15 @@ export function checkColumns(table: UserImportTable) {
 /** What still stands in the way of an import, and what would make it better. */
 export function problemsOf({ cols, possibleFields }: UserImportTable) {
   const taken = new Set(cols.map(({ matched }) => matched?.value))
-  const missing = possibleFields.filter(({ value }) => !taken.has(value))
+  // A file that names people by their numbers can bring a single new value, and later ones their addresses.
+  const hasNumbers = cols.some(({ matched }) => matched?.isRefId)
+  const missing = possibleFields.filter(
+    ({ value, type }) => !taken.has(value) && !(hasNumbers && type === 'LOGIN_EMAIL_ADDRESS'),
+  )
   const says = (kind: 'required' | 'recommended') =>
     missing.filter((field) => field[kind]).map(({ description: name }) => t(`users.label.field_is_${kind}`, { name }))
   const required = says('required')
-  // A file that names people by their numbers can bring a single new value, and later ones what is missing.
-  const useful = cols.some(({ matched }) => matched?.isRefId) ? [] : says('recommended')
   const isFirstPersonLost = cols.some(({ fieldName }) => ZvEmailService.isValidEmailAddress(fieldName))
-  const recommended = isFirstPersonLost ? [t('users.helptext.user-import-step1-select-file-1')] : useful
+  const recommended = isFirstPersonLost ? [t('users.helptext.user-import-step1-select-file-1')] : says('recommended')
   return { required, recommended, blocked: required.length > 0 || cols.some(({ error }) => error) }
 }
