@@ -14,7 +14,7 @@ const TYPING_TIME = 1000
 
 /** What is guarded. Choices belong to it: a second click would take back what the first has ticked. */
 const CLICKABLE =
-  'button, a, [role=button], [role=checkbox], [role=switch], [type=checkbox], [type=radio], [data-click]'
+  'button, a, [role=button], [role=checkbox], [role=switch], [type=checkbox], [type=radio], [role=option], [data-click]'
 /** Here people click fast on purpose: to the next month, hour or picture, into a map, and on the tools of a text. */
 const FAST = '[zv-allow-fastclick=true], .q-carousel, .zv-month, .zv-month-view, .zv-pin-map__zoom, .zv-tool, .pswp'
 

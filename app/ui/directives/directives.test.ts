@@ -106,11 +106,11 @@ it('who goes over choices with the arrow keys can come back at once', () => {
   expect(three!.checked).toBe(true)
 })
 
-it('the second click of a double click does nothing to what the first has opened, one elsewhere does', () => {
-  document.body.innerHTML = '<button>own password</button><button>create account</button>'
+it.each(['button', 'option'])('a double click on a %s does nothing to what its first click has opened', (role) => {
+  document.body.innerHTML = `<div role="${role}">own password</div><button>create account</button>`
   const clicked: string[] = []
   document.body.onclick = ({ target }) => void clicked.push((target as Element).textContent)
-  const [first, second] = document.querySelectorAll('button')
+  const [first, second] = document.body.children
   function click(target: Element, detail: number, clientX: number, rests = 0) {
     target.dispatchEvent(new Event('pointerdown', { bubbles: true }))
     vi.advanceTimersByTime(rests)
