@@ -122,8 +122,8 @@ test('says which rows will be refused, and which names have lost letters', () =>
   expect(email!.warning).toBe(
     'Refused unless the user has this email address already: the app configuration does not allow it. Rows: 3 ' +
       'Refused, as it is not an email address. Rows: 4 Refused, as an earlier row has the same value. ' +
-      'Whoever has none of their own needs an empty cell here. ' +
-      'Whoever is listed several times needs one row with everything, such as “Team A; Team B”. Rows: 6',
+      'If it is somebody else, leave the cell empty. ' +
+      'If it is the same person, put everything into one row, such as “Team A; Team B”. Rows: 6',
   )
   expect(phone!.warning).toBe('Refused, as it is not a phone number. Rows: 3')
   expect(problemsOf(table).blocked).toBe(false)
