@@ -37,8 +37,8 @@
   }
 
   function askForFirstScreens(files) {
-    // German, if it comes before English among the device's languages.
-    var texts = /^((?!\ben\b).)*\bde\b/i.test(navigator.languages) ? files.de : files.en
+    // German, if it comes before English among the device's languages; "tr-DE" is Turkish.
+    var texts = /de/i.test(/(^|,)(de|en)\b/i.exec(navigator.languages)) ? files.de : files.en
     if (!texts) return // while the app is developed
     ;(texts + ' ' + files.screens).split(' ').forEach(function (path) {
       var link = document.createElement('link')
