@@ -107,10 +107,10 @@ function writeAddresses(tenant: Tenant, user: User, sent: Sent, writer: User) {
   if (typeof sent.username !== 'string' && typeof sent.mobilePhoneNumber !== 'string') return
   const username = typeof sent.username === 'string' ? sent.username : (user.username ?? '')
   const phone = typeof sent.mobilePhoneNumber === 'string' ? sent.mobilePhoneNumber : (user.mobilePhoneNumber ?? '')
-  const isLeft = username.trim() || plainPhone(phone)
-  if (user.enabled && user.state === 'CONFIRMED' && !isLeft) refuse(400, 'nothing left to sign in with')
   const isNewAddress = username.trim() !== (user.username ?? '')
   const isChanged = isNewAddress || plainPhone(phone) !== (user.mobilePhoneNumber ?? '')
+  const isLeft = username.trim() || plainPhone(phone)
+  if (isChanged && user.enabled && user.state === 'CONFIRMED' && !isLeft) refuse(400, 'nothing left to sign in with')
   if (isNewAddress && !isAllowedAddress(tenant, username.trim(), writer)) refuse(400, 'address not allowed')
   if (isChanged && wouldWin(tenant, writer, user)) refuse(400, 'the code would go to another address')
   setAddress(user, username)

@@ -122,8 +122,10 @@ test('addresses and protected fields are seen and written only with the right to
   // Only who has left frees the address or number for the next one.
   const emptyLogin = () => save('u3', { username: '', mobilePhoneNumber: '' }, mara)
   expect((await emptyLogin()).status).toBe(400)
-  server.tenant().users.get('u3')!.enabled = false
-  expect((await emptyLogin()).status).toBe(204)
+  for (const enabled of [false, true]) {
+    server.tenant().users.get('u3')!.enabled = enabled
+    expect((await emptyLogin()).status).toBe(204)
+  }
   await save('u4', { custom3: '31', custom9: 'CC-1', custom8: '', alias: 'Tom' }, tom)
   const { data: me } = await call('GET', 'user/v1/u4', undefined, tom)
   expect(me).toMatchObject({ alias: 'Tom', superior: false, username: 'tom@demo.example' })
