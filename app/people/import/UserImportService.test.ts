@@ -206,6 +206,7 @@ test('of two columns for one field the preview shows what the import writes', ()
 
 test.each([
   ['Telefon', 'Mobil', ['A', '040 1', ''], ['B', '040 2', '0171 2']],
+  ['Telefon mobil', 'Telefon', ['A', '', '040 1'], ['B', '0171 2', '040 2']],
   ['Handy', 'Telefon', ['A', '', '040 1'], ['B', '0171 2', '040 2']],
 ])('of the columns %s and %s only mobile numbers sign people in', (first, second, ...rows) => {
   expect(previewOf(tableOf(['Surname', first, second], ...rows)).rows).toEqual([

@@ -99,7 +99,8 @@ export function takeOverDefinitions(table: UserImportTable, earlier: UserImportD
 }
 
 /** Beside "Handy", a column "Telefon" holds landlines, and beside "Mail" the directory's names are often no addresses. */
-const isSecondChoice = ({ fieldName }: UserImportColumn) => /^(phone|telefon)|prin[cz]ipal/.test(plainTitle(fieldName))
+const isSecondChoice = ({ fieldName }: UserImportColumn) =>
+  /^(phone|telefon(?!mobil))|prin[cz]ipal/.test(plainTitle(fieldName))
 
 /**
  * Assigns columns by their titles. A field of the organisation's own gets the column before another one with the same
