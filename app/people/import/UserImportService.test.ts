@@ -130,7 +130,12 @@ test('says which rows will be refused, and which names have lost letters', () =>
 })
 
 test('points at people who have left, and at a first row that is a person', () => {
-  const { cols } = tableOf(['Surname', 'Austritt am'], ['A', ''], ['B', '31.12.2025'])
+  const { cols } = tableOf(
+    ['Surname', 'Austritt am', 'Kündigungsfrist'],
+    ['A', '', ''],
+    ['B', '31.12.2025', '3 Monate'],
+  )
+  expect(cols[2]!.warning).toBeUndefined()
   expect(cols[1]!.warning).toMatch(/^Whoever has a date here is imported, too.* Rows: 3$/)
   expect(problemsOf(tableOf(['Keller', 'tom@demo.example'], ['A', 'a@demo.example'])).recommended[0]).toMatch(
     /first row/,

@@ -131,7 +131,7 @@ export function checkColumns(table: UserImportTable) {
     for (const [reason, rows] of refusedIn(column, table))
       warnings.push(about(t(`users.label.mapping_warnings.${reason}`), rows))
     const leavers = /austritt|kündigung|termination/.test(plainTitle(column.fieldName))
-      ? data.filter((row) => row[fieldId])
+      ? data.filter((row) => /\d\D+\d/.test(row[fieldId]?.value ?? '')) // a date, not "3 Monate"
       : []
     if (leavers.length) warnings.push(about(t('users.label.mapping_warnings.leavers'), leavers))
     // A column of actions has found no field by its title: people who should be deleted would stay without a word.
