@@ -46,6 +46,9 @@ test.each([
   ['the form', SAVE],
   ['its step', STEP],
 ])('a form goes out once and with its last words when the app ends while %s is on its way', async (_, match) => {
+  const { forms } = formsOf(backend.tenant())
+  const report = forms.get('f22')!
+  forms.set('f22', { ...report, stateMessages: { ...report.stateMessages, L1: { en: 'Please print it.' } } })
   const { open, write, formSending, stored } = await openBrowser()
   const draft = await open()
   write(draft, 'Hall 3')
@@ -59,7 +62,7 @@ test.each([
   const next = await openBrowser(left)
   const rest = () => Object.keys(next.stored()).filter((key) => /unsentForms|writtenForm/.test(key))
   await vi.waitFor(() => expect(rest()).toEqual([]))
-  expect([atServer(), next.told()]).toEqual([['L1', 1, 'Hall 3'], []])
+  expect([atServer(), next.told()]).toMatchObject([['L1', 1, 'Hall 3'], [{ title: 'The form has been sent' }]])
   await answer.release()
 })
 

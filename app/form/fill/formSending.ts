@@ -28,13 +28,15 @@ export function tellSent(formId: Id, { templateId, flowState }: FormInstance, is
 
 async function deliver(unsent: UnsentForm, isOver: () => boolean) {
   const { cmId: formId, form, action } = unsent
-  const { openFormDraft } = await import('./formDraft')
+  const [{ openFormDraft }, { tellWritten }] = await Promise.all([import('./formDraft'), import('./tellStep')])
   const draft = openFormDraft(form)
   // After a restart its photos come back a moment later.
   if (!draft.uploads && unfinishedUploads.areFor(formId))
     throw Object.assign(new Error('The form waits for its files'), { status: 0 })
   const sent = await draft.passOn(action, () => !isOver() && unsentForms.has(unsent))
-  if (sent) tellSent(formId, sent)
+  if (!sent) return undefined
+  tellSent(formId, sent)
+  tellWritten(sent.flowState, draft.form)
   return sent
 }
 

@@ -8,12 +8,16 @@ import { FormCacheService } from '../data/FormCacheService'
 import { isWaiting } from '../data/unsentForms'
 import type { FormDraft } from './formDraft'
 
-/** Tells that a form has come to its next state. What somebody has written for that stays until it is read, and with the form. */
+/** Tells that a form has come to its next state. */
 export function tellStep(flowState: FlowState, form: FormInstance) {
-  const usual = FormCacheService.getUsualMessage(flowState, form)
-  const written = FormCacheService.getWrittenMessage(flowState, form)
-  if (!written) return NotificationFactory.successWithLongShowTime(usual)
-  void ZvPopupService.alert(usual, () => h(UserText, { text: written }))
+  if (!FormCacheService.getWrittenMessage(flowState, form))
+    NotificationFactory.successWithLongShowTime(FormCacheService.getUsualMessage(flowState, form))
+}
+
+/** What somebody has written for that stays until it is read, wherever the sender is by then, and with the form. */
+export function tellWritten(flowState: FlowState, form: FormInstance) {
+  const text = FormCacheService.getWrittenMessage(flowState, form)
+  if (text) void ZvPopupService.alert(FormCacheService.getUsualMessage(flowState, form), () => h(UserText, { text }))
 }
 
 /** Tells whoever leaves a form with answers in it that nobody has got them: "saved" had been taken for that. */

@@ -8,6 +8,7 @@ import type { SendForm } from '../data/formSteps'
 import { isWaiting, unsentForms } from '../data/unsentForms'
 import type { FormDraft } from './formDraft'
 import { formSending, tellSent, type SentForm } from './formSending'
+import { tellWritten } from './tellStep'
 
 interface StepOptions {
   draft: () => FormDraft
@@ -61,6 +62,7 @@ export function useFormSteps({ draft, isPublic, isInSight, flush, isComplete, ..
     const { form, passOn } = draft()
     const sent = await passOn(action)
     if (sent) tellSent(form.id, sent, action.preview)
+    if (sent && !isPublic()) tellWritten(sent.flowState, form)
     return sent
   }
 
