@@ -14,7 +14,7 @@ import {
   phoneMistakeIn,
   type Reason,
 } from './importChecks'
-import { asInProfiles, signInPhone } from './importValues'
+import { asInProfiles, isLandline, signInPhone } from './importValues'
 import { conflictOf, fieldsOf, isSuperiorByProfile, writeValues } from './profile'
 import { addRegistration, invitationAddress, registrationOf, remind } from './registrations'
 import { plainColumns, type ImportColumn, type ImportRow } from './userImport'
@@ -57,9 +57,9 @@ interface Run {
 /** Does what a row of the table wants, and says what came of it, and whom it has found. */
 export function applyRow(run: Run, row: ImportRow) {
   const { action, ...sent } = valuesOf(run, row)
-  // Lists hold landlines, too: people come in without, but for whose mobile number there is only a slip to mend.
-  const hasLandline = /^\(?0(?!1[567])[\d\s()/.-]+$/.test(sent.mobilePhoneNumber ?? '')
-  const leftOut = sent.username || hasLandline ? phoneMistakeIn(sent) : undefined
+  // Lists hold landlines, too: people come in without.
+  const phone: Reason = { value: 'no_phone_number', about: sent.mobilePhoneNumber }
+  const leftOut = isLandline(run.tenant, phone.about) ? phone : sent.username ? phoneMistakeIn(sent) : undefined
   if (leftOut) delete sent.mobilePhoneNumber
   const known = findUser(run.tenant, run.columns, sent)
   const namesakes = known || (action && !isUpdate(action)) ? [] : namesakesOf(run.tenant, run.columns, sent, run.met)

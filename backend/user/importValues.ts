@@ -1,4 +1,5 @@
 import { isValidPhoneNumber, parsePhoneNumberFromString, type CountryCode } from 'libphonenumber-js'
+import { parsePhoneNumberFromString as parseExactly } from 'libphonenumber-js/max'
 import { parsePhoneNumberFromString as parseMobile } from 'libphonenumber-js/mobile'
 import { withProtocol } from '@/ui/open-url/withProtocol'
 import type { User } from '@/user/data/User'
@@ -32,6 +33,9 @@ export function signInPhone(tenant: Tenant, text: string) {
   const readings = [parseMobile(plain, homeOf(tenant)), parseMobile(plain, 'DE'), parseMobile(`+${plain}`)]
   return readings.find((phone) => phone?.isValid())?.number ?? text
 }
+
+/** Whether a number takes no codes, and is often that of a whole office or family. */
+export const isLandline = (tenant: Tenant, text = '') => parseExactly(text, homeOf(tenant))?.getType() === 'FIXED_LINE'
 
 /** The phone number in a text. An extension, or a number with a remark, stays as it is. */
 function phoneIn(text: string, home: CountryCode) {

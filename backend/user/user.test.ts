@@ -457,11 +457,24 @@ test('an import never mixes people up, and no row of it stops the others', async
     ['', '', 'Home', 'home@partner.example', '17623920092', '', '4711'], // with a plus it would be a number in America
     ['', '', 'Long', `${'a'.repeat(60)}@partner.example`],
     ['', '', 'Landline', '', '(0421) 12 34-56'],
+    ['', '', 'Office', 'office@partner.example', '+49 421 12 34-0'],
+    ['', '', 'Colleague', 'colleague@partner.example', '+49 421 12 34-0'],
     ['', '', 'Slip', '', '0171 39'],
   ]
   const states = await importRows(definitions, rows)
   expect(states.slice(0, 8)).toEqual(['CREATED', 'ERROR', 'ERROR', 'ERROR', 'ERROR', 'ERROR', 'CREATED', 'ERROR'])
-  expect(states.slice(8)).toEqual(['ERROR', 'ERROR', 'DEACTIVATED', 'CREATED', 'CREATED', 'ERROR', 'CREATED', 'ERROR'])
+  expect(states.slice(8)).toEqual([
+    'ERROR',
+    'ERROR',
+    'DEACTIVATED',
+    'CREATED',
+    'CREATED',
+    'ERROR',
+    'CREATED',
+    'CREATED',
+    'CREATED',
+    'ERROR',
+  ])
   expect(users.get('u5')!.mobilePhoneNumber).toBe('+491713920001')
   const named = (address: string) => [...users.values()].find(({ username }) => username === address)!
   expect(named('family@partner.example').lastname).toBe('First')
