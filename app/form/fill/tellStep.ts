@@ -20,8 +20,8 @@ export function tellWritten(flowState: FlowState, form: FormInstance) {
   if (text) void ZvPopupService.alert(FormCacheService.getUsualMessage(flowState, form), () => h(UserText, { text }))
 }
 
-/** Tells whoever leaves a form with answers in it that nobody has got them: "saved" had been taken for that. */
+/** Tells whoever leaves a form with answers in it that nobody has got them. "Saved" would be taken for that, and isn't so offline. */
 export function tellKept({ form, wasSaved, isChanged }: FormDraft) {
   if ((wasSaved || isChanged) && !isWaiting(form.id))
-    NotificationFactory.successWithLongShowTime(t('form-template-view.notification.kept_for_later'))
+    NotificationFactory.info(t('form-template-view.notification.kept_for_later'))
 }
