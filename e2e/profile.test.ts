@@ -26,8 +26,8 @@ test('from a message to its author: a new role, the link, and into the chat with
   await press(page, 'Remove app superior role')
   await press(page, 'Yes, remove role')
   await dialog(page).getByText('app superior', { exact: true }).waitFor({ state: 'detached' })
-  expect(userOf('u2').superior).toBe(false)
   await dialog(page).getByRole('button', { name: 'Make app superior' }).waitFor()
+  expect(userOf('u2').superior).toBe(false)
 
   await press(page, 'Copy profile link')
   const copied = () => page.evaluate(() => navigator.clipboard.readText())
@@ -186,7 +186,7 @@ test('before somebody is locked out, administrators see what nobody else looks a
   await press(page, 'Deactivate user')
   await press(page, 'Next')
   await press(page, 'Yes, deactivate')
-  await dialog(page).getByRole('button', { name: 'Activate user' }).waitFor()
+  await dialog(page).getByRole('button', { name: 'Activate user', exact: true }).waitFor()
   expect(userOf('u2').enabled).toBe(false)
 })
 
