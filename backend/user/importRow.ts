@@ -54,6 +54,17 @@ interface Run {
   changedAccounts: Set<User>
 }
 
+/** Takes the address or phone out of a row that somebody else in an earlier one has: families and departments share theirs. */
+function leaveShared({ tenant, columns, met }: Run, sent: Sent) {
+  return (['username', 'mobilePhoneNumber'] as const).flatMap((slot) => {
+    const owner = findUser(tenant, [], { [slot]: sent[slot] ?? '' })
+    const reason = owner && met.has(owner.id) && mixUpOf(owner, columns, sent, undefined, met)
+    if (!reason || reason.value === 'named_before') return []
+    delete sent[slot]
+    return reason
+  })
+}
+
 /** Does what a row of the table wants, and says what came of it, and whom it has found. */
 export function applyRow(run: Run, row: ImportRow) {
   const { action, ...sent } = valuesOf(run, row)
@@ -61,11 +72,12 @@ export function applyRow(run: Run, row: ImportRow) {
   const phone: Reason = { value: 'no_phone_number', about: sent.mobilePhoneNumber }
   const leftOut = isLandline(run.tenant, phone.about) ? phone : sent.username ? phoneMistakeIn(sent) : undefined
   if (leftOut) delete sent.mobilePhoneNumber
+  const remarks = [leftOut ?? [], action ? [] : leaveShared(run, sent)].flat()
   const known = findUser(run.tenant, run.columns, sent)
   const namesakes = known || (action && !isUpdate(action)) ? [] : namesakesOf(run.tenant, run.columns, sent, run.met)
   const user = known ?? namesakes.find((namesake) => namesakes.length === 1 && isMeant(run, namesake, sent, action))
   if (!user && namesakes[0]) return failed('namesake', { about: namesakes[0].alias })
-  return { errors: leftOut && [leftOut], ...act(run, row, user, sent, action), foundId: user?.id }
+  return { errors: remarks, ...act(run, row, user, sent, action), foundId: user?.id }
 }
 
 function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wanted?: string): Result {

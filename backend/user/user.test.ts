@@ -573,6 +573,14 @@ test('an import knows people whose names its file has without umlauts', async ()
   expect(await importRows(personColumns, [['P-1002', 'Joe', 'Oeztuerk']])).toEqual(['UPDATED'])
 })
 
+test('an import gives an address that a family shares to the first of them', async () => {
+  const family = ['Karl', 'Petra', 'Karl'].map((name) => ['', name, 'Frisch', 'frisch@partner.example', '0171 3920077'])
+  expect(await importRows(personColumns, family)).toEqual(['CREATED', 'CREATED', 'ERROR'])
+  expect(await importRows(personColumns, family)).toEqual(['SKIPPED', 'SKIPPED', 'ERROR'])
+  const numbered = ['P-8', 'P-9'].map((number) => [number, 'Karl', 'Sohn', 'sohn@partner.example'])
+  expect(await importRows(personColumns, numbered)).toEqual(['CREATED', 'CREATED'])
+})
+
 test('an import leaves names as they are that its file has in one column', async () => {
   expect(await importRows(personColumns, [['', '', 'Keller, Tom', 'tom@demo.example']])).toEqual(['SKIPPED'])
 })
