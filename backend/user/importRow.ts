@@ -77,6 +77,8 @@ export function applyRow(run: Run, row: ImportRow) {
   const namesakes = known || (action && !isUpdate(action)) ? [] : namesakesOf(run.tenant, run.columns, sent, run.met)
   const user = known ?? namesakes.find((namesake) => namesakes.length === 1 && isMeant(run, namesake, sent, action))
   if (!user && namesakes[0]) return failed('namesake', { about: namesakes[0].alias })
+  // Lists of all staff also hold seasonal workers who are back.
+  if (user && !user.enabled && (!action || isUpdate(action))) remarks.push({ value: 'deactivated' })
   return { errors: remarks, ...act(run, row, user, sent, action), foundId: user?.id }
 }
 
