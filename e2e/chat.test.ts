@@ -410,6 +410,27 @@ test('a chat opens where its reader has stopped, until all of it was read', asyn
   await expect.poll(() => firstNew(page)).toBeLessThan(99)
 })
 
+test.each([PHONE, {}])(
+  'who leaves something unread finds what has come since, however much that becomes',
+  async (options) => {
+    clearAllBadges(app.tenant(), 'u3')
+    const page = await app.openHome({ as: 'lea', ...options })
+    const entry = page.locator('[data-ready=home] li', { hasText: GROUP })
+    let last = 0
+    for (const count of [60, 5, 5, 400, 3]) {
+      const first = last + 1
+      while (last < first + count - 1)
+        writeMessage(app.tenant(), 'g1', { userId: 'u1', content: `Line ${++last}.`, messageType: 'TEXT' })
+      await entry.locator('.q-badge').waitFor()
+      await entry.click()
+      await message(page, `Line ${first}.`).locator('#first-new-message').hover() // in sight, and at rest
+      const seen = page.waitForResponse(/group\/g1\/type\/MESSAGE_NEW/i)
+      await page.goBack()
+      await seen
+    }
+  },
+)
+
 test('a chat that opens with some of its new messages, while the others are on their way, stays at the first of all', async () => {
   clearAllBadges(app.tenant(), 'u3')
   const page = await openChat('lea', PHONE)

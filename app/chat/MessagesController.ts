@@ -55,7 +55,8 @@ export function useMessagesController(scrollToBottom: () => unknown) {
     isNoted = false
     if (!seen || !groupWrapper.value) return
     // What was marked at the opening is old by the time the user comes back from another tab.
-    if (seenOpening === opening.value) MessagesCacheService.markFirstNewMessage(groupWrapper.value, true)
+    if (seenOpening === opening.value && !seenGroupId)
+      MessagesCacheService.markFirstNewMessage(groupWrapper.value, true)
     seenOpening = opening.value
     seenGroupId = groupWrapper.value.group.id
   })

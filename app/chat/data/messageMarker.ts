@@ -1,7 +1,7 @@
 /** Follows which messages the user has seen. */
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import type { Id, Iso, Ms } from '@/shell/records'
+import type { Id, Ms } from '@/shell/records'
 import type { BadgeEntry } from '@/shell/Badge'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
@@ -10,7 +10,7 @@ import type { ChatMessage } from '@/group/Group'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from './CachedMessage'
 import * as messageGaps from './messageGaps'
-import { firstAfter, firstNew, isConfirmed, isNewerThanDisplay, newestOf } from './messageRules'
+import { firstAfter, firstNew, holdsBeginning, isConfirmed, isNewerThanDisplay, newestOf } from './messageRules'
 import * as messageStore from './messageStore'
 import { live } from './messageStore'
 import { readingPlaces, type ReadingPlace } from './readingPlaces'
@@ -24,15 +24,32 @@ let unseenId: Id | undefined
 /** What was new at last, by group. The badges are gone as soon as the chat is seen, often before all of it is loaded. */
 const lastNews = new Map<Id, BadgeEntry[]>()
 
-/** The new messages of a group, those that aren't loaded yet included. They begin where the user has stopped reading. */
-export function newsOf(groupId: Id): BadgeEntry[] {
+/** The newest message that the reader of a half-read chat knew when they came, by group. */
+const knownBefore = new Map<Id, Ms>()
+
+function knownUntil(groupId: Id) {
+  const known = knownBefore.get(groupId) ?? readingPlaces.of(groupId)?.knownUntil ?? Infinity
+  knownBefore.set(groupId, known)
+  return known
+}
+
+/**
+ * The new messages of a group, those that aren't loaded yet included. They begin with what has come since the last visit,
+ * else where the user has stopped reading.
+ */
+export function newsOf(groupId: Id): (BadgeEntry & Partial<ReadingPlace>)[] {
   const { messageNewList = [] } = GroupCacheService.getGroupWrapper(groupId)?.badges ?? {}
   if (messageNewList.length) lastNews.set(groupId, messageNewList)
   const news = lastNews.get(groupId) ?? []
   const place = readingPlaces.of(groupId)
-  return place ? [place, ...news.filter(({ createdAt }) => createdAt && isBehind(createdAt, place))] : news
+  if (!place) return news
+  const after = (moment: Ms) => news.filter(({ createdAt }) => createdAt && Date.parse(createdAt) > moment)
+  const since = after(knownUntil(groupId))
+  if (since.length) return since
+  const heard = firstSince(groupId) // it was counted here, without a date
+  return heard ? [entryOf(heard)] : [place, ...after(Date.parse(place.createdAt))]
 }
-const isBehind = (createdAt: Iso, place: ReadingPlace) => Date.parse(createdAt) > Date.parse(place.createdAt)
+const entryOf = ({ id, creationDate }: CachedMessage) => ({ id, createdAt: new Date(creationDate).toISOString() })
 
 /** How many messages there are here from one on. */
 function countFrom(groupId: Id, messageId?: Id) {
@@ -42,28 +59,24 @@ function countFrom(groupId: Id, messageId?: Id) {
 }
 
 /** How many messages there are from the first new one on. The one that is marked stays when its reader has come further. */
-export const countNews = (groupId: Id) =>
-  Math.max(
-    newsOf(groupId).length,
-    readingPlaces.of(groupId)?.count ?? 0,
-    countFrom(groupId, messageStore.entry(groupId)?.firstNewMessage?.id),
-  )
+export function countNews(groupId: Id) {
+  const news = newsOf(groupId)
+  const marked = countFrom(groupId, messageStore.entry(groupId)?.firstNewMessage?.id)
+  return Math.max(news.length, news[0]?.count ?? 0, marked)
+}
 
-/** The message at which the user has stopped reading, or the next one when it was deleted. */
+/** The message at which the user has stopped reading, or the next one when it was deleted. Nothing when it isn't loaded. */
 function stoppedAt(groupId: Id) {
   const place = readingPlaces.of(groupId)
-  return place && firstAfter(messageStore.listOf(groupId), Date.parse(place.createdAt) - 1, UserService.getUserId())
+  const list = messageStore.listOf(groupId)
+  if (!place || (messageStore.entry(groupId)?.moreOldMessagesAvailable && !holdsBeginning(list, [place])))
+    return undefined
+  return firstAfter(list, Date.parse(place.createdAt) - 1, UserService.getUserId())
 }
-
-/** The newest message that the reader of a half-read chat knew when they came, by group. */
-const knownBefore = new Map<Id, Ms>()
 
 /** What has come since the last visit goes before what was passed over there: to that a button leads. */
-function firstSince(groupId: Id) {
-  const known = knownBefore.get(groupId) ?? readingPlaces.of(groupId)?.knownUntil ?? Infinity
-  knownBefore.set(groupId, known)
-  return firstAfter(messageStore.listOf(groupId), known, UserService.getUserId())
-}
+const firstSince = (groupId: Id) =>
+  firstAfter(messageStore.listOf(groupId), knownUntil(groupId), UserService.getUserId())
 
 export const firstNewOf = (groupId: Id) =>
   firstSince(groupId) ??
@@ -74,24 +87,27 @@ export const firstNewOf = (groupId: Id) =>
     GroupCacheService.getGroupWrapper(groupId)?.badges?.documentNewList,
   )
 
-/** The user has read up to a message, or everything. What comes while the chat opens belongs to what was new before. */
-export function stopAt(groupId: Id, message?: CachedMessage, isOpening = false) {
+/** The user has read up to a message, or everything. */
+export function stopAt(groupId: Id, message?: CachedMessage) {
   if (!message) return readingPlaces.set(groupId)
-  const { id, creationDate } = message
   const isWhole = !messageStore.entry(groupId)?.skipped
-  const count = isWhole ? countFrom(groupId, id) : countNews(groupId)
-  const newest = isOpening ? undefined : messageStore.listOf(groupId).findLast(isConfirmed)
-  const knownUntil = Math.max(newest?.creationDate ?? 0, readingPlaces.of(groupId)?.knownUntil ?? 0) || undefined
-  readingPlaces.set(groupId, { id, createdAt: new Date(creationDate).toISOString(), count, knownUntil })
+  const count = isWhole ? countFrom(groupId, message.id) : countNews(groupId)
+  readingPlaces.set(groupId, { ...entryOf(message), count, knownUntil: readingPlaces.of(groupId)?.knownUntil })
+}
+
+/** The reader has had all that is here by now. What this visit has begun with stays. */
+export function knowAll(groupId: Id) {
+  knownUntil(groupId)
+  readingPlaces.knows(groupId, messageStore.listOf(groupId).findLast(isConfirmed)?.creationDate)
 }
 
 /** Whoever has written on another device has been at the end of the chat there. What came later is new by its badges. */
 export function hearOwn(groupId: Id, messages: readonly ChatMessage[]) {
-  const { knownUntil = Infinity } = readingPlaces.of(groupId) ?? {}
+  const known = readingPlaces.of(groupId)?.knownUntil ?? Infinity
   const isFromElsewhere = ({ userId, systemMessage, creationDate, cmId }: ChatMessage) =>
     userId === UserService.getUserId() &&
     !systemMessage &&
-    creationDate > knownUntil &&
+    creationDate > known &&
     !unsentMessages.isOneOf(groupId, cmId)
   const readUntil = Math.max(...messages.filter(isFromElsewhere).map(({ creationDate }) => creationDate))
   if (readUntil < 0) return
@@ -127,9 +143,9 @@ export function setViewActive(isActive: boolean) {
 
 /** Makes a group's chat the open one. */
 export function setOpen(groupWrapper?: GroupWrapper) {
+  if (groupWrapper?.group.id !== messageStore.activeId()) knownBefore.clear()
   messageStore.setActive(groupWrapper)
   unseenId = undefined
-  knownBefore.clear()
 }
 
 /** Whether the chat that is open is also in front. */

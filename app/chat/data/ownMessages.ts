@@ -72,7 +72,7 @@ export function confirm(
   const documents = addedDocuments.filter(({ galleryId }) => documentEmbeddedGalleryIds.includes(galleryId))
   if (isUnconfirmed(message)) ZvDocumentCacheService.addSentDocuments(groupId, documents)
   Object.assign(record, { id, content, creationDate, quote })
-  readingPlaces.answered(groupId, creationDate)
+  readingPlaces.knows(groupId, creationDate)
   unsentMessages.remove(message)
   if (addedDocuments.length || message.messageDocumentMetaData) void keptFiles.dropForgotten()
   messageDisplay.initMessage(groupId, message)

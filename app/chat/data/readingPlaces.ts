@@ -23,8 +23,8 @@ export const readingPlaces = {
     zvStorage.changed(key) // the place moves on with each line
   },
   /** Whoever answers leaves the place where it is. Over a slow line the server's copies come late, the oldest first. */
-  answered(groupId: Id, at: Ms) {
+  knows(groupId: Id, at: Ms = 0) {
     const place = readingPlaces.of(groupId)
-    if (place) zvStorage.set(KEY + groupId, { ...place, knownUntil: Math.max(at, place.knownUntil ?? 0) })
+    if (place) readingPlaces.set(groupId, { ...place, knownUntil: Math.max(at, place.knownUntil ?? 0) || undefined })
   },
 }

@@ -58,7 +58,9 @@ export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched, leads
   }
 
   function keep() {
-    if (!isCut()) messageMarker.stopAt(groupId, next(), leadsOn())
+    if (!isCut()) messageMarker.stopAt(groupId, next())
+    // What comes while the chat opens belongs to what was new before.
+    if (!leadsOn()) messageMarker.knowAll(groupId)
     isKept = Boolean(readingPlaces.of(groupId))
   }
 
