@@ -68,6 +68,11 @@ const namesOf = ({ firstname, lastname }: Pick<User, 'firstname' | 'lastname'>) 
   ...plainWords(lastname).slice(-1),
 ]
 
+export function haveNameInCommon(user: User, sent: Sent) {
+  const known = namesOf(user)
+  return namesOf(sent).some((word) => known.includes(word))
+}
+
 /** Whether one is a short form of the other counts too: people call themselves "Max" whom the file calls "Maximilian". */
 const haveFirstNameInCommon = (user: User, sent: Sent) =>
   plainWords(user.firstname).some((known) =>
@@ -86,8 +91,7 @@ function isSomebodyElse(user: User, sent: Sent, hasKey: boolean) {
   if (!hasKey) return !haveFirstNameInCommon(user, sent) || (!hasSameAddress && hasOtherName)
   if (hasSameAddress) return false
   if (sent.mobilePhoneNumber && sent.mobilePhoneNumber === user.mobilePhoneNumber) return false
-  const known = namesOf(user)
-  return !namesOf(sent).some((word) => known.includes(word))
+  return !haveNameInCommon(user, sent)
 }
 
 /**
@@ -105,7 +109,7 @@ export function mixUpOf(
     const slot = keyIn(columns, sent)
     const key = slot && user[slot]
     if (key && withoutZeros(key) !== withoutZeros(sent[slot])) return { value: 'address_taken' }
-    if (action?.toUpperCase() !== 'UPDATE' && isSomebodyElse(user, sent, Boolean(key)))
+    if (action?.toUpperCase() !== 'UPDATE' && isSomebodyElse(user, sent, Boolean(key && key === sent[slot])))
       return { value: 'somebody_else', about: user.alias }
   }
   return !action && met.has(user.id) ? { value: 'named_before' } : undefined

@@ -6,6 +6,7 @@ import { noteEdit } from '../frame/edits'
 import { secretId, touch, type Tenant } from '../frame/tenant'
 import {
   hasAddress,
+  haveNameInCommon,
   isNamed,
   keyIn,
   mistakeIn,
@@ -68,9 +69,12 @@ function leaveShared({ tenant, columns, met }: Run, sent: Sent) {
 /** Does what a row of the table wants, and says what came of it, and whom it has found. */
 export function applyRow(run: Run, row: ImportRow) {
   const { action, ...sent } = valuesOf(run, row)
-  // Lists hold landlines, too: people come in without.
+  // Lists hold landlines, too: people come in without, unless they sign in with theirs already.
   const phone: Reason = { value: 'no_phone_number', about: sent.mobilePhoneNumber }
-  const leftOut = isLandline(run.tenant, phone.about) ? phone : sent.username ? phoneMistakeIn(sent) : undefined
+  const owner = findByPhone(run.tenant, phone.about ?? '')
+  const isOwn = owner && !mixUpOf(owner, run.columns, sent, action, new Set())
+  const isNoLogin = !isOwn && isLandline(run.tenant, phone.about)
+  const leftOut = isNoLogin ? phone : sent.username ? phoneMistakeIn(sent) : undefined
   if (leftOut) delete sent.mobilePhoneNumber
   const remarks = [leftOut ?? [], action ? [] : leaveShared(run, sent)].flat()
   const known = findUser(run.tenant, run.columns, sent)
@@ -191,10 +195,11 @@ function findUser(tenant: Tenant, columns: ImportColumn[], sent: Record<string, 
   const byId = named?.state === 'DELETED' ? undefined : named
   const slot = keyIn(columns, sent)
   const key = slot && withoutZeros(sent[slot])
+  const isNear = (user: User) => !sent.lastname || haveNameInCommon(user, sent) // "17" and "0017" can be two people
   const byKey =
     slot &&
     (findPresent(tenant, (user) => user[slot] === sent[slot]) ??
-      findPresent(tenant, (user) => withoutZeros(user[slot]) === key))
+      findPresent(tenant, (user) => withoutZeros(user[slot]) === key && isNear(user)))
   return (
     byId ?? byKey ?? findByAddress(tenant, sent.username ?? '') ?? findByPhone(tenant, sent.mobilePhoneNumber ?? '')
   )

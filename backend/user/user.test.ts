@@ -512,6 +512,12 @@ test.each([
   ['nobody who comes with an address from elsewhere', ['P-1004', 'Tom', 'von Frisch', 'tom@else.example'], 'ERROR'],
   ['somebody whose number has lost its zeros', ['4711', 'Tom', 'von Keller'], 'SKIPPED', '004711'],
   ['somebody whose number has them again', ['004711', 'Tom', 'von Keller'], 'UPDATED', '4711'],
+  [
+    'a colleague at one address whose number has no zeros',
+    ['4711', 'Carl', 'Frisch', 'tom@demo.example'],
+    'ERROR',
+    '004711',
+  ],
 ])('an import takes %s for who they are', async (_case, row, state, custom1 = 'P-1004') => {
   const tom = server.tenant().users.get('u4')!
   Object.assign(tom, { lastname: 'von Keller', mobilePhoneNumber: '+491713920077', custom1 })
@@ -583,6 +589,13 @@ test('an import gives an address that a family shares to the first of them', asy
 
 test('an import leaves names as they are that its file has in one column', async () => {
   expect(await importRows(personColumns, [['', '', 'Keller, Tom', 'tom@demo.example']])).toEqual(['SKIPPED'])
+})
+
+test('an import finds whoever signs in with a landline', async () => {
+  Object.assign(server.tenant().users.get('u4')!, { username: undefined, mobilePhoneNumber: '+4942112345' })
+  const columns = [...personColumns, { fieldId: 5, type: 'ACTION' }]
+  const row = ['', 'Tom', 'Keller', '', '+49 421 12345', 'DEACTIVATE']
+  expect(await importRows(columns, [row])).toEqual(['DEACTIVATED'])
 })
 
 test('an import invites those anew whose address it corrects', async () => {
