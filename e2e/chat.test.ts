@@ -454,6 +454,29 @@ test('a chat that opens with some of its new messages, while the others are on t
   await expect.poll(() => page.getByRole('button', { name: 'Neue Nachrichten', exact: true }).count()).toBe(0)
 })
 
+test('what somebody reads while a slow line still looks for more counts as read', async () => {
+  clearAllBadges(app.tenant(), 'u3')
+  for (let n = 1; n <= 60; n++)
+    writeMessage(app.tenant(), 'g1', { userId: 'u1', content: `Line ${n}.`, messageType: 'TEXT' })
+  const page = await app.openHome({ as: 'lea', ...PHONE })
+  const entry = page.locator('[data-ready=home] li', { hasText: GROUP })
+  const first = await app.hold('GET /service/message/v1/group/g1/new')
+  await entry.click()
+  await first.asked()
+  const more = await app.hold('GET /service/message/v1/group/g1/new')
+  await first.release()
+  await more.asked()
+  await message(page, 'Line 1.').hover()
+  await message(page, 'Line 25.').scrollIntoViewIfNeeded()
+  await rendered(page)
+  await more.release()
+  await readToEnd(page)
+  await page.goBack()
+  await entry.click()
+  await message(page, 'Line 60.').waitFor()
+  await expect.poll(() => fromBottom(page)).toBeLessThan(4)
+})
+
 test.each([
   ['phone', PHONE],
   ['laptop', {}],
@@ -605,9 +628,8 @@ test('after a long holiday a chat opens where its new messages begin, and goes o
   await message(page, 'Nice to see you.').waitFor()
   expect(await fromBottom(page)).toBeLessThan(4)
   await page.getByRole('button', { name: 'New messages', exact: true }).click()
-  await expect.poll(() => topOfLine(page)).toBeGreaterThan(0)
-  const place = await firstNew(page)
-  expect([place > 20, place < 100]).toEqual([true, true])
+  await expect.poll(() => firstNew(page)).toBeGreaterThan(20)
+  expect(await firstNew(page)).toBeLessThan(100)
   const composer = page.locator('.composer .ProseMirror')
   await composer.click()
   await page.keyboard.type('Here I am')

@@ -70,6 +70,7 @@ test('an answer is saved by one press; who is coming along follows in a sheet, a
   await sheet.getByRole('button', { name: 'Bringing anyone else? +1' }).click()
   await sheet.getByRole('button', { name: 'Save' }).click()
   await expect.poll(saved).toMatchObject({ participationState: 'JOIN', additionalParticipants: 1 })
+  await sheet.waitFor({ state: 'detached' })
   await page.goBack()
 
   await page.getByRole('button', { name: 'Harbour tour by boat' }).click()

@@ -57,8 +57,8 @@ test('two people vote, by thumb and by keyboard, an owner closes the poll, and a
   await popup(mara, 'Close event poll?').getByRole('button', { name: 'Close event poll' }).click()
 
   for (const page of [mara, tom, jonas]) await dialog(page).getByText('Strandbar, Hamburg').waitFor()
-  const events = allEvents(app.tenant()).filter(({ name }) => name === 'Team evening')
-  expect(events).toMatchObject([{ state: 'FINALIZED', selectedLocation: 'Strandbar, Hamburg' }])
+  const events = () => allEvents(app.tenant()).filter(({ name }) => name === 'Team evening')
+  await expect.poll(events).toMatchObject([{ state: 'FINALIZED', selectedLocation: 'Strandbar, Hamburg' }])
   await press(mara, 'Edit')
   await press(mara, 'Event settings')
   const settings = mara.getByRole('dialog', { name: 'Event settings' })

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { later } from '../app/testing/later'
 import { draftOf, formsOf, type StoredForm } from '../backend/form/forms'
 import { PHONE, rendered, useApp } from './support'
+import { TURNED } from '@/ui/keyboard/fieldInUse'
 
 const app = useApp()
 
@@ -270,6 +271,7 @@ test('whoever turns the phone while writing in a form still sees the field, and 
   expect(await isSeen()).toBe(true)
   await turn(390, 500)
   expect(await isSeen()).toBe(true)
+  await page.evaluate((ms) => new Promise((done) => setTimeout(done, ms)), TURNED) // the app looks once more
   await question(page, 'Files').scrollIntoViewIfNeeded()
   await rendered(page)
   await turn(390, 400)

@@ -43,7 +43,8 @@ export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched, leads
 
   function look() {
     const newest = newestOf(list.value)
-    if (!newest || isReturning || messageStore.activeId() !== groupId || messageLoading.isLoading(groupId)) return
+    const [isLoading, before] = [messageLoading.isLoading(groupId), readUntil]
+    if (!newest || isReturning || messageStore.activeId() !== groupId || (isLoading && isUnwatched())) return
     const place = readingPlaces.of(groupId)
     if (isKept && !place) readUntil = undefined // all was read elsewhere
     const firstNew = place ? Date.parse(place.createdAt) : messageMarker.firstNewOf(groupId)?.creationDate
@@ -51,8 +52,9 @@ export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched, leads
     if (isUnwatched()) return void (isAhead = true)
     const dates = inSight().map(({ creationDate }) => creationDate)
     const isPassed = isAhead && Math.min(...dates) > (isCut() ? readUntil : (next()?.creationDate ?? Infinity))
-    hasPassed.value = isPassed && dates.length > 0 // else a long message fills the screen, which can be the next one
     isAhead = isPassed
+    if (isLoading) return void (readUntil = before) // by the end its reader can be far below the first new message
+    hasPassed.value = isPassed && dates.length > 0 // else a long message fills the screen, which can be the next one
     if (!isPassed && !leadsOn()) readUntil = Math.max(readUntil, ...dates)
     keep()
   }
@@ -90,8 +92,8 @@ export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched, leads
     jump: () => void (isAhead = true),
     /** Messages are new that stand before what was read. */
     goBack(message: CachedMessage | undefined) {
-      if (!message || readUntil === undefined || message.creationDate > readUntil) return
-      readUntil = message.creationDate - 1
+      if (!message || message.creationDate > (readUntil ?? Infinity)) return
+      if (readUntil !== undefined) readUntil = message.creationDate - 1
       isAhead = true
     },
     /** The reader doesn't want what lies in between. */
