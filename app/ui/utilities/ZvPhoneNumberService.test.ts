@@ -5,7 +5,8 @@ import { ZvPhoneNumberService as numbers } from './ZvPhoneNumberService'
 /** A service that starts on a device or browser with this language, far from all offices. */
 async function serviceIn(languageTag: string, timeZone = 'UTC') {
   vi.resetModules()
-  vi.stubEnv('TZ', timeZone)
+  const options = Intl.DateTimeFormat().resolvedOptions()
+  vi.spyOn(Intl.DateTimeFormat.prototype, 'resolvedOptions').mockReturnValue({ ...options, timeZone })
   vi.spyOn(navigator, 'language', 'get').mockReturnValue(languageTag)
   const service = (await import('./ZvPhoneNumberService')).ZvPhoneNumberService
   await service.ready()
