@@ -86,6 +86,10 @@ export function applyRow(run: Run, row: ImportRow) {
   return { errors: remarks, ...act(run, row, user, sent, action), foundId: user?.id }
 }
 
+/** Whether later rows can tell whom this one means: families share an address, and two people can have one name. */
+export const isUnclear = (run: Run, row: ImportRow, { state }: Result) =>
+  state === 'ERROR' && !valuesOf(run, row).action
+
 function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wanted?: string): Result {
   const { tenant, columns, invite, admin, met, changedAccounts } = run
   const action = wanted?.toUpperCase() ?? (user ? 'UPDATE' : 'CREATE')
@@ -94,7 +98,6 @@ function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wante
   if (action === 'SKIP') return { state: 'SKIPPED' }
   if (mistake) return failed(mistake.value, mistake)
   if (user) {
-    met.add(user.id)
     keepUnclearOptions(run, row, user, sent)
     keepZeros(columns, user, sent)
     if (!sent.firstname && isNamed(user, sent.lastname)) delete sent.lastname
@@ -102,8 +105,9 @@ function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wante
   if (action === 'CREATE') return user ? failed('exists') : create(tenant, sent, invite, admin, met)
   if (!user) return failed('unknown_user')
   if (user === admin && ['DEACTIVATE', 'DELETE'].includes(action)) return failed('own_account')
-  if (action === 'INVITE') return inviteUser(tenant, user)
   if (action === 'UPDATE') return update(run, user, sent)
+  met.add(user.id)
+  if (action === 'INVITE') return inviteUser(tenant, user)
   if (action === 'ACTIVATE') activateUser(user)
   else if (action === 'DEACTIVATE') deactivateUser(tenant, user, admin)
   else if (action === 'DELETE') deleteUser(tenant, user, admin)
@@ -113,9 +117,10 @@ function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wante
   return { state: `${action}D` as Outcome }
 }
 
-function update({ tenant, invite, admin }: Run, user: User, sent: Record<string, string>): Result {
+function update({ tenant, invite, admin, met }: Run, user: User, sent: Record<string, string>): Result {
   const conflict = conflictOf(tenant, user, sent)
   if (conflict) return taken(conflict)
+  met.add(user.id)
   const before = JSON.stringify(user)
   const isLeftOut = invitationAddress(tenant, user) && !user.invitationSent
   writeRow(tenant, user, sent, admin)

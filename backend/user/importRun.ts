@@ -3,7 +3,7 @@ import { forgetDeleted } from '../frame/forgotten'
 import { inSlices } from '../frame/inSlices'
 import { touch, type Tenant } from '../frame/tenant'
 import { changedByItself, unattended } from '../frame/unattended'
-import { applyRow, type Outcome } from './importRow'
+import { applyRow, isUnclear, type Outcome } from './importRow'
 import { invitationAddress, remind } from './registrations'
 import { noCounts, rowsOf, runningImports, type ImportRow, type UserImport } from './userImport'
 import { tellChangedAccount } from './users'
@@ -46,16 +46,19 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
       const changedAccounts = new Set<User>()
       const rows = rowsOf(table)
       const run = { tenant, columns: table.definitions, rows, invite, admin, met: new Set<string>(), changedAccounts }
-      const work = ([place, row]: [number, ImportRow]) => {
+      const unclear: [number, ImportRow][] = []
+      const work = ([place, row]: [number, ImportRow], isLastTry = true) => {
         if (!goesOn()) return
         const outcome = applyRow(run, row)
+        if (!isLastTry && isUnclear(run, row, outcome)) return void unclear.push([place, row])
         table.outcomes.set(String(place), outcome)
         const counter = counterOf(outcome.state)
         if (counter in noCounts) table.counts[counter]++
       }
       // Also when it was cancelled: some are gone already.
       const tell = () => inSlices([...changedAccounts], (user) => tellChangedAccount(tenant, user), finish)
-      inSlices([...rows.entries()], work, tell)
+      const workAgain = () => inSlices(unclear, work, tell)
+      inSlices([...rows.entries()], (entry) => work(entry, false), workAgain)
     }
   }, RUN_TIME)
   timer.unref()

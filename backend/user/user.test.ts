@@ -555,7 +555,7 @@ test.each([
   ['who has a phone by now', [withPhone], [anna], ['ERROR']],
   ['the same file again', [anna], [anna], ['SKIPPED']],
   ['who may be a newcomer', [anna], [withMail], ['ERROR']],
-  ['a newcomer before the one who is there', [anna], [withMail, anna], ['ERROR', 'SKIPPED']],
+  ['a newcomer before the one who is there', [anna], [withMail, anna], ['INVITED', 'SKIPPED']],
   ['a newcomer after the one who is there', [anna], [anna, withMail], ['SKIPPED', 'INVITED']],
   ['who may have the number', [withNumber], [withPhone], ['ERROR']],
   ['who may get the number', [withPhone], [withNumber], ['ERROR']],
@@ -583,6 +583,7 @@ test('an import gives an address that a family shares to the first of them', asy
   const family = ['Karl', 'Petra', 'Karl'].map((name) => ['', name, 'Frisch', 'frisch@partner.example', '0171 3920077'])
   expect(await importRows(personColumns, family)).toEqual(['CREATED', 'CREATED', 'ERROR'])
   expect(await importRows(personColumns, family)).toEqual(['SKIPPED', 'SKIPPED', 'ERROR'])
+  expect(await importRows(personColumns, [family[1]!, family[0]!])).toEqual(['SKIPPED', 'SKIPPED'])
   const numbered = ['P-8', 'P-9'].map((number) => [number, 'Karl', 'Sohn', 'sohn@partner.example'])
   expect(await importRows(personColumns, numbered)).toEqual(['CREATED', 'CREATED'])
 })
