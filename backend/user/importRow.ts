@@ -71,13 +71,15 @@ export function applyRow(run: Run, row: ImportRow) {
   const { action, ...sent } = valuesOf(run, row)
   // Lists hold landlines, too: people come in without, unless they sign in with theirs already.
   const phone: Reason = { value: 'no_phone_number', about: sent.mobilePhoneNumber }
-  const owner = findByPhone(run.tenant, phone.about ?? '')
+  const landline = isLandline(run.tenant, phone.about) && phone
+  const owner = landline && findByPhone(run.tenant, phone.about!)
   const isOwn = owner && !mixUpOf(owner, run.columns, sent, action, new Set())
-  const isNoLogin = !isOwn && isLandline(run.tenant, phone.about)
-  const leftOut = isNoLogin ? phone : sent.username ? phoneMistakeIn(sent) : undefined
+  const leftOut = landline && !isOwn ? landline : sent.username ? phoneMistakeIn(sent) : undefined
   if (leftOut) delete sent.mobilePhoneNumber
-  const remarks = [leftOut ?? [], action ? [] : leaveShared(run, sent)].flat()
-  const known = findUser(run.tenant, run.columns, sent)
+  const found = findUser(run.tenant, run.columns, sent)
+  const shared = found && !action ? leaveShared(run, sent) : []
+  const remarks = [leftOut ?? [], shared].flat()
+  const known = shared.length ? findUser(run.tenant, run.columns, sent) : found
   const namesakes = known || (action && !isUpdate(action)) ? [] : namesakesOf(run.tenant, run.columns, sent, run.met)
   const user = known ?? namesakes.find((namesake) => namesakes.length === 1 && isMeant(run, namesake, sent, action))
   if (!user && namesakes[0]) return failed('namesake', { about: namesakes[0].alias })
@@ -200,11 +202,13 @@ function findUser(tenant: Tenant, columns: ImportColumn[], sent: Record<string, 
   const byId = named?.state === 'DELETED' ? undefined : named
   const slot = keyIn(columns, sent)
   const key = slot && withoutZeros(sent[slot])
-  const isNear = (user: User) => !sent.lastname || haveNameInCommon(user, sent) // "17" and "0017" can be two people
+  // "17" and "0017" can be two people.
+  const isNear = (user: User, number = '') =>
+    number.endsWith(key!) && withoutZeros(number) === key && (!sent.lastname || haveNameInCommon(user, sent))
   const byKey =
     slot &&
     (findPresent(tenant, (user) => user[slot] === sent[slot]) ??
-      findPresent(tenant, (user) => withoutZeros(user[slot]) === key && isNear(user)))
+      findPresent(tenant, (user) => isNear(user, user[slot])))
   return (
     byId ?? byKey ?? findByAddress(tenant, sent.username ?? '') ?? findByPhone(tenant, sent.mobilePhoneNumber ?? '')
   )
