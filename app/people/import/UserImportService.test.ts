@@ -127,6 +127,8 @@ test('says which rows will be refused, and which names have lost letters', () =>
   )
   expect(phone!.warning).toBe('Refused, as it is not a phone number. Rows: 3')
   expect(problemsOf(table).blocked).toBe(false)
+  const numbers = tableOf(['Surname', 'Personnel number'], ['A', '7'], ['B', '7'])
+  expect(numbers.cols[1]!.warning).toMatch(/^Refused, as an earlier row has the same value.* Rows: 3$/)
 })
 
 test('points at people who have left, and at a first row that is a person', () => {

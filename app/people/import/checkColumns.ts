@@ -44,7 +44,14 @@ function about(text: string, rows: UserImportRow[]) {
   return `${text} ${t('users.label.rows', { rows: lines.slice(0, MOST_LINES).join(', ') + more })}`
 }
 
-type Refusal = 'no_email' | 'address_not_allowed' | 'no_phone_number' | 'no_language' | 'lost_letters' | 'named_before'
+type Refusal =
+  | 'no_email'
+  | 'address_not_allowed'
+  | 'no_phone_number'
+  | 'no_language'
+  | 'lost_letters'
+  | 'named_before'
+  | 'same_number'
 /** Programs write "?" for letters that an encoding lacks: whoever is there already would lose their name. */
 const lostLetters = (value: string) => (/\p{L}\?|\?\p{L}/u.test(value) ? 'lost_letters' : undefined)
 /** Why the server won't take a value, or shouldn't. */
@@ -71,6 +78,7 @@ function refusedIn({ fieldId, matched }: UserImportColumn, { cols, data }: UserI
   const columnOf = (type: string) => cols.find((column) => column.matched?.type === type)?.fieldId ?? ''
   const [action, address] = [columnOf('ACTION'), columnOf('LOGIN_EMAIL_ADDRESS')]
   const refused = new Map<Refusal, UserImportRow[]>()
+  const repeated = matched?.type.startsWith('LOGIN_') ? 'named_before' : 'same_number'
   const met = new Set<string>()
   for (const row of matched ? data : []) {
     const wanted = row[action]?.value.toLowerCase()
@@ -81,7 +89,7 @@ function refusedIn({ fieldId, matched }: UserImportColumn, { cols, data }: UserI
     const isShared = matched!.type === 'LOGIN_MOBILE_PHONE_NUMBER' && row[address]
     const isRepeated = isOfOne(matched!) && wanted !== 'update' && met.has(key) && !isShared
     met.add(key)
-    const reason = refusals[matched!.type]?.(value) ?? (isRepeated ? 'named_before' : undefined)
+    const reason = refusals[matched!.type]?.(value) ?? (isRepeated ? repeated : undefined)
     if (reason && !refused.get(reason)?.push(row)) refused.set(reason, [row])
   }
   return refused
