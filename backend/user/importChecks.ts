@@ -59,6 +59,7 @@ export function namesakesOf(tenant: Tenant, columns: ImportColumn[], sent: Sent,
 
 /** The words of a name as they are compared: payroll systems write "Mueller" for "Müller". */
 const plainWords = (name?: string) => wordsOfName(name).map((word) => normalForm(word).replace(/([aou])e/g, '$1'))
+const givenNameIn = (name: string) => plainWords(name.split(',').at(-1))[0] ?? ''
 /** Whether a text is somebody's whole name: lists can have it in one column. */
 export const isNamed = ({ firstname, lastname }: User, text?: string) =>
   plainWords(text).toSorted().join(' ') === plainWords(displayName(firstname, lastname)).toSorted().join(' ')
@@ -85,6 +86,9 @@ const haveFirstNameInCommon = (user: User, sent: Sent) =>
  * over, with all that lies in it.
  */
 function isSomebodyElse(user: User, sent: Sent, hasKey: boolean) {
+  // A list can have whole names in one column: "Tom Keller" or "Keller, Tom".
+  const isWhole = !hasKey && !sent.firstname && plainWords(sent.lastname).length > 1
+  if (isWhole) return !plainWords(displayName(user.firstname, user.lastname)).includes(givenNameIn(sent.lastname!))
   if (!user.firstname || !user.lastname || !sent.firstname || !sent.lastname) return false
   const hasSameAddress = sent.username && sent.username.toLowerCase() === user.username?.toLowerCase()
   const hasOtherName = namesOf({ lastname: user.lastname }).some((word) => !plainWords(sent.lastname).includes(word))
