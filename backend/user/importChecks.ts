@@ -54,7 +54,11 @@ export function namesakesOf(tenant: Tenant, columns: ImportColumn[], sent: Sent,
   const name = displayName(sent.firstname, sent.lastname)
   const slot = keyIn(columns, sent)
   const isApart = (user: User) => (slot && user[slot]) || ((hasAddress(sent) || slot) && met.has(user.id))
-  return presentUsers(tenant).filter((user) => !isApart(user) && displayName(user.firstname, user.lastname) === name)
+  // A list can have whole names in one column.
+  const isWhole = (user: User) =>
+    !sent.firstname && user.lastname && sent.lastname!.includes(user.lastname) && isNamed(user, sent.lastname)
+  const hasName = (user: User) => displayName(user.firstname, user.lastname) === name || isWhole(user)
+  return presentUsers(tenant).filter((user) => !isApart(user) && hasName(user))
 }
 
 /** The words of a name as they are compared: payroll systems write "Mueller" for "Müller". */

@@ -590,6 +590,7 @@ test('an import gives an address that a family shares to the first of them', asy
 
 test('an import leaves names as they are that its file has in one column', async () => {
   expect(await importRows(personColumns, [['', '', 'Keller, Tom', 'tom@demo.example']])).toEqual(['SKIPPED'])
+  expect(await importRows(personColumns, [['', '', 'Tom Keller', 'moved@demo.example']])).toEqual(['ERROR'])
   const sister = ['', '', 'Keller, Ute', 'tom@demo.example'] // at an address that they share
   expect(await importRows(personColumns, [sister])).toEqual(['ERROR'])
 })
