@@ -107,21 +107,22 @@ test('who waits for the answers to a survey sees them come, and stays with the o
   scope.stop()
 })
 
-test('who has sent a form from the phone finds it on the page that is open at the PC', async () => {
+test('who has a page open at the PC finds there what they have sent from the phone, and what waits for them by now', async () => {
   const { forms } = formsOf(backend.tenant())
-  const sent = forms.get('f13')!
-  forms.delete('f13')
+  const missing = ['f13', 'f11'].map((id) => forms.get(id)!) // sent, and waiting
+  for (const { id } of missing) forms.delete(id)
   await backend.signOutHere()
   await backend.signInHere('tom')
   await vi.waitUntil(() => FormCacheService.getCachedFormTemplateWrapper('t1'))
   minutely.splice(0)
   const scope = effectScope()
-  const { others, isLoading } = scope.run(() => useTemplatePageController('t1'))!.lists
+  const { others, waiting, isLoading } = scope.run(() => useTemplatePageController('t1'))!.lists
   await vi.waitUntil(() => !isLoading.value)
-  const before = others.value.length
-  forms.set('f13', sent)
+  const counts = () => [others.value.length, waiting.value.length]
+  const [sent, open] = counts()
+  for (const form of missing) forms.set(form.id, form)
   await Promise.all(minutely.map((refresh) => refresh()))
-  expect(others.value).toHaveLength(before + 1)
+  expect(counts()).toEqual([sent! + 1, open! + 1])
   scope.stop()
 })
 

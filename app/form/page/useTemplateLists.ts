@@ -79,11 +79,12 @@ export function useTemplateLists(templateId: Id, isInSight: () => boolean) {
     void setTimeout(() => isInSight() && BadgeCacheService.resetBadgeFormAssignment(wrapper, force), SEEN_AFTER)
 
   /** Not before it is known which of them wait for the user: they would open as if they were done. */
-  const ask = newestOnly(async (wrapper: FormTemplateWrapper, known: Promise<unknown>) => {
+  async function loadKnown(wrapper: FormTemplateWrapper, known = FormCacheService.refreshFormAssignmentsAnew()) {
     const [list] = await Promise.all([loadList(wrapper), known])
     return list
-  })
-  async function loadOthers(wrapper: FormTemplateWrapper, isFirst: boolean, known: Promise<unknown>) {
+  }
+  const ask = newestOnly(loadKnown)
+  async function loadOthers(wrapper: FormTemplateWrapper, isFirst: boolean, known: Promise<void>) {
     state.value = 'loading'
     try {
       const list = await ask(wrapper, known)
@@ -99,7 +100,7 @@ export function useTemplateLists(templateId: Id, isInSight: () => boolean) {
   /** Refreshes the lists of a page that stays open. When a whole load has ended meanwhile, that one knows better. */
   async function refreshOthers(wrapper: FormTemplateWrapper) {
     const before = loaded.value
-    const list = await loadList(wrapper).catch(() => undefined) // logged there
+    const list = await loadKnown(wrapper).catch(() => undefined) // logged there
     if (list && state.value === 'loaded' && loaded.value === before) loaded.value = list
   }
   /** `isFirst` since the user has come to the page: then the server is told what they have seen. */
