@@ -13,7 +13,7 @@ import { openDialog } from '@/ui/modal/openDialog'
 import { showActions } from '@/ui/modal/showActions'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ArticleService } from '../ArticleService'
-import { tellArticleIsGone } from '../data/articleGone'
+import { dropIfGone, tellArticleIsGone } from '../data/articleGone'
 import { ChannelCacheService } from '../data/ChannelCacheService'
 import { isWriter, mayRewrite, seesReaders } from '../data/channelRules'
 import { isCommentWritten } from '../data/unsentComments'
@@ -74,7 +74,11 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
   if (channelWrapper) {
     const { id } = articleWrapper.article
     // An older post is in no list that is loaded anew.
-    if (isLive) useRefreshWhileShown(`article/${id}`, () => ChannelCacheService.loadArticle(channelWrapper, id))
+    const refresh = () =>
+      ChannelCacheService.loadArticle(channelWrapper, id).catch((error: unknown) => {
+        if (!dropIfGone(error, channelWrapper, id)) throw error
+      })
+    if (isLive) useRefreshWhileShown(`article/${id}`, refresh)
     void ChannelCacheService.refreshDocumentInfos(articleWrapper)
     if (seesReaders(channelWrapper)) void ChannelCacheService.loadReach(channelWrapper)
   }
