@@ -59,6 +59,7 @@ test('a new survey is a draft at once; after a refused save every word is still 
   expect([closeModal.mock.calls, template.title.en, template.published]).toEqual([[], 'Shifts', false])
   await editor.publish()
   expect(closeModal).toHaveBeenCalledWith('form_template_updated_or_created')
+  expect(askFirst.mock.lastCall![3]).toBeUndefined() // nothing has been sent that could stay as it is
   expect(stored(template.id!)).toMatchObject({ published: true, title: { en: 'Shifts', de: 'Schichten' } })
 })
 

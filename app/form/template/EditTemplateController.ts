@@ -24,9 +24,9 @@ import { keyOf, partsOf } from './questions'
 type Flush = () => Promise<unknown>
 
 /** What an administrator may not expect of saving the template. */
-function warningOf({ published, type, flowType, recipients }: EditedTemplate) {
+function warningOf({ published, type, flowType, recipients }: EditedTemplate, wasPublished: boolean) {
   if (!published) return 'add-or-edit-form-template.popup.body.unpublish-form-template'
-  if (type !== 'form') return 'add-or-edit-form-template.popup.body.sent_ones_stay'
+  if (type !== 'form') return wasPublished ? 'add-or-edit-form-template.popup.body.sent_ones_stay' : undefined
   if (flowType === 'LEVEL_ZERO' || recipients?.L1?.length) return undefined
   return 'add-or-edit-form-template.popup.body.publish-without-recipients'
 }
@@ -90,7 +90,7 @@ export function useEditTemplateController(
       edited.selectRestriction,
       () => void openSettings(),
       edited.config,
-      warningOf(edited),
+      warningOf(edited, template.published),
     )
 
   /** True when it is saved. */
