@@ -408,6 +408,9 @@ test('a chat opens where its reader has stopped, until all of it was read', asyn
   await expect.poll(() => firstNew(page)).toBe(100)
   await page.getByRole('button', { name: 'Neue Nachrichten', exact: true }).click()
   await expect.poll(() => firstNew(page)).toBeLessThan(99)
+  await page.reload()
+  await page.locator('.zv-message').first().waitFor()
+  expect(await line.count()).toBe(1) // from the first moment: the end of the chat isn't shown before
 })
 
 test.each([PHONE, {}])(

@@ -157,8 +157,9 @@ function start() {
   ZvUpdateService.onStartup('messages', () => {
     messageLoading.setScreenHeight()
     const { activeGroupWrapper } = GroupCacheService.getGroupsMetaData()
-    if (restored) messageStore.setActive(activeGroupWrapper)
-    else loadAndInitMessages(activeGroupWrapper)
+    if (!restored) return loadAndInitMessages(activeGroupWrapper)
+    messageStore.setActive(activeGroupWrapper)
+    if (activeGroupWrapper) messageMarker.forget(activeGroupWrapper.group.id) // the chat opens where its reader has stopped
   })
   ZvUpdateService.afterStartup('messages', messageSending.goOn)
   ZvUpdateService.onSignInAndSignOut('messages', signedIn, signedOut)
