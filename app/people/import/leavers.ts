@@ -28,6 +28,8 @@ export function countLeavers(table: UserImportTable) {
   })
 }
 
+const numberOf = (user: User, field: string) => user[`custom${field}` as keyof CustomValues]
+
 /** The ways in which the server finds the person of a row, the surest first. */
 const ways: {
   isIn(matched: NonNullable<UserImportColumn['matched']>): boolean
@@ -35,9 +37,10 @@ const ways: {
   read?(cell: string): string | undefined | Promise<string | undefined>
 }[] = [
   { isIn: ({ type }) => type === 'ID', valueOf: ({ id }) => id },
+  { isIn: ({ isRefId }) => Boolean(isRefId), valueOf: numberOf },
   {
     isIn: ({ isRefId }) => Boolean(isRefId),
-    valueOf: (user, field) => withoutZeros(user[`custom${field}` as keyof CustomValues]),
+    valueOf: (user, field) => withoutZeros(numberOf(user, field)),
     read: withoutZeros,
   },
   {
