@@ -55,6 +55,18 @@ interface Run {
   changedAccounts: Set<User>
 }
 
+/** Takes a number out of a row that nobody can sign in with. Lists hold landlines, too, with which some already do. */
+function leaveUnfitPhone({ tenant, columns }: Run, sent: Sent, action?: string): Reason[] {
+  const { mobilePhoneNumber: about = '' } = sent
+  const isOffice = isLandline(tenant, about)
+  const owner = isOffice && findByPhone(tenant, about)
+  const isOwn = owner && !mixUpOf(owner, columns, sent, action, new Set())
+  const isUnfit = (isOffice && !isOwn) || (sent.username && phoneMistakeIn(sent))
+  if (!isUnfit) return []
+  delete sent.mobilePhoneNumber
+  return [{ value: 'no_phone_number', about }]
+}
+
 /** Takes the address or phone out of a row that somebody else in an earlier one has: families and departments share theirs. */
 function leaveShared({ tenant, columns, met }: Run, sent: Sent) {
   return (['username', 'mobilePhoneNumber'] as const).flatMap((slot) => {
@@ -69,16 +81,10 @@ function leaveShared({ tenant, columns, met }: Run, sent: Sent) {
 /** Does what a row of the table wants, and says what came of it, and whom it has found. */
 export function applyRow(run: Run, row: ImportRow) {
   const { action, ...sent } = valuesOf(run, row)
-  // Lists hold landlines, too: people come in without, unless they sign in with theirs already.
-  const phone: Reason = { value: 'no_phone_number', about: sent.mobilePhoneNumber }
-  const landline = isLandline(run.tenant, phone.about) && phone
-  const owner = landline && findByPhone(run.tenant, phone.about!)
-  const isOwn = owner && !mixUpOf(owner, run.columns, sent, action, new Set())
-  const leftOut = landline && !isOwn ? landline : sent.username ? phoneMistakeIn(sent) : undefined
-  if (leftOut) delete sent.mobilePhoneNumber
+  const leftOut = leaveUnfitPhone(run, sent, action)
   const found = findUser(run.tenant, run.columns, sent)
   const shared = found && !action ? leaveShared(run, sent) : []
-  const remarks = [leftOut ?? [], shared].flat()
+  const remarks = [leftOut, shared].flat()
   const known = shared.length ? findUser(run.tenant, run.columns, sent) : found
   const namesakes = known || (action && !isUpdate(action)) ? [] : namesakesOf(run.tenant, run.columns, sent, run.met)
   const user = known ?? namesakes.find((namesake) => namesakes.length === 1 && isMeant(run, namesake, sent, action))
