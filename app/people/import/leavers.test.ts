@@ -26,8 +26,8 @@ function tableOf(...rows: string[][]) {
 
 test('before an import deletes people or locks them out, it says how many, and leads to their work', async () => {
   const { users } = backend.tenant()
-  users.get('u6')!.custom1 = '0017'
-  users.get('u7')!.custom1 = '17'
+  for (const id of ['u10', 'u11']) users.get(id)!.custom1 = '0017'
+  users.get('u12')!.custom1 = '17'
   const table = tableOf(
     ['u2', 'P-1', '', '', 'By id', 'delete'],
     ['', 'P-1003', '', '', 'By number', 'DELETE'],
@@ -39,7 +39,7 @@ test('before an import deletes people or locks them out, it says how many, and l
   )
   expect(countLeavers(table)).toEqual(['Users to be deactivated: 1.', 'Users to be deleted: 5. This cannot be undone.'])
   expect(await giveOnWorkOfLeavers(table)).toBe(false)
-  expect(vi.mocked(giveOn).mock.calls[0]![0].toSorted()).toEqual(['u2', 'u3', 'u4', 'u5', 'u7'])
+  expect(vi.mocked(giveOn).mock.calls[0]![0].toSorted()).toEqual(['u12', 'u2', 'u3', 'u4', 'u5'])
 })
 
 test('an import that ends no account asks nothing more', async () => {
