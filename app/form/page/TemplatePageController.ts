@@ -84,8 +84,10 @@ export function useTemplatePageController(templateId: Id) {
   appEvents.use('form-questions-answered', follow)
   appEvents.use('form:deleted', follow)
   appEvents.use('form_probably_already_sent', follow) // in another window, say
-  // The page asks itself: no badge tells what its user has sent from another device, or how far a survey has come.
-  useRefreshWhileShown(`sent-forms/${templateId}`, () => wrapper.value && lists.refreshOthers(wrapper.value))
+  // The page asks itself: no badge tells how far a campaign or survey has come.
+  useRefreshWhileShown(`sendings/${templateId}`, () => {
+    if (wrapper.value?.formTemplate.config.multiple) return lists.refreshOthers(wrapper.value)
+  })
 
   return { wrapper, hasFailed, isEdited, visit, lists, newForm, reload }
 }

@@ -78,16 +78,11 @@ export function useTemplateLists(templateId: Id, isInSight: () => boolean) {
   const seeWaiting = (wrapper: FormTemplateWrapper, force?: boolean) =>
     void setTimeout(() => isInSight() && BadgeCacheService.resetBadgeFormAssignment(wrapper, force), SEEN_AFTER)
 
-  /** Not before it is known which of them wait for the user: they would open as if they were done. */
-  async function loadKnown(wrapper: FormTemplateWrapper, known = FormCacheService.refreshFormAssignmentsAnew()) {
-    const [list] = await Promise.all([loadList(wrapper), known])
-    return list
-  }
-  const ask = newestOnly(loadKnown)
-  async function loadOthers(wrapper: FormTemplateWrapper, isFirst: boolean, known: Promise<void>) {
+  const ask = newestOnly(loadList)
+  async function loadOthers(wrapper: FormTemplateWrapper, isFirst: boolean) {
     state.value = 'loading'
     try {
-      const list = await ask(wrapper, known)
+      const list = await ask(wrapper)
       if (!list) return
       loaded.value = list
       state.value = 'loaded'
@@ -100,13 +95,12 @@ export function useTemplateLists(templateId: Id, isInSight: () => boolean) {
   /** Refreshes the lists of a page that stays open. When a whole load has ended meanwhile, that one knows better. */
   async function refreshOthers(wrapper: FormTemplateWrapper) {
     const before = loaded.value
-    const list = await loadKnown(wrapper).catch(() => undefined) // logged there
+    const list = await loadList(wrapper).catch(() => undefined) // logged there
     if (list && state.value === 'loaded' && loaded.value === before) loaded.value = list
   }
-  /** `isFirst` since the user has come to the page: then the server is told what they have seen. */
-  async function load(wrapper: FormTemplateWrapper, isFirst = false) {
-    const waits = isFirst ? FormCacheService.refreshFormAssignments() : FormCacheService.refreshFormAssignmentsAnew()
-    await Promise.all([loadOthers(wrapper, isFirst, waits), waits.then(badges)])
+  async function loadWaiting(wrapper: FormTemplateWrapper, isFirst: boolean) {
+    await (isFirst ? FormCacheService.refreshFormAssignments() : FormCacheService.refreshFormAssignmentsAnew())
+    await badges()
     if (isFirst) seeWaiting(wrapper, true)
   }
 
@@ -119,7 +113,9 @@ export function useTemplateLists(templateId: Id, isInSight: () => boolean) {
     /** Without any content yet. */
     isLoading: computed(() => state.value !== 'error' && (!loaded.value || isWaitingUnknown('_loading'))),
     hasFailed: computed(() => state.value === 'error' || isWaitingUnknown('_error')),
-    load,
+    /** `isFirst` since the user has come to the page: then the server is told what they have seen. */
+    load: (wrapper: FormTemplateWrapper, isFirst = false) =>
+      Promise.all([loadOthers(wrapper, isFirst), loadWaiting(wrapper, isFirst)]),
     refreshOthers,
     /** The user sees the page again, which has followed meanwhile. A load that runs does it at its end. */
     seeAll(wrapper: FormTemplateWrapper) {
