@@ -227,7 +227,9 @@ const isUpdate = (action?: string) => action?.toUpperCase() === 'UPDATE'
  * the account with all that lies in it: that takes the administrator's word, for one row alone.
  */
 function isMeant(run: Run, user: User, sent: Sent, action?: string) {
-  if (!action) return ![sent, user].some(hasAddress) && !keyIn(run.columns, sent) && !run.met.has(user.id)
+  // Whoever had a code on paper has come in with an address that no list has.
+  const isListedWithout = !hasAddress(user) || registrationOf(run.tenant, user.id)?.newAddress
+  if (!action) return isListedWithout && !hasAddress(sent) && !keyIn(run.columns, sent) && !run.met.has(user.id)
   const isRival = ({ action: wanted, firstname, lastname }: Sent) =>
     isUpdate(wanted) && lastname === sent.lastname && firstname === sent.firstname
   return run.rows.filter((row) => isRival(valuesOf(run, row))).length === 1

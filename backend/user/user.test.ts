@@ -575,6 +575,18 @@ test.each([
   expect(users().slice(0, before.length)).toEqual(states.includes('UPDATED') ? withOwnPhone : before)
 })
 
+test('an import knows people again who have come in by a code on paper, with an address of their own', async () => {
+  await importRows(personColumns, [anna])
+  const { id } = [...server.tenant().users.values()].find(({ lastname }) => lastname === 'Frisch')!
+  const enter = (code: string) => call('POST', 'registration/v1/confirmation/code', { code })
+  const { id: registrationId } = (await enter(registrationOf(server.tenant(), id)!.code)).data
+  await call('POST', 'registration/v1', { username: 'anna@home.example', registrationId, language: 'de' })
+  await enter(await lastCode())
+  expect(server.tenant().users.get(id)!.username).toBe('anna@home.example')
+  expect(await importRows(personColumns, [anna])).toEqual(['SKIPPED'])
+  expect(await importRows(personColumns, [withMail])).toEqual(['ERROR'])
+})
+
 test('an import knows people whose names its file has without umlauts', async () => {
   expect(await importRows(personColumns, [['P-1002', 'Joe', 'Oeztuerk']])).toEqual(['UPDATED'])
 })
