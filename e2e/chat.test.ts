@@ -220,8 +220,10 @@ test('deleted messages leave the screens of others, and what people read stays i
     const path = `message/v1/group/g1/user/u4/message/${id}`
     return app.cause('act', { action: 'call', userId: 'u4', method: 'DELETE', path })
   }
-  for (const n of [30, 40, 41, 42, 69]) await remove(`Line ${n}`)
-  for (const n of [30, 40, 41, 42, 69]) await line(n).waitFor({ state: 'detached' })
+  for (const n of [30, 40, 41, 42, 69]) {
+    await remove(`Line ${n}`)
+    await line(n).waitFor({ state: 'detached' })
+  }
   expect(Math.abs((await top()) - before)).toBeLessThan(2)
 })
 

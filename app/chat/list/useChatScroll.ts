@@ -26,7 +26,7 @@ export function useChatScroll(
   let isHidden = false
   /**
    * The messages in sight, and their places in the content when that was last looked at. The view is held by the first one,
-   * which is in full sight, and by the next when that one was deleted.
+   * which is in full sight, and by the one that follows it in the chat when it was deleted.
    */
   let anchors: { element: Element; place: number }[] = []
   let lastTop = 0
@@ -95,7 +95,8 @@ export function useChatScroll(
     const first = messages.findIndex((message) => message.getBoundingClientRect().bottom > top)
     const [cut, ...others] = first < 0 ? [] : messages.slice(first)
     const whole = others.filter((message) => message.getBoundingClientRect().top < bottom)
-    const inSight = new Set([kept, ...whole, cut].filter((message) => message !== undefined))
+    const following = whole.slice(whole.indexOf(kept!) + 1)
+    const inSight = new Set([kept, ...following, ...whole, cut].filter((message) => message !== undefined))
     anchors = [...inSight].map((element) => ({ element, place: placeOf(element) }))
     isAtBottom.value = isWhole() && room() - lastTop <= BOTTOM
   }
