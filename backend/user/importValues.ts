@@ -1,6 +1,7 @@
 import { isValidPhoneNumber, parsePhoneNumberFromString, type CountryCode } from 'libphonenumber-js'
 import { parsePhoneNumberFromString as parseExactly } from 'libphonenumber-js/max'
 import { parsePhoneNumberFromString as parseMobile } from 'libphonenumber-js/mobile'
+import { dialled } from '@/ui/open-url/dialled'
 import { withProtocol } from '@/ui/open-url/withProtocol'
 import type { User } from '@/user/data/User'
 import type { Tenant } from '../frame/tenant'
@@ -17,7 +18,7 @@ const homeOf = ({ properties }: Tenant) => parsePhoneNumberFromString(properties
  * "0171 …", since the app sends "+49171…". Bare digits have lost the 0 of a German mobile number, or else a plus.
  */
 function wholePhone(text: string, home: CountryCode) {
-  const plain = plainPhone(text).replace(/^(00|(?=491[567]))/, '+')
+  const plain = plainPhone(dialled(text)).replace(/^(00|(?=491[567]))/, '+')
   const hasLostPlus = !/^(\+|0|1[567])/.test(plain) && isValidPhoneNumber(`+${plain}`)
   const phone = parsePhoneNumberFromString(hasLostPlus ? `+${plain}` : plain, home)
   return phone?.isPossible() ? phone.number : text

@@ -541,6 +541,7 @@ test('an import gives nobody the number of a stranger in Germany', async () => {
   }
   const phones = ['0532 123 45 67', '5321234567', '+90 532 123 45 68', '0664 1234570', '1723920093.0']
   expect(await importPhones(...phones)).toEqual(['CREATED', 'CREATED', '+905321234568', 'CREATED', '+491723920093'])
+  expect(await importPhones('+48 (0) 503 111 222')).toEqual(['+48503111222']) // Poland has no nought to leave out
   properties.supportPhone = '+43 1 5550100'
   expect(await importPhones('0664 1234570', '0171 3920093')).toEqual(['+436641234570', '+491713920093'])
 })

@@ -1,4 +1,5 @@
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
+import { dialled } from './dialled'
 
 /** Addresses of other kinds could run as a script in the app's own name. */
 const OPENABLE = new Set(['http:', 'https:', 'mailto:', 'tel:', 'sms:', 'geo:'])
@@ -33,9 +34,7 @@ export function mailtoLink(recipient = '', subject = '', body = '') {
   return `mailto:${address}${values.length ? '?' : ''}${values.join('&')}`
 }
 
-/** Of "+49 (0)40 …" phones would dial the nought, too, which only counts without the country's code, but for Italy's. */
-const dialled = (number: string) => wellFormed(number).replace(/^(\D*(?:\+|00)(?!39)\d{1,3}\D*)\(0\)/, '$1')
-export const phoneLink = (number: string) => `tel:${encodeURI(dialled(number)).replaceAll('#', '%23')}`
+export const phoneLink = (number: string) => `tel:${encodeURI(wellFormed(dialled(number))).replaceAll('#', '%23')}`
 
 const MAPS_HOST = 'www.google.com'
 

@@ -68,6 +68,7 @@ describe('with numbers of Germany', () => {
     ['+49 30 901820', '+49 30 901820', false, true],
     ['＋４９ １５１２ ３４５６７８９', '+49 1512 3456789', true, true],
     ['+1 202 555 0143', '+1 202 555 0143', true, true],
+    ['0048 (0)503 111 222', '+48 503 111 222', true, true],
     ['12345678901234567890', '12345678901234567890', false, false],
     ['1234', undefined, false, false],
     ['jo@example.com', undefined, false, false],

@@ -2,6 +2,7 @@ import type { CountryCode, PhoneNumber } from 'libphonenumber-js/max'
 import { shallowRef } from 'vue'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { useTenant } from '@/tenant/tenantRecord'
+import { dialled } from '../open-url/dialled'
 import { plainSigns } from './plainSigns'
 
 type Library = typeof import('libphonenumber-js/max')
@@ -47,7 +48,7 @@ const isCandidate = (text: string | undefined): text is string =>
   text !== undefined && text.length >= 5 && !/^[a-z]/i.test(text) && !text.includes('@')
 
 /** Most countries dial 00 before a country's code: people from there type it wherever they are. */
-const withPlus = (text: string) => plainSigns(text).replace(/^\s*00/, '+')
+const withPlus = (text: string) => dialled(plainSigns(text)).replace(/^\s*00/, '+')
 
 const isMobile = (number: PhoneNumber) => ['MOBILE', 'FIXED_LINE_OR_MOBILE'].includes(number.getType() ?? '')
 
