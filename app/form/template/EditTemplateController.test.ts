@@ -49,6 +49,7 @@ test('a new survey is a draft at once; after a refused save every word is still 
   expect(editor.openKey).toBe(template.items[0]!.id)
 
   template.title = { en: 'Shifts', de: ' ' }
+  template.items[0]!.title.en = 'When?'
   const alert = vi.spyOn(ZvPopupService, 'alert').mockReturnValue(Promise.resolve(true) as never)
   await editor.publish()
   expect([alert.mock.lastCall![0], askFirst.mock.calls]).toEqual([expect.stringContaining('German'), []])
@@ -147,8 +148,11 @@ test('nothing that others use is taken from them unasked, and the question says 
   const trip = edit({})
   await trip.start()
   trip.template.title.en = 'Trip'
+  askFirst.mockReturnValueOnce(Promise.resolve(false) as never)
   await trip.publish()
-  expect(bodies().at(-1)).toBe(`${body}.publish-without-recipients`)
+  trip.template.items[0]!.title.en = 'Who drives?'
+  await trip.publish()
+  expect(bodies().slice(-2)).toEqual([`${body}.publish-without-question`, `${body}.publish-without-recipients`])
 })
 
 test('what a colleague writes while the question before saving is open stays, unless the user agrees', async () => {

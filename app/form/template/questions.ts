@@ -63,3 +63,9 @@ export const partsOf = (item: FormItem) => [
   ...(item.rows ?? []),
   ...(item.columns ?? []),
 ]
+
+/** Whether a question says nothing yet, as the one with which a new template begins. */
+export const isUntouched = (item: FormItem) =>
+  partsOf(item).every(({ title, index }) =>
+    Object.values(title).every((text) => !text || text === defaultName('option', index)),
+  )
