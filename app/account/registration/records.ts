@@ -1,11 +1,21 @@
 import type { Id } from '@/shell/records'
+import { plainSigns } from '@/ui/utilities/plainSigns'
 import type { CustomValues } from '@/user/data/User'
+
+/** Letters that look like Latin ones: people copy a code from paper with the keyboard that they have. */
+const ALIKE = { cyrillicAndGreek: 'АВСЕНІЈКМОРТУХΑΒΕΖΗΙΚΜΝΟΡΤΥΧ', latin: 'ABCEHIJKMOPTYXABEZHIKMNOPTYX' }
 
 /**
  * The code of an invitation, a registration or a password reset, six letters and digits. Whether small letters are others than
  * capitals is for the server to say.
  */
-export const plainCode = (typed: string) => typed.replace(/[\s\p{Cf}]/gu, '')
+export const plainCode = (typed: string) =>
+  plainSigns(typed)
+    .replace(/[\s\p{Cf}]/gu, '')
+    .replace(
+      /[\u0370-\u04FF]/g,
+      (letter) => ALIKE.latin[ALIKE.cyrillicAndGreek.indexOf(letter.toUpperCase())] ?? letter,
+    )
 
 export interface RegistrationRequest {
   username?: string

@@ -111,6 +111,11 @@ test('requests carry what the server tells them apart by', async () => {
 test('a code keeps its small letters, which can be others than capitals, and loses its blanks', () =>
   expect(plainCode(' aB3 dE9\u200B')).toBe('aB3dE9'))
 
+test('a code from paper counts as it looks, whatever keyboard has typed it', () => {
+  expect(plainCode('Х66У\u0662R')).toBe('X66Y2R')
+  expect(plainCode('нрΖЖ')).toBe('HPZЖ')
+})
+
 test('a registration by phone keeps the address of the last sign-in', async () => {
   const remember = vi.spyOn(ZvLocalSettings, 'setLastUsedUseremail')
   const details = { id: 'r1', emailExists: false, mobilePhoneNumberExists: true }
