@@ -138,7 +138,7 @@ export function checkColumns(table: UserImportTable) {
     }
     for (const [reason, rows] of refusedIn(column, table))
       warnings.push(about(t(`users.label.mapping_warnings.${reason}`), rows))
-    const leavers = /austritt|kündigung|termination/.test(plainTitle(column.fieldName))
+    const leavers = /austritt|abgang|entlass|kündigung|termination/.test(plainTitle(column.fieldName))
       ? data.filter((row) => /\d\D+\d/.test(row[fieldId]?.value ?? '')) // a date, not "3 Monate"
       : []
     if (leavers.length) warnings.push(about(t('users.label.mapping_warnings.leavers'), leavers))
