@@ -66,6 +66,12 @@ test('in a second step people see the questions', () => {
   expect(open('LEVEL_TWO', null).items[0]!.readable).toEqual(['INIT', 'L1', 'L2', 'CONFIRM', 'CANCEL'])
 })
 
+test('what the second recipients fill in falls to the first ones when there is only one step', () => {
+  const settings = open('LEVEL_ONE', null)
+  settings.items[0]!.writable = ['L2']
+  expect(closeSettings(settings).items[0]!.writable).toEqual(['L1', 'L2'])
+})
+
 test('messages that nobody has written yet begin in the own language', () => {
   expect(open('LEVEL_ONE', null).stateMessages).toEqual({
     L1: { en: '' },
