@@ -85,7 +85,8 @@ test('lines with signs that the fonts lack are drawn, all others stay text', () 
     300,
     {},
   ) as [string, { table: { body: unknown[][] } }]
-  expect(drawn).toEqual(['⚠️ on the quay'])
+  withDrawnText('الحافلة عند Markt ١٢', 150, {})
+  expect(drawn).toEqual(['⚠️ on the quay', '\u2067الحافلة عند ', '\u2067Markt ١٢'])
   const lines = [
     { text: 'Wear a helmet ', noWrap: true },
     { image: PIXEL, width: 140 },

@@ -1,4 +1,5 @@
 import type { Content, ContentText, StyleDictionary } from 'pdfmake/interfaces'
+import { fromRight } from '@/shell/languages/isolated'
 import { cutAtAddresses } from '@/ui/html/links'
 import { canReadDrawings } from '@/ui/utilities/drawnPicture'
 
@@ -62,6 +63,8 @@ function draw(text: string, look: Look, width: number): Content[] {
   if (!canReadDrawings()) return [text] // as far as the fonts can write it
   const widthOf = (line: string) => context.measureText(line).width
   const addresses = new Set(cutAtAddresses(text).map(({ href }) => href))
+  // Each line of an Arabic text reads from the right, also one that begins with a word in Latin letters.
+  const direction = fromRight.test(/\p{L}/u.exec(text)?.[0] ?? '') ? '\u2067' : ''
   return linesOf(text, width, widthOf).map((line) => {
     // One that goes on in the next line would lead elsewhere.
     const link = cutAtAddresses(line).find(({ href }) => href && addresses.has(href))?.href
@@ -69,7 +72,7 @@ function draw(text: string, look: Look, width: number): Content[] {
     const lineWidth = widthOf(line)
     if (!lineWidth) return ' ' // signs that nobody sees: there is no picture without a size
     const picture = openCanvas(look, lineWidth)
-    picture.context.fillText(line, 0, picture.middle)
+    picture.context.fillText(direction + line, 0, picture.middle)
     return { image: picture.canvas.toDataURL(), width: Math.min(lineWidth, width), ...(link && { link }) }
   })
 }
