@@ -85,6 +85,15 @@ const stepsOf = ({ selectRestriction, startRestriction, recipients }: FormTempla
   ...Object.values(recipients ?? {}).flatMap((lists) => (lists ?? []).map(({ restriction }) => restriction)),
 ]
 
+/** Who works on what comes in. Campaigns and surveys have those who send them, or see all answers. */
+function keepersOf({ type, startRestriction, recipients }: FormTemplate) {
+  const peopleOf = (stage: 'L1' | 'L2' | 'CONFIRM') => recipients?.[stage]?.map(({ restriction }) => restriction) ?? []
+  if (type === 'form') return [...peopleOf('L1'), ...peopleOf('L2')]
+  const people: Partial<Restriction>[] = [startRestriction ?? {}, ...peopleOf('CONFIRM')]
+  const all = (key: keyof Restriction) => people.flatMap((restriction) => restriction[key] ?? [])
+  return [{ userIds: all('userIds'), userGroupIds: all('userGroupIds') }]
+}
+
 const formSections = {
   form: 'common.label.forms',
   campaign: 'common.label.campaigns',
@@ -133,9 +142,7 @@ export const usageKinds = [
       name: shortName(nameOf(formTemplate.title)),
       icon: formIcons[formTemplate.type],
       section: formSections[formTemplate.type],
-      keepers: (['L1', 'L2'] as const).flatMap(
-        (stage) => formTemplate.recipients?.[stage]?.map(({ restriction }) => restriction) ?? [],
-      ),
+      keepers: keepersOf(formTemplate),
       parameters: { formTemplate },
     }),
   ),
