@@ -23,11 +23,12 @@ test.each([
 })
 
 test('a number stays whole where its column was made text later, but no digits are made up that a file has lost', async () => {
-  const rows = [['Phone'], [{ t: 'n', v: 491_711_234_567, z: '@' }], [{ t: 'n', v: 491_711_000_000, z: '0.00E+00' }]]
+  const number = 491_711_234_567
+  const rows = [['Phone'], ...['@', '#,##0', '0.00E+00'].map((z) => [{ t: 'n', v: number, z }])]
   const book = utils.book_new()
   utils.book_append_sheet(book, utils.aoa_to_sheet(rows), 'one')
   const { data } = await XlsxService.readFile(new Blob([write(book, { type: 'array', bookType: 'xlsx' })]))
-  expect(data).toEqual([{ 0: cell('Phone', '491711234567') }, { 0: cell('Phone', '4.92E+11') }])
+  expect(data.map((row) => row[0]!.value)).toEqual([`${number}`, `${number}`, '4.92E+11'])
 })
 
 test('a merged cell is that of each person beside it', async () => {

@@ -22,8 +22,8 @@ const withDots = (format: unknown) =>
 /** So many days later the calendar of some workbooks begins, mostly of those from a Mac. */
 const FROM_1904 = 1462
 
-/** What leaves numbers as they are: their own format, and that of text, which a column can also get later. */
-const PLAIN = /^(General|@)$/i
+/** What leaves numbers as they are: their own format, that of text, which a column can get later, and “1,234” for 1234. */
+const PLAIN = /^(General|@|#,##0)$/i
 
 /** A cell as it shows, but numbers whole: many phone numbers would be "4.91711E+11". */
 function textOf(cell: CellObject, isFrom1904?: boolean) {
