@@ -101,6 +101,10 @@ test('names what is wrong before anything starts', () => {
     ),
     blocked: true,
   })
+  const numbered = (title: string, value: string) =>
+    problemsOf(tableOf(['Personnel number', 'Given name', 'Surname', title], ['7', 'Mara', 'Lindt', value])).recommended
+  expect(numbered('Work email', 'm@demo.example')).toEqual([expect.stringContaining('Login email address')])
+  expect(numbered('Room', '4.17')).toEqual([])
 })
 
 test('says which rows will be refused, and which names have lost letters', () => {

@@ -152,12 +152,13 @@ export function checkColumns(table: UserImportTable) {
 }
 
 /** What still stands in the way of an import, and what would make it better. */
-export function problemsOf({ cols, possibleFields }: UserImportTable) {
+export function problemsOf({ cols, possibleFields, data }: UserImportTable) {
   const taken = new Set(cols.map(({ matched }) => matched?.value))
+  const hasAddresses = data.some((row) => Object.values(row).some(({ value }) => value.includes('@')))
   // A file that names people by their numbers can bring a single new value, and later ones their addresses.
-  const hasNumbers = cols.some(({ matched }) => matched?.isRefId)
+  const needsNone = !hasAddresses && cols.some(({ matched }) => matched?.isRefId)
   const missing = possibleFields.filter(
-    ({ value, type }) => !taken.has(value) && !(hasNumbers && type === 'LOGIN_EMAIL_ADDRESS'),
+    ({ value, type }) => !taken.has(value) && !(needsNone && type === 'LOGIN_EMAIL_ADDRESS'),
   )
   const says = (kind: 'required' | 'recommended') =>
     missing.filter((field) => field[kind]).map(({ description: name }) => t(`users.label.field_is_${kind}`, { name }))
