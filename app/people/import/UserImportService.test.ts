@@ -40,6 +40,8 @@ test.each([
   ['Last Name', 'lastname'],
   ['custom2', '2'],
   ['Personalnummer', '1'],
+  ['Personal-Nr.', '1'],
+  ['Handynr.', 'login-phone-number'],
   ['Personnel number', '1'],
   ['Remark', undefined],
   ['', undefined],

@@ -13,7 +13,7 @@ const emailTitles = titles(
 )
 const phoneTitles = titles(
   'phone, phonenumber, mobile, mobilenumber, mobilephone, mobilephonenumber, loginphonenumber, telefon, telefonnummer, ' +
-    'logintelefonnummer, handy, handynr, handynummer, mobil, mobilnr, mobilnummer, mobiltelefon, telefonmobil, telmobil',
+    'logintelefonnummer, handy, handynummer, mobil, mobilnummer, mobiltelefon, telefonmobil, telmobil',
 )
 
 const fields: Field[] = [
@@ -63,8 +63,12 @@ const fields: Field[] = [
   },
 ]
 
-/** A title as it is compared: "E-Mail-Adresse" is "email adresse", too. */
-export const plainTitle = (title: string) => title.toLowerCase().replace(/[\s._-]+/g, '')
+/** A title as it is compared: "E-Mail-Adresse" is "email adresse", too, and "Personal-Nr." is "Personalnummer". */
+export const plainTitle = (title: string) =>
+  title
+    .toLowerCase()
+    .replace(/[\s._-]+/g, '')
+    .replace(/\Bnr$/, 'nummer')
 
 function fromProfileField(field: UserProfileCustomField): UserImportPossibleField {
   const { customFieldId, createdAt, names, refId, type, multiSelectAttributes = [] } = field
