@@ -206,6 +206,8 @@ test('invitations: an address can follow later, and a second factor is asked for
   properties.tenantConfigProfileFieldResponseList![0]!.multiFactorAuth = true
   users.get('u9')!.custom1 = 'Dock 7'
   expect((await confirm('ABC123', 'DOCK 7')).status).toBe(200)
+  users.get('u9')!.custom1 = '1980-02-01' // a birthday from a spreadsheet
+  expect((await confirm('ABC123', '1.2.1980')).status).toBe(200)
   expect((await confirm('ABC123')).status).toBe(401)
   properties.tenantConfigProfileFieldResponseList![0]!.enabled = false
   expect((await confirm('ABC123')).status).toBe(200)

@@ -165,10 +165,13 @@ registrationService.post('/confirmation/code', async (call) => {
   })
 })
 
-/**
- * Who was invited with a value in the second-factor field must know it, but not its case, since phones type it in capitals, nor
- * zeros before a number, which lists lose.
- */
+/** Lists write "1980-02-01" for whoever types "1.2.1980", and lose zeros before numbers. Phones type in capitals. */
+function plainFactor(value: string) {
+  const parts = value.toLowerCase().match(/[^\s./-]+/g) ?? [value]
+  return parts.map(withoutZeros).toSorted().join(' ')
+}
+
+/** Who was invited with a value in the second-factor field must know it. */
 function secondFactorFits(tenant: Tenant, user: User, answers: Record<string, unknown>[]) {
   return fieldsOf(tenant)
     .filter(({ enabled, multiFactorAuth, customFieldId }) => enabled && multiFactorAuth && user[slotOf(customFieldId)])
@@ -176,7 +179,7 @@ function secondFactorFits(tenant: Tenant, user: User, answers: Record<string, un
       answers.some(
         (answer) =>
           Number(answer.customFieldId) === customFieldId &&
-          withoutZeros(textOf(answer.value).toLowerCase()) === withoutZeros(user[slotOf(customFieldId)]?.toLowerCase()),
+          plainFactor(textOf(answer.value)) === plainFactor(user[slotOf(customFieldId)]!),
       ),
     )
 }
