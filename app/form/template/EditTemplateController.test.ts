@@ -49,7 +49,7 @@ test('a new survey is a draft at once; after a refused save every word is still 
   expect(editor.openKey).toBe(template.items[0]!.id)
 
   template.title = { en: 'Shifts', de: ' ' }
-  template.items[0]!.title.en = 'When?'
+  template.items[0]!.choices![0]!.title.en = 'Early'
   const alert = vi.spyOn(ZvPopupService, 'alert').mockReturnValue(Promise.resolve(true) as never)
   await editor.publish()
   expect([alert.mock.lastCall![0], askFirst.mock.calls]).toEqual([expect.stringContaining('German'), []])
@@ -149,10 +149,11 @@ test('nothing that others use is taken from them unasked, and the question says 
   await trip.start()
   trip.template.title.en = 'Trip'
   askFirst.mockReturnValueOnce(Promise.resolve(false) as never)
+  trip.template.items[0]!.title.en = 'Seats in your car'
   await trip.publish()
-  trip.template.items[0]!.title.en = 'Who drives?'
+  trip.template.items[0]!.type = 'TEXT'
   await trip.publish()
-  expect(bodies().slice(-2)).toEqual([`${body}.publish-without-question`, `${body}.publish-without-recipients`])
+  expect(bodies().slice(-2)).toEqual([`${body}.publish-unfinished-question`, `${body}.publish-without-recipients`])
 })
 
 test('what a colleague writes while the question before saving is open stays, unless the user agrees', async () => {

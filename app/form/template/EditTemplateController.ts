@@ -18,7 +18,7 @@ import { FormCacheService } from '../data/FormCacheService'
 import type { EditTemplateParameters, EditTemplateResult } from '../dialogs'
 import { duplicateTemplate, keptName, newTemplate, type EditedTemplate } from './editedTemplate'
 import { offerSending } from './offerSending'
-import { isUntouched, keyOf, partsOf } from './questions'
+import { isUnfinished, keyOf, partsOf } from './questions'
 
 /** Hands over the last words of the description, which its editor tells a moment later. */
 type Flush = () => Promise<unknown>
@@ -26,7 +26,7 @@ type Flush = () => Promise<unknown>
 /** What an administrator may not expect of saving the template. */
 function warningOf({ published, type, flowType, recipients, items }: EditedTemplate, wasPublished: boolean) {
   if (!published) return 'add-or-edit-form-template.popup.body.unpublish-form-template'
-  if (items.some(isUntouched)) return 'add-or-edit-form-template.popup.body.publish-without-question'
+  if (items.some(isUnfinished)) return 'add-or-edit-form-template.popup.body.publish-unfinished-question'
   if (type !== 'form') return wasPublished ? 'add-or-edit-form-template.popup.body.sent_ones_stay' : undefined
   if (flowType === 'LEVEL_ZERO' || recipients?.L1?.length) return undefined
   return 'add-or-edit-form-template.popup.body.publish-without-recipients'

@@ -64,8 +64,10 @@ export const partsOf = (item: FormItem) => [
   ...(item.columns ?? []),
 ]
 
-/** Whether a question says nothing yet, as the one with which a new template begins. */
-export const isUntouched = (item: FormItem) =>
-  partsOf(item).every(({ title, index }) =>
-    Object.values(title).every((text) => !text || text === defaultName('option', index)),
-  )
+/** Whether people could make nothing of a question: it has no text, or only options as they came. */
+export const isUnfinished = ({ type, title, choices }: FormItem) =>
+  hasChoices(type) && choices?.length
+    ? choices.every((option) =>
+        Object.values(option.title).every((text) => text === defaultName('option', option.index)),
+      )
+    : !Object.values(title).some(Boolean)
