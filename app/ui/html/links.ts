@@ -1,5 +1,6 @@
 import { find } from 'linkifyjs'
 import { BASE_CONFIG, Config } from '@/shell/config'
+import { phoneLink } from '../open-url/addresses'
 import { isInternalAppLink } from '../utilities/ownLinks'
 import { MARK } from './ownElements'
 import { textNodes } from './textNodes'
@@ -79,13 +80,25 @@ export function cutAtAddresses(line: string): Piece[] {
   return pieces
 }
 
+/** Phone numbers as people write them; dates, times and accounts look different. */
+const PHONE =
+  /(?<![\p{L}\d+/]|\d[\s.,:-])((?:\+|00)[1-9](?:[\s()/.–-]{0,3}\d){7,12}|\(?0[1-9]\d(?:[\s()/–-]{0,3}\d){6,9})(?!\d|[.:,/-]\d)/u
+
+/** Phones call a number that is tapped. */
+const withPhones = (text: string) =>
+  Config.isMobileOrTablet
+    ? text.split(PHONE).map((part, index) => (index % 2 ? createLink(part, phoneLink(part)) : part))
+    : [text]
+
 /** A plain text as elements: its addresses are links, its lines stay lines. */
 export function linkedText(text: string, keepLineBreaks = false) {
   const content = document.createDocumentFragment()
   const lines = keepLineBreaks ? [text] : text.split(/\r\n?|\n/)
   lines.forEach((line, index) => {
     if (index > 0) content.append(document.createElement('br'))
-    content.append(...cutAtAddresses(line).map(({ text, href }) => (href ? createLink(text, href) : text)))
+    content.append(
+      ...cutAtAddresses(line).flatMap(({ text, href }) => (href ? createLink(text, href) : withPhones(text))),
+    )
   })
   return content
 }
@@ -98,7 +111,8 @@ export const isSourceLayout = ({ data, previousSibling, nextSibling }: Text) =>
 export function linkContent(content: DocumentFragment) {
   for (const link of content.querySelectorAll('a')) dressLink(link)
   for (const text of textNodes(content)) {
-    if (!/[.:\n\r]/.test(text.data) || isSourceLayout(text) || text.parentElement?.closest(`a,[${MARK}]`)) continue
+    if (!/[.:\n\r]|\d{3}/.test(text.data) || isSourceLayout(text) || text.parentElement?.closest(`a,[${MARK}]`))
+      continue
     text.replaceWith(linkedText(text.data, Boolean(text.parentElement?.closest('pre'))))
   }
 }

@@ -1,0 +1,19 @@
+import { afterEach, expect, test } from 'vitest'
+import { Config } from '@/shell/config'
+import { linkedText } from './links'
+
+afterEach(() => void (Config.isMobileOrTablet = undefined))
+
+test.each([
+  ['Call 0171 3334455 or +48 503 111 222.', ['tel:0171%203334455', 'tel:+48%20503%20111%20222']],
+  ['0171/3334455 10 o’clock, (040) 555 01-00', ['tel:0171/3334455', 'tel:(040)%20555%2001-00']],
+  ['+49 (0)40 5550100', ['tel:+49%2040%205550100']],
+  ['01.01.2027 15:32, 01/01/2027, 0800-1600, 0.0123456789', []],
+  ['DE89 3704 0044 0532 0130 00, 4006381333931, 2027-0001234', []],
+])('on phones the numbers in “%s” can be called', (text, links) => {
+  const hrefs = () => [...linkedText(text).querySelectorAll('a')].map((link) => link.getAttribute('href'))
+  expect(hrefs()).toEqual([])
+  Config.isMobileOrTablet = true
+  expect(hrefs()).toEqual(links)
+  expect(linkedText(text).textContent).toBe(text)
+})
