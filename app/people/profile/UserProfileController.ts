@@ -43,9 +43,7 @@ export function useUserProfileController({ userId }: UserProfileParameters, clos
     if (isDone !== false) await load()
   }
 
-  /** Takes a role or the account away, once it is settled who looks after their things. */
-  const withdraw = async (action: (id: Id) => Promise<boolean>) =>
-    void ((await giveOn([userId])) && (await administer(action)))
+  const deactivate = async () => void ((await giveOn([userId])) && (await administer(UserCacheService.deactivateUser)))
 
   async function deleteUser() {
     if (await deletePerson(userId).catch(load)) close()
@@ -65,5 +63,5 @@ export function useUserProfileController({ userId }: UserProfileParameters, clos
   const copyLink = () =>
     ZvUtilsService.copyTextToClipboard(ZvUtilsService.getAppLink(`/user-profile?userId=${encodeURIComponent(userId)}`))
 
-  return { wrapper, isLoading, rights, close, administer, withdraw, deleteUser, sendCode, edit, copyLink }
+  return { wrapper, isLoading, rights, close, administer, deactivate, deleteUser, sendCode, edit, copyLink }
 }

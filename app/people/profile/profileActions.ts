@@ -33,7 +33,7 @@ type Profile = ReturnType<typeof useUserProfileController>
 type Change = Parameters<Profile['administer']>[0]
 
 /** What the signed-in user can do with the shown person, under its headings; empty ones are left out. */
-export function profileActions({ wrapper, rights, administer, withdraw, ...profile }: Profile): ProfileSection[] {
+export function profileActions({ wrapper, rights, administer, ...profile }: Profile): ProfileSection[] {
   const [person, may] = [wrapper.value, rights.value]
   if (!person || !may || person.smallProfile.deleted) return []
   const { admin, superior, enabled } = person.user
@@ -43,7 +43,7 @@ export function profileActions({ wrapper, rights, administer, withdraw, ...profi
     icon: isHeld ? mdiShieldOffOutline : mdiShieldAccountOutline,
     text: t(`userprofile.button.${isHeld ? 'remove' : 'add'}_role_${name}`),
     isNegative: isHeld,
-    run: () => (isHeld ? withdraw : administer)(change),
+    run: () => administer(change),
   })
 
   const general: (ProfileAction | false)[] = [
@@ -67,7 +67,7 @@ export function profileActions({ wrapper, rights, administer, withdraw, ...profi
       icon: enabled ? mdiAccountOffOutline : mdiAccountCheckOutline,
       text: t(`userprofile.asbutton.${enabled ? 'deactivate' : 'activate'}_user`),
       isNegative: enabled,
-      run: () => (enabled ? withdraw(UserCacheService.deactivateUser) : administer(UserCacheService.activateUser)),
+      run: () => (enabled ? profile.deactivate() : administer(UserCacheService.activateUser)),
     },
     may.mayDelete && {
       icon: mdiDeleteOutline,
