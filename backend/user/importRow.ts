@@ -91,6 +91,13 @@ export function applyRow(run: Run, row: ImportRow) {
   if (!user && namesakes[0]) return failed('namesake', { about: namesakes[0].alias })
   // Lists of all staff also hold seasonal workers who are back.
   if (user && !user.enabled && (!action || isUpdate(action))) remarks.push({ value: 'deactivated' })
+  // Whoever had a code on paper signs in with an address of their own: that of a list would lock them out.
+  const own = !action && user && registrationOf(run.tenant, user.id)?.newAddress
+  const slot = own && own.username ? 'username' : 'mobilePhoneNumber'
+  if (own && own[slot] === user[slot] && sent[slot] && sent[slot] !== own[slot]) {
+    delete sent[slot]
+    remarks.push({ value: 'own_address' })
+  }
   return { errors: remarks, ...act(run, row, user, sent, action), foundId: user?.id }
 }
 

@@ -576,16 +576,20 @@ test.each([
   expect(users().slice(0, before.length)).toEqual(states.includes('UPDATED') ? withOwnPhone : before)
 })
 
-test('an import knows people again who have come in by a code on paper, with an address of their own', async () => {
-  await importRows(personColumns, [anna])
+test.each([
+  ['', 'ERROR'],
+  ['P-9', 'SKIPPED'],
+])('who came in by a code on paper is known again, and keeps the own address: “%s”', async (number, state) => {
+  const row = [number, ...anna.slice(1)]
+  await importRows(personColumns, [row])
   const { id } = [...server.tenant().users.values()].find(({ lastname }) => lastname === 'Frisch')!
   const enter = (code: string) => call('POST', 'registration/v1/confirmation/code', { code })
   const { id: registrationId } = (await enter(registrationOf(server.tenant(), id)!.code)).data
   await call('POST', 'registration/v1', { username: 'anna@home.example', registrationId, language: 'de' })
   await enter(await lastCode())
+  expect(await importRows(personColumns, [row])).toEqual(['SKIPPED'])
+  expect(await importRows(personColumns, [[...row, 'anna@partner.example']])).toEqual([state])
   expect(server.tenant().users.get(id)!.username).toBe('anna@home.example')
-  expect(await importRows(personColumns, [anna])).toEqual(['SKIPPED'])
-  expect(await importRows(personColumns, [withMail])).toEqual(['ERROR'])
 })
 
 test('an import knows people whose names its file has without umlauts', async () => {
