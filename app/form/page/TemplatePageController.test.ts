@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
-import { effectScope } from 'vue'
+import { effectScope, watch } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { NavigationService } from '@/navigation/NavigationService'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
@@ -104,6 +104,23 @@ test('who waits for the answers to a survey sees them come, and stays with the o
   await Promise.all(minutely.map((refresh) => refresh()))
   expect(seen()).toEqual([before! + 1, before! + 1])
   expect(answers.formWrapper.value!.form.id).toBe(read)
+  scope.stop()
+})
+
+test('what waits for somebody never stands among what is done, whichever answer comes first', async () => {
+  await backend.signOutHere()
+  const assignments = await backend.hold('GET /service/flow/v1/form/assignment')
+  const load = vi.spyOn(FormCacheService, 'loadAllForms')
+  await backend.signInHere('tom')
+  await vi.waitUntil(() => FormCacheService.getCachedFormTemplateWrapper('t1'))
+  const scope = effectScope()
+  const { others } = scope.run(() => useTemplatePageController('t1'))!.lists
+  const seen: string[] = []
+  scope.run(() => watch(others, (now) => seen.push(...now.map(({ id }) => id)), { flush: 'sync' }))
+  await vi.waitFor(() => load.mock.results[0]!.value)
+  await assignments.release()
+  await vi.waitFor(() => expect(seen).toContain('f13'))
+  expect(seen).not.toContain('f11')
   scope.stop()
 })
 

@@ -77,7 +77,7 @@ export function useTemplatePageController(templateId: Id) {
   watch(
     () => lists.waiting.value.length,
     (now, before) => {
-      if (now < before && isShown && wrapper.value && UserService.signedIn()) void lists.refreshOthers(wrapper.value)
+      if (now < before && isShown && wrapper.value && UserService.signedIn()) void lists.refresh(wrapper.value)
     },
   )
   appEvents.use('badges:forms', follow)
@@ -86,7 +86,7 @@ export function useTemplatePageController(templateId: Id) {
   appEvents.use('form_probably_already_sent', follow) // in another window, say
   // The page asks itself: no badge tells how far a campaign or survey has come.
   useRefreshWhileShown(`sendings/${templateId}`, () => {
-    if (wrapper.value?.formTemplate.config.multiple) return lists.refreshOthers(wrapper.value)
+    if (wrapper.value?.formTemplate.config.multiple) return lists.refresh(wrapper.value)
   })
 
   return { wrapper, hasFailed, isEdited, visit, lists, newForm, reload }

@@ -78,30 +78,30 @@ export function useTemplateLists(templateId: Id, isInSight: () => boolean) {
   const seeWaiting = (wrapper: FormTemplateWrapper, force?: boolean) =>
     void setTimeout(() => isInSight() && BadgeCacheService.resetBadgeFormAssignment(wrapper, force), SEEN_AFTER)
 
-  const ask = newestOnly(loadList)
-  async function loadOthers(wrapper: FormTemplateWrapper, isFirst: boolean) {
+  /** With the forms that wait for the user, which would stand among what is done, and open as that. */
+  async function loadAll(wrapper: FormTemplateWrapper, isFirst = false) {
+    const waits = isFirst ? FormCacheService.refreshFormAssignments() : FormCacheService.refreshFormAssignmentsAnew()
+    const [list] = await Promise.all([loadList(wrapper), waits])
+    return list
+  }
+  const ask = newestOnly(loadAll)
+  /** `isFirst` since the user has come to the page: then the server is told what they have seen. */
+  async function load(wrapper: FormTemplateWrapper, isFirst = false) {
     state.value = 'loading'
-    try {
-      const list = await ask(wrapper)
-      if (!list) return
+    const list = await ask(wrapper, isFirst).catch(() => void (state.value = 'error')) // logged there
+    if (list) {
       loaded.value = list
       state.value = 'loaded'
-      await badges()
-      seeOthers(wrapper, isFirst)
-    } catch {
-      state.value = 'error' // logged there
     }
+    await badges()
+    if (list) seeOthers(wrapper, isFirst)
+    if (isFirst) seeWaiting(wrapper, true)
   }
   /** Refreshes the lists of a page that stays open. When a whole load has ended meanwhile, that one knows better. */
-  async function refreshOthers(wrapper: FormTemplateWrapper) {
+  async function refresh(wrapper: FormTemplateWrapper) {
     const before = loaded.value
-    const list = await loadList(wrapper).catch(() => undefined) // logged there
+    const list = await loadAll(wrapper).catch(() => undefined) // logged there
     if (list && state.value === 'loaded' && loaded.value === before) loaded.value = list
-  }
-  async function loadWaiting(wrapper: FormTemplateWrapper, isFirst: boolean) {
-    await (isFirst ? FormCacheService.refreshFormAssignments() : FormCacheService.refreshFormAssignmentsAnew())
-    await badges()
-    if (isFirst) seeWaiting(wrapper, true)
   }
 
   const isWaitingUnknown = (name: string) => FormCacheService.getFormAssignmentsLoadingState().endsWith(name)
@@ -113,10 +113,8 @@ export function useTemplateLists(templateId: Id, isInSight: () => boolean) {
     /** Without any content yet. */
     isLoading: computed(() => state.value !== 'error' && (!loaded.value || isWaitingUnknown('_loading'))),
     hasFailed: computed(() => state.value === 'error' || isWaitingUnknown('_error')),
-    /** `isFirst` since the user has come to the page: then the server is told what they have seen. */
-    load: (wrapper: FormTemplateWrapper, isFirst = false) =>
-      Promise.all([loadOthers(wrapper, isFirst), loadWaiting(wrapper, isFirst)]),
-    refreshOthers,
+    load,
+    refresh,
     /** The user sees the page again, which has followed meanwhile. A load that runs does it at its end. */
     seeAll(wrapper: FormTemplateWrapper) {
       if (state.value !== 'loaded') return
