@@ -107,6 +107,25 @@ test('who waits for the answers to a survey sees them come, and stays with the o
   scope.stop()
 })
 
+test('who has a page open at the PC finds there what they have sent from the phone, and what waits for them by now', async () => {
+  const { forms } = formsOf(backend.tenant())
+  const missing = ['f13', 'f11'].map((id) => forms.get(id)!) // sent, and waiting
+  for (const { id } of missing) forms.delete(id)
+  await backend.signOutHere()
+  await backend.signInHere('tom')
+  await vi.waitUntil(() => FormCacheService.getCachedFormTemplateWrapper('t1'))
+  minutely.splice(0)
+  const scope = effectScope()
+  const { others, waiting, isLoading } = scope.run(() => useTemplatePageController('t1'))!.lists
+  await vi.waitUntil(() => !isLoading.value)
+  const counts = () => [others.value.length, waiting.value.length]
+  const [sent, open] = counts()
+  for (const form of missing) forms.set(form.id, form)
+  await Promise.all(minutely.map((refresh) => refresh()))
+  expect(counts()).toEqual([sent! + 1, open! + 1])
+  scope.stop()
+})
+
 test('what waits for somebody never stands among what is done, whichever answer comes first', async () => {
   await backend.signOutHere()
   const assignments = await backend.hold('GET /service/flow/v1/form/assignment')

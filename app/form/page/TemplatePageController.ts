@@ -84,10 +84,8 @@ export function useTemplatePageController(templateId: Id) {
   appEvents.use('form-questions-answered', follow)
   appEvents.use('form:deleted', follow)
   appEvents.use('form_probably_already_sent', follow) // in another window, say
-  // The page asks itself: no badge tells how far a campaign or survey has come.
-  useRefreshWhileShown(`sendings/${templateId}`, () => {
-    if (wrapper.value?.formTemplate.config.multiple) return lists.refresh(wrapper.value)
-  })
+  // The page asks itself: no badge tells what its user has sent from another device, or how far a survey has come.
+  useRefreshWhileShown(`template-lists/${templateId}`, () => wrapper.value && lists.refresh(wrapper.value))
 
   return { wrapper, hasFailed, isEdited, visit, lists, newForm, reload }
 }
