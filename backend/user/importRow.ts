@@ -27,6 +27,7 @@ import {
   findByAddress,
   findByPhone,
   findPresent,
+  isAddressOf,
   newUser,
   slotOf,
 } from './users'
@@ -87,15 +88,13 @@ export function applyRow(run: Run, row: ImportRow) {
   const remarks = [leftOut, shared].flat()
   const known = shared.length ? findUser(run.tenant, run.columns, sent) : found
   const namesakes = known || (action && !isUpdate(action)) ? [] : namesakesOf(run.tenant, run.columns, sent, run.met)
-  const user = known ?? namesakes.find((namesake) => namesakes.length === 1 && isMeant(run, namesake, sent, action))
+  const user = known ?? namesakes.find((one) => namesakes.length === 1 && isMeant(run, row, one, sent, action))
   if (!user && namesakes[0]) return failed('namesake', { about: namesakes[0].alias })
   // Lists of all staff also hold seasonal workers who are back.
   if (user && !user.enabled && (!action || isUpdate(action))) remarks.push({ value: 'deactivated' })
-  // Whoever had a code on paper signs in with an address of their own: that of a list would lock them out.
-  const own = !action && user && registrationOf(run.tenant, user.id)?.newAddress
-  const slot = own && own.username ? 'username' : 'mobilePhoneNumber'
-  if (own && own[slot] === user[slot] && sent[slot] && sent[slot] !== own[slot]) {
-    delete sent[slot]
+  const own = !action && user?.state === 'CONFIRMED' && ownSlot(run, user)
+  if (own && sent[own] && !isAddressOf(user, sent[own])) {
+    delete sent[own]
     remarks.push({ value: 'own_address' })
   }
   return { errors: remarks, ...act(run, row, user, sent, action), foundId: user?.id }
@@ -229,17 +228,25 @@ function findUser(tenant: Tenant, columns: ImportColumn[], sent: Record<string, 
 
 const isUpdate = (action?: string) => action?.toUpperCase() === 'UPDATE'
 
+/** With what somebody came in by a code on paper. Lists don't know it, and would lock them out with another one. */
+function ownSlot({ tenant }: Run, user: User) {
+  const address = registrationOf(tenant, user.id)?.newAddress
+  return (['username', 'mobilePhoneNumber'] as const).find((slot) => isAddressOf(user, address?.[slot] ?? ''))
+}
+
 /**
- * Whether a row means the only one with its name. Two people can have one name, and whoever brings an address or number gets
- * the account with all that lies in it: that takes the administrator's word, for one row alone.
+ * Whether a row means the only one with its name. Two people can have one name, also in the file, and whoever brings an address
+ * or number gets the account with all that lies in it: that takes the administrator's word, for one row alone.
  */
-function isMeant(run: Run, user: User, sent: Sent, action?: string) {
-  // Whoever had a code on paper has come in with an address that no list has.
-  const isListedWithout = !hasAddress(user) || registrationOf(run.tenant, user.id)?.newAddress
-  if (!action) return isListedWithout && !hasAddress(sent) && !keyIn(run.columns, sent) && !run.met.has(user.id)
-  const isRival = ({ action: wanted, firstname, lastname }: Sent) =>
-    isUpdate(wanted) && lastname === sent.lastname && firstname === sent.firstname
-  return run.rows.filter((row) => isRival(valuesOf(run, row))).length === 1
+function isMeant(run: Run, row: ImportRow, user: User, sent: Sent, action?: string) {
+  const isListed = !hasAddress(user) || (ownSlot(run, user) && !keyIn(run.columns, sent))
+  if (!action && (!isListed || hasAddress(sent) || run.met.has(user.id))) return false
+  const name = displayName(sent.firstname, sent.lastname)
+  const isRival = ({ action: wanted, ...other }: Sent) =>
+    displayName(other.firstname, other.lastname) === name && (action ? isUpdate(wanted) : !wanted && !hasAddress(other))
+  // To read a row takes longer than to look for a name in it.
+  const isNear = ({ data }: ImportRow) => data.some(({ value }) => value.includes(sent.lastname!))
+  return !run.rows.some((other) => other !== row && isNear(other) && isRival(valuesOf(run, other)))
 }
 
 function create(tenant: Tenant, sent: Record<string, string>, invite: boolean, admin: User, met: Set<Id>): Result {

@@ -553,6 +553,7 @@ const phoneUpdate = [...withPhone, 'update']
 const withNumber = ['P-9', ...anna.slice(1)]
 test.each([
   ['two in the first file', [], [anna, anna], ['CREATED', 'ERROR']],
+  ['two for the one who is there', [anna], [anna, anna], ['ERROR', 'ERROR']],
   ['who has a phone by now', [withPhone], [anna], ['ERROR']],
   ['the same file again', [anna], [anna], ['SKIPPED']],
   ['who may be a newcomer', [anna], [withMail], ['ERROR']],
@@ -581,12 +582,14 @@ test.each([
   ['P-9', 'SKIPPED'],
 ])('who came in by a code on paper is known again, and keeps the own address: “%s”', async (number, state) => {
   const row = [number, ...anna.slice(1)]
+  await importRows(personColumns, [anna])
   await importRows(personColumns, [row])
   const { id } = [...server.tenant().users.values()].find(({ lastname }) => lastname === 'Frisch')!
   const enter = (code: string) => call('POST', 'registration/v1/confirmation/code', { code })
   const { id: registrationId } = (await enter(registrationOf(server.tenant(), id)!.code)).data
   await call('POST', 'registration/v1', { username: 'anna@home.example', registrationId, language: 'de' })
   await enter(await lastCode())
+  await call('POST', `registration/v1/confirmation/${registrationId}/password`, { password: 'Quay-7-lantern' })
   expect(await importRows(personColumns, [row])).toEqual(['SKIPPED'])
   expect(await importRows(personColumns, [[...row, 'anna@partner.example']])).toEqual([state])
   expect(server.tenant().users.get(id)!.username).toBe('anna@home.example')
