@@ -487,10 +487,11 @@ test('what is pasted arrives clean', async () => {
     ],
     [
       {
-        'text/html': '<p><a href="#_Toc1">1 Chapter</a></p><h1>Chapter</h1><h2>Section</h2><h3>Detail</h3>',
+        'text/html':
+          '<p><a href="#_Toc1">1 Chapter</a> <a class="zv-phone" href="tel:0171">0171</a></p><h1>Chapter</h1><h2>Section</h2><h3>Detail</h3>',
         'text/plain': 'Chapter',
       },
-      '<p>1 Chapter</p><h2>Chapter</h2><h3>Section</h3><h4>Detail</h4>',
+      '<p>1 Chapter 0171</p><h2>Chapter</h2><h3>Section</h3><h4>Detail</h4>',
     ],
     [
       { 'text/html': '<meta name="zv-copy"><p>Our</p><p style="text-align: right;">price</p>', 'text/plain': 'Our' },

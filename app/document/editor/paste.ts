@@ -165,8 +165,8 @@ export function cleanPastedHtml(html: string, keepImage: (image: HTMLImageElemen
     if (isAlone || (line.previousSibling && isBlock(line.previousSibling)))
       line.replaceWith(document.createElement('p'))
   }
-  // Tables of contents and footnotes lead to places that the text no longer names.
-  for (const link of body.querySelectorAll('a[href^="#"]:not([href^="#/"], [href^="#!/"])')) unwrap(link)
+  // Tables of contents and footnotes lead to places that the text no longer names, and a changed number would call the old one.
+  for (const link of body.querySelectorAll('a[href^="#"]:not([href^="#/"], [href^="#!/"]), .zv-phone')) unwrap(link)
   // Browsers copy the blanks between elements as hard ones.
   for (const blank of body.querySelectorAll('span')) if (blank.textContent === '\u00a0') blank.replaceWith(' ')
   for (const image of body.querySelectorAll('img')) {

@@ -40,10 +40,9 @@ export function dressLink(link: HTMLAnchorElement) {
   if (link.target === '_blank') link.rel = 'noopener noreferrer'
 }
 
-function createLink(text: string, href: string) {
+function createLink(text: string, href: string, className = '') {
   const link = document.createElement('a')
-  link.href = href
-  link.textContent = text
+  Object.assign(link, { href, className, textContent: text })
   dressLink(link)
   return link
 }
@@ -87,7 +86,7 @@ const PHONE =
 /** Phones call a number that is tapped. */
 const withPhones = (text: string) =>
   Config.isMobileOrTablet
-    ? text.split(PHONE).map((part, index) => (index % 2 ? createLink(part, phoneLink(part)) : part))
+    ? text.split(PHONE).map((part, index) => (index % 2 ? createLink(part, phoneLink(part), 'zv-phone') : part))
     : [text]
 
 /** A plain text as elements: its addresses are links, its lines stay lines. */
