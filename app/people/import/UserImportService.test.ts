@@ -107,6 +107,7 @@ test('names what is wrong before anything starts', () => {
     problemsOf(tableOf(['Personnel number', 'Given name', 'Surname', title], ['7', 'Mara', 'Lindt', value])).recommended
   expect(numbered('Work email', 'm@demo.example')).toEqual([expect.stringContaining('Login email address')])
   expect(numbered('Room', '4.17')).toEqual([])
+  expect(numbered('custom2', 'm@demo.example')).toEqual([]) // a private one that has its field
 })
 
 test('says which rows will be refused, and which names have lost letters', () => {

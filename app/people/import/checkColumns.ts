@@ -154,7 +154,8 @@ export function checkColumns(table: UserImportTable) {
 /** What still stands in the way of an import, and what would make it better. */
 export function problemsOf({ cols, possibleFields, data }: UserImportTable) {
   const taken = new Set(cols.map(({ matched }) => matched?.value))
-  const hasAddresses = data.some((row) => Object.values(row).some(({ value }) => value.includes('@')))
+  const unused = cols.filter(({ matched }) => !matched?.value)
+  const hasAddresses = data.some((row) => unused.some(({ fieldId }) => row[fieldId]?.value.includes('@')))
   // A file that names people by their numbers can bring a single new value, and later ones their addresses.
   const needsNone = !hasAddresses && cols.some(({ matched }) => matched?.isRefId)
   const missing = possibleFields.filter(
