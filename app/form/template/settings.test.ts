@@ -68,8 +68,12 @@ test('in a second step people see the questions', () => {
 
 test('what the second recipients fill in falls to the first ones when there is only one step', () => {
   const settings = open('LEVEL_ONE', null)
-  settings.items[0]!.writable = ['L2']
-  expect(closeSettings(settings).items[0]!.writable).toEqual(['L1', 'L2'])
+  Object.assign(settings.items[0]!, { readable: ['L2', 'CONFIRM'], writable: ['L2'] })
+  const [item] = closeSettings(settings).items
+  expect([item!.readable, item!.writable]).toEqual([
+    ['L1', 'L2', 'CONFIRM'],
+    ['L1', 'L2'],
+  ])
 })
 
 test('messages that nobody has written yet begin in the own language', () => {

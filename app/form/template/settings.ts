@@ -91,8 +91,9 @@ export function closeSettings(settings: EditedSettings): EditedTemplate {
   const { flowType, recipients } = settings
   const isByMail = flowType === 'LEVEL_ZERO'
   // What only the second recipients could fill in is left to the first ones, or nobody could.
-  if (flowType === 'LEVEL_ONE')
-    for (const { writable } of settings.items) if (writable.join() === 'L2') writable.unshift('L1')
+  for (const { readable, writable } of flowType === 'LEVEL_ONE' ? settings.items : [])
+    if (writable.join() === 'L2')
+      for (const stages of [readable, writable]) if (!stages.includes('L1')) stages.unshift('L1')
   const isFilled = ({ restriction }: FormRecipientList) =>
     !isNobody(restriction) || Boolean(restriction.emails?.some(Boolean))
   const withoutMail = ({ title: _title, ...list }: FormRecipientList) => ({
