@@ -13,6 +13,7 @@ import { FormCacheService } from '../data/FormCacheService'
 import { FormDataService } from '../data/FormDataService'
 import type { EditTemplateParameters } from '../dialogs'
 import { editSettings } from './editSettings'
+import { newOption } from './questions'
 import { prepareFlow } from './settings'
 import { useEditTemplateController } from './EditTemplateController'
 
@@ -151,7 +152,7 @@ test('nothing that others use is taken from them unasked, and the question says 
   askFirst.mockReturnValueOnce(Promise.resolve(false) as never)
   trip.template.items[0]!.title.en = 'Seats in your car'
   await trip.publish()
-  trip.template.items[0]!.type = 'TEXT'
+  trip.template.items[0]!.choices!.push(newOption('option', 1, 'en'))
   await trip.publish()
   expect(bodies().slice(-2)).toEqual([`${body}.publish-unfinished-question`, `${body}.publish-without-recipients`])
 })

@@ -64,10 +64,8 @@ export const partsOf = (item: FormItem) => [
   ...(item.columns ?? []),
 ]
 
-/** Whether people could make nothing of a question: it has no text, or only options as they came. */
+/** Whether people could make nothing of a question: it has no text, or only the option with which it came. */
 export const isUnfinished = ({ type, title, choices }: FormItem) =>
   hasChoices(type) && choices?.length
-    ? choices.every((option) =>
-        Object.values(option.title).every((text) => text === defaultName('option', option.index)),
-      )
+    ? choices.length === 1 && Object.values(choices[0]!.title).every((text) => text === defaultName('option', 0))
     : !Object.values(title).some(Boolean)
