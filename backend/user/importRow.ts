@@ -239,7 +239,7 @@ function ownSlot({ tenant }: Run, user: User) {
  * or number gets the account with all that lies in it: that takes the administrator's word, for one row alone.
  */
 function isMeant(run: Run, row: ImportRow, user: User, sent: Sent, action?: string) {
-  const isListed = !hasAddress(user) || (ownSlot(run, user) && !keyIn(run.columns, sent))
+  const isListed = !hasAddress(user) || (user.enabled && ownSlot(run, user) && !keyIn(run.columns, sent))
   if (!action && (!isListed || hasAddress(sent) || run.met.has(user.id))) return false
   const name = displayName(sent.firstname, sent.lastname)
   const isRival = ({ action: wanted, ...other }: Sent) =>

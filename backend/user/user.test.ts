@@ -593,6 +593,8 @@ test.each([
   expect(await importRows(personColumns, [row])).toEqual(['SKIPPED'])
   expect(await importRows(personColumns, [[...row, 'anna@partner.example']])).toEqual([state])
   expect(server.tenant().users.get(id)!.username).toBe('anna@home.example')
+  server.tenant().users.get(id)!.enabled = false
+  expect(await importRows(personColumns, [anna])).toEqual(['ERROR']) // it may be a newcomer
 })
 
 test('an import knows people whose names its file has without umlauts', async () => {
