@@ -2,7 +2,6 @@ import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { later } from '@/testing/later'
 import { openPages } from '../session/openPages'
-import { forgetUser } from '../session/signedInUser'
 import { UNSENT_COMMENTS } from '../storage/keys'
 import { zvStorage } from '../storage/zvStorage'
 import { createOutbox } from './createOutbox'
@@ -86,17 +85,13 @@ test('what is written anew while it is on its way goes out after it, and counts'
   expect([taken, items.all()]).toEqual([['a yes', 'a no'], []])
 })
 
-test.each([
-  { what: 'has waited for more than a day is left to its writer', status: 0, hours: 25, hasFailed: true },
-  { what: 'has met the end of its session waits for the next one', status: 401, hours: 0, hasFailed: false },
-])('what $what', async ({ status, hours, hasFailed }) => {
+test('what has waited for more than a day is left to its writer', async () => {
   const { items, write, answer, taken } = open()
   void write('a')
-  await answer(status)
-  vi.setSystemTime(Date.now() + hours * 3600_000)
+  await answer(0)
+  vi.setSystemTime(Date.now() + 25 * 3600_000)
   await vi.advanceTimersByTimeAsync(2000)
-  await answer()
-  expect([items.find('a'), taken]).toMatchObject([{ hasFailed, isCutOff: !hasFailed }, []])
+  expect([items.find('a'), taken]).toMatchObject([{ hasFailed: true, isCutOff: false }, []])
   items.remove(items.find('a')!)
 })
 
@@ -121,20 +116,6 @@ test('of several tabs one takes over what a closed one has left', async () => {
   closed.get('second')!()
   expect(items.all()).toMatchObject([{ cmId: 'a', page: 'this' }])
   items.remove(items.find('a')!)
-})
-
-test('what a closed tab has left waits when its user has signed out meanwhile', () => {
-  const { items, stored } = open()
-  vi.spyOn(openPages, 'own').mockReturnValue('this')
-  let close = () => {}
-  vi.spyOn(openPages, 'whenGone').mockImplementation((_page, take) => void (close = take))
-  const createdAt = new Date().toISOString()
-  zvStorage.set(`${UNSENT_COMMENTS}a`, { cmId: 'a', place: 'p', text: '', createdAt, page: 'other' })
-  items.restore(() => {})
-  void forgetUser()
-  close()
-  expect([items.all(), stored().length]).toEqual([[], 1])
-  zvStorage.set(`${UNSENT_COMMENTS}a`, undefined)
 })
 
 test('what becomes of a word that was written anew in another tab changes nothing there', async () => {

@@ -69,7 +69,7 @@ export function createOutbox<Item extends Waiting, Answer>(
     items.change(item, { hasFailed: !isCutOff, isCutOff, hasEndedSession: hasEndedSession || endsSession })
     if (isCutOff) {
       outcomes.get(toRaw(item))?.resolve()
-      if (!endsSession) timer ??= setTimeout(tryAgain, pauseAfter(++failures)) // else it follows after the sign-in
+      timer ??= setTimeout(tryAgain, pauseAfter(++failures))
       return false
     }
     if (items.has(item)) refused?.(item, error)
