@@ -160,7 +160,7 @@ test('a group keeps its last admin, and its old members when the server fails', 
   await row(page, 'Members', 'Öztürk, Jonas').waitFor()
 })
 
-test('user groups that were picked are still picked when adding them fails', async () => {
+test('user groups that were picked are still picked when adding them fails, and none goes without a question', async () => {
   const page = await app.openLink('/group/members?groupId=g4', { as: 'mara' })
   await page.getByRole('button', { name: /^Add user.*: Members$/ }).click()
   await dialog(page).getByText('Night shift').click()
@@ -170,6 +170,13 @@ test('user groups that were picked are still picked when adding them fails', asy
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()
   await dialog(page).getByRole('button', { name: 'Add (1)' }).click()
   await row(page, 'Members', 'Night shift').waitFor()
+
+  await choose(page, 'Members', 'Night shift', 'Remove from list')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
+  await row(page, 'Members', 'Night shift').waitFor()
+  await choose(page, 'Members', 'Night shift', 'Remove from list')
+  await page.getByRole('button', { name: 'Yes, remove' }).click()
+  await row(page, 'Members', 'Night shift').waitFor({ state: 'detached' })
 })
 
 test('what was opened from the lists of a group never changes another one, nor brings back who was removed', async () => {

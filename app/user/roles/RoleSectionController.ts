@@ -1,4 +1,5 @@
 import { onScopeDispose } from 'vue'
+import { popupTexts } from '@/shell/languages/popupTexts'
 import { t, type TextKey } from '@/shell/languages/texts'
 import type { Id, Restriction } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
@@ -9,6 +10,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { showActions, type SheetAction } from '@/ui/modal/showActions'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { nameOf } from '../custom-fields/customFields'
 import type { SmallProfile, UserGroup } from '../data/User'
 import { UserCacheService } from '../data/UserCacheService'
@@ -60,6 +62,10 @@ async function showUsersOf({ id, additionalUserIds }: UserGroup) {
   }
 }
 
+/** For what is saved at once: not everybody who removes a whole user group can add it again. */
+const askToRemoveGroup = () =>
+  ZvPopupService.confirm(...popupTexts('members.popup', 'remove_user_group'), t('common.button.yes_remove'))
+
 type Actions = (SheetAction | false | undefined)[]
 const offered = (actions: Actions) => actions.filter((action) => action !== false && action !== undefined)
 
@@ -82,7 +88,9 @@ export function useRoleSectionController(props: RoleSectionProps, tellChange: ()
   }
   const isListed = (id: Id) => !gone.signal.aborted && props.restriction.userIds.includes(id)
 
-  function remove(kind: 'userIds' | 'userGroupIds', id: Id) {
+  async function remove(kind: 'userIds' | 'userGroupIds', id: Id) {
+    if (kind === 'userGroupIds' && props.save && !(await askToRemoveGroup())) return
+    if (gone.signal.aborted) return
     const list = props.restriction[kind]
     for (let at = list.length - 1; at >= 0; at--) if (list[at] === id) list.splice(at, 1)
     void changed()
