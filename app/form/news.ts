@@ -16,7 +16,8 @@ const notices: Record<FormBadgeKey, KeyUnder<'in-app-notification.form'>> = {
 }
 
 /** Forms, campaigns and surveys have texts of their own. */
-const textFor = ({ topId }: NotificationHistoryEntry, text: string) => `${templateOf(topId)!.type}.${text}` as NewsText
+const textFor = ({ topId, id }: NotificationHistoryEntry, text: string) =>
+  `${templateOf(topId, id)!.type}.${text}` as NewsText
 
 /** Leads to the page of a template; who doesn't see that gets the form itself. */
 async function open(templateId: Id) {
@@ -33,13 +34,13 @@ export const formNews = createNews<FormBadgeKey>({
     templateFormConfirm: (entry) => textFor(entry, 'new_confirm'),
     templateFormCancel: (entry) => textFor(entry, 'new_cancel'),
   },
-  names({ topId }) {
-    const template = templateOf(topId)
+  names({ topId, id }) {
+    const template = templateOf(topId, id)
     return template && { formTitle: template.name }
   },
-  isOff: ({ topId }) => pastForms.isOff(topId),
-  icon: ({ topId }) => formIcons[templateOf(topId)?.type ?? 'form'],
-  open: ({ topId, id }) => templateOf(topId) && FormCacheService.showForm(id),
+  isOff: ({ topId, id }) => pastForms.isOff(topId, id),
+  icon: ({ topId, id }) => formIcons[templateOf(topId, id)?.type ?? 'form'],
+  open: ({ topId, id }) => templateOf(topId, id) && FormCacheService.showForm(id),
   load: (entries) =>
     pastForms.load(
       entries.filter(({ topType }) => topType === 'form').map(({ topId, id }) => ({ templateId: topId, formId: id })),

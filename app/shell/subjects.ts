@@ -87,7 +87,7 @@ interface LoadedForm {
 
 interface FormAnswers extends WithNews {
   /** Knows the templates that the user sees or has to fill in, and those of which the list of news tells. */
-  templateOf(templateId: Id): { name: string; type: 'form' | 'campaign' | 'survey' } | undefined
+  templateOf(templateId: Id, formId?: Id): { name: string; type: 'form' | 'campaign' | 'survey' } | undefined
   /** Loads a form that somebody has filled in or is to fill in. */
   loadForm(formId: Id): Promise<LoadedForm>
   showAnswerInput(form: LoadedForm): unknown

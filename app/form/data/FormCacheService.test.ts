@@ -107,15 +107,18 @@ it('names the template of a form that waits for the user, who may not see the te
   expect(subjects.form!.templateOf('t3')).toBeUndefined()
 
   const stored = formsOf(backend.tenant()).forms
-  stored.set('f7u4', { ...stored.get('f7u4')!, flowState: 'CONFIRM' })
+  const answered = { ...stored.get('f7u4')!, flowState: 'CONFIRM' as const }
+  stored.set('f7u4', answered)
+  stored.set('next', { ...answered, id: 'next', title: { en: 'Car park' } })
   await forms.refreshFormAssignments()
-  expect(subjects.form!.templateOf('t7')).toBeUndefined()
+  const nameOf = (templateId: string, formId: string) => subjects.form!.templateOf(templateId, formId)?.name
+  expect(nameOf('t7', 'f7u4')).toBeUndefined()
   await pastForms.load([
     { templateId: 't7', formId: 'f7u4' },
+    { templateId: 't7', formId: 'next' },
     { templateId: 't3', formId: 'gone' },
   ])
-  expect(subjects.form!.templateOf('t7')).toEqual({ name: 'Canteen', type: 'survey' })
-  expect(subjects.form!.templateOf('t3')).toBeUndefined()
+  expect([nameOf('t7', 'f7u4'), nameOf('t7', 'next'), nameOf('t3', 'gone')]).toEqual(['Canteen', 'Car park', undefined])
 })
 
 it('the next user finds nothing of the last, also when an answer comes late', async () => {

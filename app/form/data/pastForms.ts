@@ -10,12 +10,11 @@ import { FormDataService } from './FormDataService'
 import * as formAssignments from './formAssignments'
 import { formTemplates, templateCache } from './formTemplates'
 
-/** One form of each template that the user doesn't see; nothing where it is gone. */
+/** Forms whose template the user doesn't see; nothing where one is gone. */
 const forms = reactive(new Map<Id, FormInstance | undefined>())
 
-const isAssigned = (templateId: Id) => formAssignments.list().some(({ form }) => form.templateId === templateId)
-const isMissing = ({ templateId }: { templateId: Id }) =>
-  !formTemplates.find(templateId) && !isAssigned(templateId) && !forms.has(templateId)
+const isMissing = ({ templateId, formId }: { templateId: Id; formId: Id }) =>
+  !formTemplates.find(templateId) && !formAssignments.find(formId) && !forms.has(formId)
 
 /** Loads what is missing, so that campaigns and surveys keep their names for those who have answered them. */
 async function load(wanted: { templateId: Id; formId: Id }[]) {
@@ -30,26 +29,26 @@ async function load(wanted: { templateId: Id; formId: Id }[]) {
         if (ServerErrorService.notFound(error) || ServerErrorService.badRequest(error)) return undefined
         throw error
       })
-      forms.set(one.templateId, form)
+      forms.set(one.formId, form)
     }
   } catch (error) {
     if (!isOver()) reportFailure(error, 'FormCacheService: Error loading the names of past forms')
   }
 }
 
-function templateOf(templateId: Id) {
+/** What a form is called, else its template: each campaign and survey of one template can have a name of its own. */
+function templateOf(templateId: Id, formId?: Id) {
+  const newest = () => formAssignments.list().find(({ form }) => form.templateId === templateId)?.form
+  const form = formId ? (formAssignments.find(formId) ?? forms.get(formId)) : newest()
+  if (form) return { name: nameOf(form.title), type: form.type }
   const wrapper = formTemplates.find(templateId)
-  if (wrapper) return { name: wrapper.formDisplayName, type: wrapper.formTemplate.type }
-  // Whoever is to fill in a form, or has done so, needn't see its template.
-  const assigned = formAssignments.list().find(({ form }) => form.templateId === templateId)
-  const form = assigned?.form ?? forms.get(templateId)
-  return form && { name: nameOf(form.title), type: form.type }
+  return wrapper && { name: wrapper.formDisplayName, type: wrapper.formTemplate.type }
 }
 
 /** Whether the organisation has switched off what such a template makes. */
-function isOff(templateId: Id) {
+function isOff(templateId: Id, formId: Id) {
   const held = templateCache.find(templateId)
-  const type = held?.formTemplate.type ?? forms.get(templateId)?.type
+  const type = held?.formTemplate.type ?? forms.get(formId)?.type
   return type ? isSwitchedOff(`${type}s`) : isSwitchedOff(...formParts)
 }
 

@@ -27,9 +27,9 @@ const state = reactive({
 })
 
 /** Whether an entry leads nowhere: the user has lost its place, or the app doesn't hold it yet. */
-function lacksPlace({ topType, topId }: NotificationHistoryEntry) {
+function lacksPlace({ topType, topId, id }: NotificationHistoryEntry) {
   if (topType === 'group') return !subjects.group?.find(topId)
-  if (topType === 'form') return !subjects.form?.templateOf(topId)
+  if (topType === 'form') return !subjects.form?.templateOf(topId, id)
   return topType === 'channel' && subjects.channel?.nameOf(topId) === undefined
 }
 
