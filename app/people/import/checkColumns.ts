@@ -123,8 +123,10 @@ export function checkColumns(table: UserImportTable) {
       warnings.push(t('users.label.mapping_warnings.separate_by_semicolon'))
     const isLeftOut = !matched?.value && fieldsNamed(column, table).some(({ value }) => !taken.has(value))
     if (isLeftOut && isUnclear(column, table)) warnings.push(t('users.label.mapping_warnings.several_with_this_name'))
-    const invalid = matched?.type === 'ACTION' && invalidAction(column, data)
-    if (invalid) errors.push(`${t('users.label.invalid_action')}: ${invalid}`)
+    // Also where its title has found no field because of that: people who should be deleted would stay without a word.
+    const isAction = matched?.value ? matched.type === 'ACTION' : actionTitles.includes(plainTitle(column.fieldName))
+    const invalid = isAction && invalidAction(column, data)
+    if (invalid) (matched?.value ? errors : warnings).push(`${t('users.label.invalid_action')}: ${invalid}`)
     const empty = data.filter((row) => !row[fieldId])
     // Somebody who is there already keeps what the file doesn't say: an export can hold people without a surname.
     const missing = empty.filter((row) => id === undefined || !row[id])
@@ -142,10 +144,6 @@ export function checkColumns(table: UserImportTable) {
       ? data.filter((row) => /\d\D+\d/.test(row[fieldId]?.value ?? '')) // a date, not "3 Monate"
       : []
     if (leavers.length) warnings.push(about(t('users.label.mapping_warnings.leavers'), leavers))
-    // A column of actions has found no field by its title: people who should be deleted would stay without a word.
-    const isIgnoredAction = !matched?.value && actionTitles.includes(plainTitle(column.fieldName))
-    const ignored = isIgnoredAction && invalidAction(column, data)
-    if (ignored) warnings.push(`${t('users.label.invalid_action')}: ${ignored}`)
     column.error = errors.join(' ') || undefined
     column.warning = warnings.join(' ') || undefined
   }
