@@ -216,7 +216,7 @@ function findUser(tenant: Tenant, columns: ImportColumn[], sent: Record<string, 
   const key = slot && withoutZeros(sent[slot])
   // "17" and "0017" can be two people.
   const isNear = (user: User, number = '') =>
-    number.endsWith(key!) && withoutZeros(number) === key && (!sent.lastname || haveNameInCommon(user, sent))
+    number.endsWith(key!.slice(-3)) && withoutZeros(number) === key && (!sent.lastname || haveNameInCommon(user, sent))
   const byKey =
     slot &&
     (findPresent(tenant, (user) => user[slot] === sent[slot]) ??

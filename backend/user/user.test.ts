@@ -511,6 +511,7 @@ test.each([
   ['somebody with a new name at the same address', ['P-1004', 'Carl', 'von Frisch', 'TOM@demo.example'], 'UPDATED'],
   ['nobody who comes with an address from elsewhere', ['P-1004', 'Tom', 'von Frisch', 'tom@else.example'], 'ERROR'],
   ['somebody whose number has lost its zeros', ['4711', 'Tom', 'von Keller'], 'SKIPPED', '004711'],
+  ['somebody whose number was kept as a spreadsheet shows it', ['4711', 'Tom', 'von Keller'], 'UPDATED', '4,711'],
   ['somebody whose number has them again', ['004711', 'Tom', 'von Keller'], 'UPDATED', '4711'],
   [
     'a colleague at one address whose number has no zeros',

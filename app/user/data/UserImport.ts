@@ -85,5 +85,5 @@ export const partsOf = (value: string) => value.split(';').map((part) => part.tr
 /** The name of an option as cells have it, where ";" stands between two. */
 export const nameInCell = (name = '') => name.trim().replaceAll(';', ',')
 
-/** A number as it is compared: spreadsheets drop the zeros before it. */
-export const withoutZeros = (value?: string) => value?.replace(/^0+(?=\d+$)/, '')
+/** A number as it is compared: spreadsheets drop zeros before it, and imports have once kept "1,234" as they show it. */
+export const withoutZeros = (value?: string) => value?.replace(/^0+(?=\d+$)|,(?=\d{3}(,|$))/g, '')
