@@ -9,6 +9,7 @@ import { tenant } from '@/tenant/tenantRecord'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { UserDataService } from '@/user/data/UserDataService'
 import { UserExportService } from '../export/UserExportService'
+import { matchColumnsAutomatically } from './assignment'
 import { problemsOf } from './checkColumns'
 import { previewOf } from './previewRows'
 import { UserImportService } from './UserImportService'
@@ -52,6 +53,17 @@ test.each([
 test('a profile field with the title of another one wins', () => {
   tenant.value.tenantConfigProfileFieldResponseList![0]!.names.en = 'Phone'
   expect(tableOf(['phone'], ['1']).cols[0]!.matched!.type).toBe('CUSTOM_FIELD')
+})
+
+test('an import that was left to make a field gives its column to that, but none that was left out on purpose', () => {
+  Object.assign(tenant.value.tenantConfigProfileFieldResponseList![0]!, { names: { en: 'Ward' }, createdAt: '2027-02' })
+  const table = tableOf(['Ward'], ['3'])
+  const [column] = table.cols
+  UserImportService.setMatched(table, column!, table.possibleFields[0]!)
+  matchColumnsAutomatically(table, '2027-03')
+  expect(column!.matched!.type).toBe('NO_MAPPING')
+  matchColumnsAutomatically(table, '2027-01')
+  expect(column!.matched!.type).toBe('CUSTOM_FIELD')
 })
 
 test('a column of a deleted profile field is not imported into the one with its number', async () => {

@@ -1,4 +1,5 @@
 import { t } from '@/shell/languages/texts'
+import type { Iso } from '@/shell/records'
 import type { MultiSelectAttribute } from '@/tenant/TenantProperties'
 import { nameInCell, partsOf, type UserImportDefinition } from '@/user/data/UserImport'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
@@ -104,9 +105,9 @@ const isSecondChoice = ({ fieldName }: UserImportColumn) =>
 
 /**
  * Assigns columns by their titles. A field of the organisation's own gets the column before another one with the same
- * title.
+ * title. With a time, only columns without a field get one that was made after it.
  */
-export function matchColumnsAutomatically(table: UserImportTable) {
+export function matchColumnsAutomatically(table: UserImportTable, since?: Iso) {
   const fieldFor = (column: UserImportColumn) =>
     isUnclear(column, table) ? undefined : fieldsNamed(column, table).at(-1)
   const firstChoices = table.cols.filter((column) => !isSecondChoice(column)).map((column) => fieldFor(column)?.type)
@@ -115,7 +116,8 @@ export function matchColumnsAutomatically(table: UserImportTable) {
     const isLeftOut = field?.type.startsWith('LOGIN_') && isSecondChoice(column) && firstChoices.includes(field.type)
     // Outlook writes a column for the language, in which nothing stands.
     const isInTheWay = field?.emptyCells === 'error' && !table.data.some((row) => row[column.fieldId])
-    if (field && !isLeftOut && !isInTheWay) assign(column, field, table.data)
+    const isOpen = !since || (!column.matched?.value && (field?.createdAt ?? '') > since)
+    if (field && isOpen && !isLeftOut && !isInTheWay) assign(column, field, table.data)
   }
   checkColumns(table)
 }

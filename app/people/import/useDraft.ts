@@ -12,6 +12,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import type { UserImportDefinition } from '@/user/data/UserImport'
 import { UserDataService } from '@/user/data/UserDataService'
+import { matchColumnsAutomatically } from './assignment'
 import type { UserImportTable } from './importTable'
 import { UserImportService } from './UserImportService'
 import { importMoves } from './importMoves'
@@ -50,6 +51,7 @@ export function useDraft(id: Id) {
         const merged = draft.definitions.map((definition) => own.get(definition.fieldId) ?? definition)
         table.value = UserImportService.transformServerData({ ...draft, definitions: merged })
       }
+      matchColumnsAutomatically(table.value, draft.lastModified) // many leave the import to make the fields that it lacks
       inviteUsers.value = kept?.inviteUsers ?? false
       keep()
     } catch (error) {
