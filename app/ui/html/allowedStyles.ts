@@ -1,6 +1,6 @@
 /** The classes that the text editor and this module give to elements. Others could borrow the look, or the place, of the app's own parts. */
 const CLASSES =
-  /^(notice|notice-warning|mention|table|media|image|image[-_][\w-]+|todo-list|todo-list__[\w-]+|language-[\w-]+|articleEnd|cur-p)$/
+  /^(notice|notice-warning|mention|table|media|image|image[-_][\w-]+|todo-list|todo-list__[\w-]+|language-[\w-]+|articleEnd|cur-p|zv-phone)$/
 
 export const allowedClasses = (value: string) =>
   value

@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { Config } from '@/shell/config'
 import { linkedText } from './links'
+import { ZvLinkifyService } from './ZvLinkifyService'
 
 afterEach(() => void (Config.isMobileOrTablet = undefined))
 
@@ -18,4 +19,10 @@ test.each([
   Config.isMobileOrTablet = true
   expect(hrefs()).toEqual(links)
   expect(linkedText(text).textContent).toBe(text)
+})
+
+test('a number in a post, which is prepared twice, is still known as one when it is copied', () => {
+  Config.isMobileOrTablet = true
+  const prepare = ZvLinkifyService.doLinkifyHtmlAndReplaceImagePlaceholder
+  expect(prepare(prepare('<p>0171 3334455</p>'))).toContain('"zv-phone ')
 })
