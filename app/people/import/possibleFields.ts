@@ -13,7 +13,7 @@ const emailTitles = titles(
 )
 const phoneTitles = titles(
   'phone, phonenumber, mobile, mobilenumber, mobilephone, mobilephonenumber, loginphonenumber, telefon, telefonnummer, ' +
-    'logintelefonnummer, handy, handynummer, mobil, mobilnummer, mobiltelefon, telefonmobil, telmobil',
+    'logintelefonnummer, handy, handynr, handynummer, mobil, mobilnr, mobilnummer, mobiltelefon, telefonmobil, telmobil',
 )
 
 const fields: Field[] = [
@@ -63,12 +63,11 @@ const fields: Field[] = [
   },
 ]
 
-/** A title as it is compared: "E-Mail-Adresse" is "email adresse", too, and "Personal-Nr." is "Personalnummer". */
-export const plainTitle = (title: string) =>
-  title
-    .toLowerCase()
-    .replace(/[\s._-]+/g, '')
-    .replace(/\Bnr$/, 'nummer')
+/** A title as it is compared: "E-Mail-Adresse" is "email adresse", too. */
+export const plainTitle = (title: string) => title.toLowerCase().replace(/[\s._-]+/g, '')
+
+/** "Schüler-Nr." and "Schülernummer" are one. */
+const alike = (title: string) => [title, title.replace(/nummer$/, 'nr'), title.replace(/\Bnr$/, 'nummer')]
 
 function fromProfileField(field: UserProfileCustomField): UserImportPossibleField {
   const { customFieldId, createdAt, names, refId, type, multiSelectAttributes = [] } = field
@@ -81,7 +80,7 @@ function fromProfileField(field: UserProfileCustomField): UserImportPossibleFiel
     value: String(customFieldId),
     type: 'CUSTOM_FIELD',
     description: nameOf(names),
-    searchValues: ownTitles.flatMap((title) => plainTitle(title ?? '') || []),
+    searchValues: ownTitles.flatMap((title) => alike(plainTitle(title ?? ''))).filter(Boolean),
     emptyCells: refId ? 'warning' : undefined,
     recommended: refId,
     createdAt,
