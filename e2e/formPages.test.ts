@@ -235,7 +235,7 @@ test('a visitor hears of a question that was added while they wrote, and sends t
 })
 
 test('a visitor whose form has arrived without an answer learns it when they send it again', async () => {
-  const page = await app.open('#/public/form/t3')
+  const page = await app.open('#/instance/t3/list') // as users see it, and pass it on
   await question(page, 'Your name').getByRole('textbox').fill('Ada')
   await question(page, 'Your message').getByRole('textbox').fill('May we visit you?')
   const lose = async (route: Route) => {

@@ -48,6 +48,7 @@ test.each([
   ['/external/target?groupId=g8&code=GRP777&userId=u15&invitationAccept=true', 'Please sign in first, then open'],
   ['/external/form?formId=f1', 'Please sign in first.'],
   ['/start_chat?userId=u1', 'Please sign in first.'],
+  ['/instance/t1/list', 'Please sign in first.'],
   ['/external/nonsense', 'URL not found'],
 ])('%s before the sign-in', async (link, notice) => {
   const page = await app.open(`#${link}`)

@@ -36,6 +36,9 @@ test('typed addresses lead where the user may go', async () => {
   await page.goto(`${app.origin}/#/my-documents?tenantKey=${settings.serverTenantKey}`)
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 
+  await page.goto(`${app.origin}/#/public/form/t3`)
+  await page.waitForURL(/#\/instance\/t3\/list/)
+
   await page.goto(`${app.origin}/#/no/such/place`)
   await page.getByText('URL not found').waitFor()
   await page.waitForURL(/#\/dashboard/)

@@ -5,7 +5,7 @@ import { startState } from '@/shell/config'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
 import { UserService } from '@/shell/session/UserService'
-import { isOffScreen } from '@/tenant/inUse'
+import { isInUse, isOffScreen } from '@/tenant/inUse'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { isAdminState, isPublicState, isSignedOutState } from './states'
 
@@ -16,6 +16,13 @@ export const tellClosed = () =>
   NotificationFactory.info(t('navigation.notification.error.title.no_access_to_this_entry'))
 export const firstScreen = () => (UserService.signedIn() ? 'home.main.dashboard' : startState())
 
+/** Where users find what visitors see at an address of their own. */
+const usersStates: Record<string, string> = {
+  'public.main.form': 'home.main.instance-list',
+  'public.main.calendar': 'home.main.calendar',
+  'public.main.map': 'home.main.map',
+}
+
 /**
  * Addresses can be typed and links lead anywhere: nobody enters a state that isn't meant for them. What they get in its place
  * also takes its place in the browser's history, or "back" would lead there for ever.
@@ -25,12 +32,21 @@ export async function guard(to: RouteLocationNormalized): Promise<RouteLocationR
   const signedIn = await UserService.signedInNonVolatile().catch(() => false)
 
   if (!signedIn && !isPublicState(name)) {
-    appEvents.send('close-all-modals')
-    sayNotSignedIn()
+    // Whoever shares a form for everybody copies the address that users have. If it isn't public, it leads on to the sign-in.
+    const isForm = name === 'home.main.instance-list' && isInUse('publicArea') && !afterSignIn.sessionHasEnded()
+    if (!isForm) {
+      appEvents.send('close-all-modals')
+      sayNotSignedIn()
+    }
     afterSignIn.keep(to.fullPath)
-    return { name: startState(), replace: true }
+    return isForm
+      ? { name: 'public.main.form', params: to.params, replace: true }
+      : { name: startState(), replace: true }
   }
-  if (signedIn && isSignedOutState(name)) return { name: 'home.main.dashboard', replace: true }
+  if (signedIn && isSignedOutState(name)) {
+    const own = usersStates[name]
+    return own ? { name: own, params: to.params, replace: true } : { name: 'home.main.dashboard', replace: true }
+  }
   if (!isClosed(to)) return undefined
   tellClosed()
   return { name: firstScreen(), replace: true }
