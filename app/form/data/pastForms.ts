@@ -10,11 +10,11 @@ import { FormDataService } from './FormDataService'
 import * as formAssignments from './formAssignments'
 import { formTemplates, templateCache } from './formTemplates'
 
-/** Forms whose template the user doesn't see; nothing where one is gone. */
+/** Forms whose template the user doesn't see, or which can have another name; nothing where one is gone. */
 const forms = reactive(new Map<Id, FormInstance | undefined>())
 
 const isMissing = ({ templateId, formId }: { templateId: Id; formId: Id }) =>
-  !formTemplates.find(templateId) && !formAssignments.find(formId) && !forms.has(formId)
+  formTemplates.find(templateId)?.formTemplate.type !== 'form' && !formAssignments.find(formId) && !forms.has(formId)
 
 /** Loads what is missing, so that campaigns and surveys keep their names for those who have answered them. */
 async function load(wanted: { templateId: Id; formId: Id }[]) {
