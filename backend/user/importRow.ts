@@ -241,12 +241,14 @@ function ownSlot({ tenant }: Run, user: User) {
 function isMeant(run: Run, row: ImportRow, user: User, sent: Sent, action?: string) {
   const isListed = !hasAddress(user) || (user.enabled && ownSlot(run, user) && !keyIn(run.columns, sent))
   if (!action && (!isListed || hasAddress(sent) || run.met.has(user.id))) return false
-  const name = displayName(sent.firstname, sent.lastname)
-  const isRival = ({ action: wanted, ...other }: Sent) =>
-    displayName(other.firstname, other.lastname) === name && (action ? isUpdate(wanted) : !wanted && !hasAddress(other))
+  const [name, own] = [displayName(sent.firstname, sent.lastname), JSON.stringify(valuesOf(run, row))]
+  const isRival = (values: Sent) =>
+    displayName(values.firstname, values.lastname) === name &&
+    (action ? isUpdate(values.action) : !values.action && !hasAddress(values)) &&
+    JSON.stringify(values) !== own // files hold rows twice, too
   // To read a row takes longer than to look for a name in it.
-  const isNear = ({ data }: ImportRow) => data.some(({ value }) => value.includes(sent.lastname!))
-  return !run.rows.some((other) => other !== row && isNear(other) && isRival(valuesOf(run, other)))
+  const near = run.rows.filter(({ data }) => data.some(({ value }) => value.includes(sent.lastname!)))
+  return !near.some((other) => isRival(valuesOf(run, other)))
 }
 
 function create(tenant: Tenant, sent: Record<string, string>, invite: boolean, admin: User, met: Set<Id>): Result {

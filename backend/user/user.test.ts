@@ -554,7 +554,8 @@ const phoneUpdate = [...withPhone, 'update']
 const withNumber = ['P-9', ...anna.slice(1)]
 test.each([
   ['two in the first file', [], [anna, anna], ['CREATED', 'ERROR']],
-  ['two for the one who is there', [anna], [anna, anna], ['ERROR', 'ERROR']],
+  ['one of two for the one who is there', [anna], [anna, withNumber], ['ERROR', 'ERROR']],
+  ['who is there, and stands twice in the file', [anna], [anna, anna], ['SKIPPED', 'ERROR']],
   ['who has a phone by now', [withPhone], [anna], ['ERROR']],
   ['the same file again', [anna], [anna], ['SKIPPED']],
   ['who may be a newcomer', [anna], [withMail], ['ERROR']],
