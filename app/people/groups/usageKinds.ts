@@ -1,4 +1,4 @@
-import type { TextKey } from '@/shell/languages/texts'
+import { t, type TextKey } from '@/shell/languages/texts'
 import { mdiCalendarMonthOutline, mdiLinkVariant, mdiMapOutline, mdiTrayArrowUp } from '@quasar/extras/mdi-v7'
 import { h, type VNode } from 'vue'
 import { CalendarCacheService } from '@/calendar/data/CalendarCacheService'
@@ -85,11 +85,11 @@ const stepsOf = ({ selectRestriction, startRestriction, recipients }: FormTempla
   ...Object.values(recipients ?? {}).flatMap((lists) => (lists ?? []).map(({ restriction }) => restriction)),
 ]
 
-/** Who works on what comes in. Campaigns and surveys have those who send them, or see all answers. */
-function keepersOf({ type, startRestriction, recipients }: FormTemplate) {
+/** Who works on what comes in. Campaigns and surveys have those who send them, or see all answers; nobody misses their drafts. */
+function keepersOf({ type, published, startRestriction, recipients }: FormTemplate) {
   const peopleOf = (stage: 'L1' | 'L2' | 'CONFIRM') => recipients?.[stage]?.map(({ restriction }) => restriction) ?? []
   if (type === 'form') return [...peopleOf('L1'), ...peopleOf('L2')]
-  const people: Partial<Restriction>[] = [startRestriction ?? {}, ...peopleOf('CONFIRM')]
+  const people: Partial<Restriction>[] = published ? [startRestriction ?? {}, ...peopleOf('CONFIRM')] : []
   const all = (key: keyof Restriction) => people.flatMap((restriction) => restriction[key] ?? [])
   return [{ userIds: all('userIds'), userGroupIds: all('userGroupIds') }]
 }
@@ -139,7 +139,7 @@ export const usageKinds = [
     stepsOf,
     ZvModalService.showAddOrEditFormTemplate,
     (formTemplate) => ({
-      name: shortName(nameOf(formTemplate.title)),
+      name: shortName(nameOf(formTemplate.title)) || t('common.label.no_title'),
       icon: formIcons[formTemplate.type],
       section: formSections[formTemplate.type],
       keepers: keepersOf(formTemplate),

@@ -42,10 +42,11 @@ it.each([
   const definition = { ...[...definitions.values()][0]!, ownerRestriction: restriction }
   definitions.set(definition.id, definition)
   template.recipients = { L2: [{ id: 'l', restriction }] }
-  const survey = allTemplates(tenant).find(({ type }) => type === 'survey')!
-  Object.assign(survey, { startRestriction: restriction, recipients: {} })
+  const surveys = allTemplates(tenant).filter(({ type }) => type === 'survey')
+  for (const survey of surveys) Object.assign(survey, { startRestriction: restriction, recipients: {} })
+  const sent = surveys.filter(({ published }) => published)
   Object.assign(userGroup, { additionalUserIds: restriction.userIds, userVisibility: undefined })
-  const all = [channel, group, survey, template, calendar, map, definition].map(({ id }) => id)
+  const all = [channel, group, ...sent, template, calendar, map, definition].map(({ id }) => id)
   // A user group holds no others.
   const isOnlyMember = isFound || restriction.userGroupIds.length > 0
   expect(await found()).toEqual([...(isFound ? all : []), ...(isOnlyMember ? [userGroup.id] : [])])
