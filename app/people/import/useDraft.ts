@@ -51,7 +51,8 @@ export function useDraft(id: Id) {
         const merged = draft.definitions.map((definition) => own.get(definition.fieldId) ?? definition)
         table.value = UserImportService.transformServerData({ ...draft, definitions: merged })
       }
-      matchColumnsAutomatically(table.value, draft.lastModified) // many leave the import to make the fields that it lacks
+      // Many leave the import to make the fields that it lacks.
+      if (loadedVersion) matchColumnsAutomatically(table.value, loadedVersion)
       inviteUsers.value = kept?.inviteUsers ?? false
       keep()
     } catch (error) {
