@@ -42,6 +42,12 @@ test.each([
     {},
     'channel.label.post_state_draft PUBLIC',
   ],
+  [
+    'a date alone plans nothing',
+    { published: false, publishedScheduledStart: { year: 2999, month: 1, day: 4, hour: 8, minute: 0 } },
+    {},
+    'channel.label.post_state_not_scheduled',
+  ],
 ])('marks: %s', (_name, article, more, expected) => {
   expect(
     marksOf(wrap(article, more))

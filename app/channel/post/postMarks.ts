@@ -10,7 +10,9 @@ const state = (text: string): PostMark => ({ kind: 'state', text })
 function stateMarks(article: Article) {
   const { id, published, scheduledEnabled, publicEnabled } = article
   const marks: PostMark[] = []
-  if (id && !published && !scheduledEnabled) marks.push(state(t('channel.label.post_state_draft')))
+  // The editor shows a chosen date as it does that of a plan.
+  const draft = articleDates.isAhead(article) ? 'not_scheduled' : 'draft'
+  if (id && !published && !scheduledEnabled) marks.push(state(t(`channel.label.post_state_${draft}`)))
   if (!published && scheduledEnabled) {
     const start = articleDates.read(article, 'publishedScheduledStart')
     const date = start && ZvDateFormatService.format(start, 'llll')
