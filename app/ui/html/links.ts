@@ -79,10 +79,7 @@ export function cutAtAddresses(line: string): Piece[] {
   return pieces
 }
 
-/**
- * Phone numbers as people write them, without the "8" of "0171 3334455 8 Uhr". Dates, sums and accounts look different; numbers
- * of orders, too, unless they have a blank or begin like those of mobile phones.
- */
+/** Phone numbers as people write them, without the "8" of "0171 3334455 8 Uhr". Most orders, sums and dates look different. */
 const PHONE =
   /(?<![\p{L}\d+/#_]|\p{L}-|\d[\s.,:-]|\d\s[A-Z]{4}\s)((?:\+[1-9]|00[2-9])(?:(?<![1-9]\d{6}(?!-\d))[\s()/.–-]{1,3}\d|\d){8,12}|\(?0(?!\d{8}(?!\d)|(?!1[5-7]|[67]|800)\d{8})[1-9]\d(?:(?<![1-9]\d{6}(?!-\d))[\s()/–-]{1,3}\d|\d){6,9})(?<![\s(][1-9])(?!\d|[.:,/-]\d)/u
 
