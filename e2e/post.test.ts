@@ -315,9 +315,13 @@ test('a comment goes out before the next one though the answer to its file was l
 test('a comment with files that ends its session goes out after the next sign-in', async () => {
   const page = await app.openLink(SHIP)
   await write(page, 'With the plan')
-  await page.route('**/multipart', (route) => route.fulfill({ status: 401 }))
+  let endSession = () => {}
+  const isSent = new Promise<void>((resolve) => (endSession = resolve)) // the files are on their way before
+  await page.route('**/multipart', (route) => isSent.then(() => route.fulfill({ status: 401 })))
   await pasteFiles(page, ['plan.pdf', 'list.pdf'])
   await page.keyboard.press('Enter')
+  await comment(page, 'With the plan').waitFor()
+  endSession()
   await page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
   await page.unroute('**/multipart')
   await app.signIn(page)

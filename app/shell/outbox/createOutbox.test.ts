@@ -2,6 +2,7 @@ import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { later } from '@/testing/later'
 import { openPages } from '../session/openPages'
+import { forgetUser } from '../session/signedInUser'
 import { UNSENT_COMMENTS } from '../storage/keys'
 import { zvStorage } from '../storage/zvStorage'
 import { createOutbox } from './createOutbox'
@@ -116,6 +117,20 @@ test('of several tabs one takes over what a closed one has left', async () => {
   closed.get('second')!()
   expect(items.all()).toMatchObject([{ cmId: 'a', page: 'this' }])
   items.remove(items.find('a')!)
+})
+
+test('what a closed tab has left waits when its user has signed out meanwhile', () => {
+  const { items, stored } = open()
+  vi.spyOn(openPages, 'own').mockReturnValue('this')
+  let close = () => {}
+  vi.spyOn(openPages, 'whenGone').mockImplementation((_page, take) => void (close = take))
+  const createdAt = new Date().toISOString()
+  zvStorage.set(`${UNSENT_COMMENTS}a`, { cmId: 'a', place: 'p', text: '', createdAt, page: 'other' })
+  items.restore(() => {})
+  void forgetUser()
+  close()
+  expect([items.all(), stored().length]).toEqual([[], 1])
+  zvStorage.set(`${UNSENT_COMMENTS}a`, undefined)
 })
 
 test('what becomes of a word that was written anew in another tab changes nothing there', async () => {

@@ -1,6 +1,7 @@
 import { reactive, toRaw } from 'vue'
 import type { Id, Iso } from '../records'
 import { openPages } from '../session/openPages'
+import { watchSession } from '../session/sameSession'
 import type { LOSSES, UNSENT_MARKS } from '../storage/keys'
 import { isListOf } from '../storage/storedState'
 import { zvStorage } from '../storage/zvStorage'
@@ -77,9 +78,10 @@ export function createWaitingItems<Item extends Waiting>({ key: beginning, isWho
     const stored = zvStorage.p[key] as Item | undefined
     if (!stored) return
     if (!isListOf([stored], (item) => item.cmId && isWhole(item))) return zvStorage.set(key, undefined)
+    const hasLeft = watchSession()
     const take = () => {
       const left = zvStorage.p[key] as Item | undefined
-      if (!left || left.page !== stored.page || find(left.cmId)) return // another tab was faster
+      if (hasLeft() || !left || left.page !== stored.page || find(left.cmId)) return // or another tab was faster
       add(left)
       found()
     }
