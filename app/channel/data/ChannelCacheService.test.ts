@@ -246,6 +246,19 @@ it('shows a like at once, keeps it over older answers and takes it back when it 
   refused.mockRestore()
 })
 
+it('who opens a post while its channel loads reads what has been corrected since the last visit', async () => {
+  await channels.refreshChannelArticles(find())
+  const wrapper = articleStore.find('c1a25')!
+  postsOf(backend.tenant()).get('c1a25')!.languages.en!.heading = 'At ten, not at nine'
+  const page = await backend.hold('GET /service/content/v1/channel/c1/article/published')
+  const refreshed = channels.refreshChannelArticles(find())
+  await page.asked()
+  await channels.markArticleAsReadForStatistics(find(), wrapper)
+  await page.release()
+  await refreshed
+  expect(wrapper.article.languages.en!.heading).toBe('At ten, not at nine')
+})
+
 it('asks again for an attached file that could not be loaded, and keeps one that could', async () => {
   await channels.loadAllArticles(find())
   const wrapper = articleStore.find('c1a25')!

@@ -6,7 +6,6 @@ import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { dropIfGone } from './articleGone'
 import { fileArticle } from './articleLists'
 import * as articlePages from './articlePages'
-import { articleStore } from './articleStore'
 import type { Article } from './Channel'
 import { channelCache } from './channelCache'
 import { ContentDataService } from './ContentDataService'
@@ -49,7 +48,6 @@ export async function markArticleAsReadForStatistics(channelWrapper: ChannelWrap
   const { id } = wrapper.article
   try {
     const answer = await sameSession(ContentDataService.markArticleAsReadForStatistics(channelWrapper.channel.id, id))
-    articleStore.order.note(id)
     wrapper.article.userReadDetails = answer.userReadDetails
     channelCache.changed()
   } catch (error) {
