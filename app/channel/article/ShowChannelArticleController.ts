@@ -6,14 +6,15 @@ import { useDialogAddress } from '@/navigation/useDialogAddress'
 import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
-import { useOnceSeen } from '@/shell/update/refreshWhileShown'
+import { UNFINISHED } from '@/shell/update/intervals'
+import { useOnceSeen, useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { showActions } from '@/ui/modal/showActions'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ArticleService } from '../ArticleService'
-import { tellArticleIsGone } from '../data/articleGone'
+import { dropIfGone, tellArticleIsGone } from '../data/articleGone'
 import { ChannelCacheService } from '../data/ChannelCacheService'
 import { isWriter, mayRewrite, seesReaders } from '../data/channelRules'
 import { isCommentWritten } from '../data/unsentComments'
@@ -72,6 +73,13 @@ export function useShowChannelArticleController(parameters: ShowArticleParameter
   // The comments have taken note of what is new by then.
   if (isLive) useOnceSeen(`article/${articleWrapper.article.id}`, read)
   if (channelWrapper) {
+    const { id } = articleWrapper.article
+    // An older post is in no list that is loaded anew.
+    const refresh = () =>
+      ChannelCacheService.loadArticle(channelWrapper, id).catch(
+        (error: unknown) => dropIfGone(error, channelWrapper, id) || UNFINISHED,
+      )
+    if (isLive) useRefreshWhileShown(`article/${id}`, refresh)
     void ChannelCacheService.refreshDocumentInfos(articleWrapper)
     if (seesReaders(channelWrapper)) void ChannelCacheService.loadReach(channelWrapper)
   }
