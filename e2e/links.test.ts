@@ -114,8 +114,11 @@ test('a link to a group that the server fails to give says so, and opens it as s
   await page.waitForURL(/group\/documents\?.*groupId=g3/)
 })
 
-test('a shared post opens for visitors over its channel, also after a reload, and again after the sign-in', async () => {
-  const page = await app.open('#/publiclink?channelId=c1&articleId=c1a19')
+test.each([
+  '/publiclink?channelId=c1&articleId=c1a19',
+  '/content/c1?articleId=c1a19', // as its readers have it in their browser
+])('%s opens for visitors over its channel, also after a reload, and again after the sign-in', async (link) => {
+  const page = await app.open(`#${link}`)
   const post = page.getByRole('dialog').getByRole('heading', { name: 'Our roof has started to work' })
   await post.waitFor()
   await page.reload()

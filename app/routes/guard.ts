@@ -24,6 +24,17 @@ const usersStates: Record<string, string> = {
 }
 
 /**
+ * Whoever shares a post or form that is for everybody copies the address that users have. Where it isn't public, these
+ * screens offer to sign in.
+ */
+function visitorsAddress({ name, params, query: { articleId } }: RouteLocation) {
+  if (name === 'home.main.instance-list') return { name: 'public.main.form', params }
+  return name === 'home.main.content' && articleId
+    ? { name: 'public.main.overview', params, query: { articleId } }
+    : undefined
+}
+
+/**
  * Addresses can be typed and links lead anywhere: nobody enters a state that isn't meant for them. What they get in its place
  * also takes its place in the browser's history, or "back" would lead there for ever.
  */
@@ -32,16 +43,13 @@ export async function guard(to: RouteLocationNormalized): Promise<RouteLocationR
   const signedIn = await UserService.signedInNonVolatile().catch(() => false)
 
   if (!signedIn && !isPublicState(name)) {
-    // Whoever shares a form for everybody copies the address that users have. If it isn't public, it leads on to the sign-in.
-    const isForm = name === 'home.main.instance-list' && isInUse('publicArea') && !afterSignIn.sessionHasEnded()
-    if (!isForm) {
+    const open = isInUse('publicArea') && !afterSignIn.sessionHasEnded() ? visitorsAddress(to) : undefined
+    if (!open) {
       appEvents.send('close-all-modals')
       sayNotSignedIn()
     }
     afterSignIn.keep(to.fullPath)
-    return isForm
-      ? { name: 'public.main.form', params: to.params, replace: true }
-      : { name: startState(), replace: true }
+    return { ...(open ?? { name: startState() }), replace: true }
   }
   if (signedIn && isSignedOutState(name)) {
     const own = usersStates[name]
