@@ -24,8 +24,10 @@ const [tokenChangedElsewhere] = listen.mock.lastCall!
 
 const leave = () => UserService.signOut()
 const pause = () => UserService.signOut('paused')
-const ask = () => tokenAuthInterceptor.request({ method: 'GET', url: `${ENV.baseurl}/service/x`, headers: {} })
-const refuse = (request = ask()) => tokenAuthInterceptor.responseError(new FailedResponse(401, request))
+const refuse = () =>
+  tokenAuthInterceptor.responseError(
+    new FailedResponse(401, { method: 'GET', url: `${ENV.baseurl}/service/x`, headers: {} }),
+  )
 const damageToken = () => expect(() => UserService.store('a.b')).toThrow('Cannot decode')
 
 beforeEach(() => {
@@ -68,18 +70,6 @@ it.each([
   expect(Object.keys(found).filter((name) => found[name as keyof typeof found])).toEqual(kept)
   const companyIsTold = events.mock.calls.some(([name]) => name === 'outbound-authentication-user:sign-out')
   expect(companyIsTold).toBe(tellsCompany)
-})
-
-it('a late refusal leaves the start screen as it is, with the word why it is there', async () => {
-  UserService.signIn(authToken({ id: 'u1' }))
-  const asked = [ask(), ask()]
-  await refuse(asked[0])
-  await flushPromises()
-  events.mockClear()
-  await refuse(asked[1])
-  expect(events).not.toHaveBeenCalled()
-  await refuse() // a visitor has asked for what only users get
-  expect(events).toHaveBeenCalledWith('close-all-modals', { automaticSignOut: true })
 })
 
 it.each([

@@ -36,8 +36,6 @@ export const tokenAuthInterceptor = {
       return
     }
     if (!isBackendUrl(url) || SIGN_IN_ADDRESS.test(url)) return
-    // What a user who has left by now had asked. The start screen is there, and says why.
-    if (config.headers['X-AUTH-TOKEN'] && !UserService.signedIn()) return
     appEvents.send('close-all-modals', { automaticSignOut: true })
     if (UserService.signedIn()) void UserService.signOut('expired')
     else UserService.redirectToStartScreen()
