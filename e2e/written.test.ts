@@ -103,8 +103,12 @@ test('a message that is sent after its session has ended, but before the chat ha
   await page.route('**/assets/**', (route) => isWanted.then(() => route.continue()))
   await app.cause('token', { userId: 'u4', action: 'expire' })
   await page.evaluate(() => window.dispatchEvent(new Event('online'))) // asks the server for news
-  await page.waitForFunction(() => !localStorage.getItem('zv.auth_token'))
-  await page.keyboard.press('Enter')
+  // In that moment: a little later the key would press the button of the message that tells of the end.
+  await page.waitForFunction(() => {
+    if (localStorage.getItem('zv.auth_token')) return false
+    const key = new KeyboardEvent('keydown', { key: 'Enter', keyCode: 13, bubbles: true, cancelable: true })
+    return document.querySelector('.composer .ProseMirror')!.dispatchEvent(key) || true
+  })
   showVisitorsPage()
   await page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
   await app.signIn(page)
