@@ -31,9 +31,15 @@ const messagesIn = (groupIds: Id[]): Late[] =>
 const chatsOf = (late: Late[]) => [...new Set(late.map(({ groupId }) => groupId))]
 
 /** The server can have some of them: only its answers were lost. */
+async function isReached(groupId: Id) {
+  do await messageLoading.upToDate(groupId)
+  while (messageLoading.isLoading(groupId)) // a chat that is being opened loads anew
+  return messageStore.status(groupId) === 'messages_loaded'
+}
+
 async function findReached(groupIds: Id[]) {
-  await Promise.all(groupIds.map(messageLoading.upToDate))
-  return groupIds.filter((groupId) => messageStore.status(groupId) === 'messages_loaded')
+  const areReached = await Promise.all(groupIds.map(isReached))
+  return groupIds.filter((_, index) => areReached[index])
 }
 
 function contentOf({ content, messageType, messageDocumentMetaData, addedDocuments = [] }: CachedMessage) {
