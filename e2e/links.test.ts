@@ -15,6 +15,7 @@ describe('links in a fresh tab', () => {
     ['/start_chat?userId=u1', /group\/messages\?.*groupId=r1/],
     ['/start_chat?userId=u20', /group\/messages\?.*groupId=\w+/],
     ['/publiclink?channelId=c1&articleId=c1a1', /content\/c1/],
+    ['/public/overview/c1?articleId=c1a19', /content\/c1\?.*articleId=c1a19/], // as visitors have it in their browser
     ['/external/calendar/organisation?calendarId=k1&entryId=x', /calendar\/k1\?.*entryId=x/],
     ['/external/calendar?eventId=e1', /group\/events\?.*groupId=g1/],
     ['/external/form?formId=f11', /instance\/t1\/list/],

@@ -19,19 +19,21 @@ export const firstScreen = () => (UserService.signedIn() ? 'home.main.dashboard'
 /** Where users find what visitors see at an address of their own. */
 const usersStates: Record<string, string> = {
   'public.main.form': 'home.main.instance-list',
+  'public.main.overview': 'home.main.content',
   'public.main.calendar': 'home.main.calendar',
   'public.main.map': 'home.main.map',
 }
+/** The other way round. Where something isn't public, these screens offer to sign in. */
+const visitorsStates: Record<string, string> = {
+  'home.main.instance-list': 'public.main.form',
+  'home.main.content': 'public.main.overview',
+}
 
-/**
- * Whoever shares a post or form that is for everybody copies the address that users have. Where it isn't public, these
- * screens offer to sign in.
- */
-function visitorsAddress({ name, params, query: { articleId } }: RouteLocation) {
-  if (name === 'home.main.instance-list') return { name: 'public.main.form', params }
-  return name === 'home.main.content' && articleId
-    ? { name: 'public.main.overview', params, query: { articleId } }
-    : undefined
+/** Whoever shares something that is for everybody copies the address that they have. Of a channel only posts are shared. */
+function sharedAddress(states: Record<string, string>, { name, params, query }: RouteLocation) {
+  const shared = states[String(name)]
+  const isShared = shared && (!('channelId' in params) || (params.channelId && query.articleId))
+  return isShared ? { name: shared, params, query } : undefined
 }
 
 /**
@@ -43,7 +45,7 @@ export async function guard(to: RouteLocationNormalized): Promise<RouteLocationR
   const signedIn = await UserService.signedInNonVolatile().catch(() => false)
 
   if (!signedIn && !isPublicState(name)) {
-    const open = isInUse('publicArea') && !afterSignIn.sessionHasEnded() ? visitorsAddress(to) : undefined
+    const open = isInUse('publicArea') && !afterSignIn.sessionHasEnded() ? sharedAddress(visitorsStates, to) : undefined
     if (!open) {
       appEvents.send('close-all-modals')
       sayNotSignedIn()
@@ -51,10 +53,8 @@ export async function guard(to: RouteLocationNormalized): Promise<RouteLocationR
     afterSignIn.keep(to.fullPath)
     return { ...(open ?? { name: startState() }), replace: true }
   }
-  if (signedIn && isSignedOutState(name)) {
-    const own = usersStates[name]
-    return own ? { name: own, params: to.params, replace: true } : { name: 'home.main.dashboard', replace: true }
-  }
+  if (signedIn && isSignedOutState(name))
+    return { ...(sharedAddress(usersStates, to) ?? { name: 'home.main.dashboard' }), replace: true }
   if (!isClosed(to)) return undefined
   tellClosed()
   return { name: firstScreen(), replace: true }
