@@ -28,7 +28,10 @@ test('an administrator imports a file, mends a column, reads the report and invi
   expect(await page.getByRole('button', { name: 'Next' }).isDisabled()).toBe(true)
   await page.getByLabel('Family name').selectOption('Surname')
   const draft = [...importsOf(app.tenant()).values()].find(({ filename }) => filename === file.name)!
-  Object.assign(draft.definitions[4]!, { type: 'CUSTOM_FIELD', customFieldId: '8' }) // as another administrator does
+  // Another administrator makes a field, and assigns a column to it.
+  const fields = app.tenant().properties.tenantConfigProfileFieldResponseList!
+  fields.push({ ...fields[7]!, customFieldId: 10, names: { en: 'Office' }, position: 10 })
+  Object.assign(draft.definitions[4]!, { type: 'CUSTOM_FIELD', customFieldId: '10' })
   await page.reload()
   await press('Next')
   await page.getByRole('cell', { name: 'Albrecht', exact: true }).waitFor()
@@ -38,7 +41,7 @@ test('an administrator imports a file, mends a column, reads the report and invi
   await page.getByRole('row', { name: /people.csv.*Running/ }).waitFor()
 
   await expect.poll(() => app.tenant().users.get('u4')!.firstname).toBe('Tommy')
-  expect([...app.tenant().users.values()].find(({ lastname }) => lastname === 'Albrecht')?.custom8).toBe('4.17')
+  expect([...app.tenant().users.values()].find(({ lastname }) => lastname === 'Albrecht')?.custom10).toBe('4.17')
   await page.reload()
   await page.getByRole('row', { name: /people.csv.*Done/ }).waitFor()
   const download = page.waitForEvent('download')

@@ -40,7 +40,8 @@ export function useDraft(id: Id) {
   async function load() {
     hasFailed.value = false
     try {
-      const draft = await UserDataService.loadUserImport(id)
+      const refreshed = TenantConfigurationService.refreshTenantProperties().catch(() => undefined) // new fields, too
+      const [draft] = await Promise.all([UserDataService.loadUserImport(id), refreshed])
       if (draft.state !== 'DRAFT') return importMoves.toList()
       loadedVersion = draft.lastModified
       const kept = choices.take({ id })?.edited
@@ -90,7 +91,6 @@ export function useDraft(id: Id) {
       if (!isChanged) return true
       const text = (part: 'title' | 'body') => t(`users.notification.${part}.import_changed`)
       NotificationFactory.warning(text('body'), text('title'))
-      await TenantConfigurationService.refreshTenantProperties().catch(() => undefined) // the fields may be others, too
       await load()
     } catch (error) {
       reportFailure(error, logText, { tell: true })
