@@ -1,7 +1,8 @@
 import { reactive } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
-import { sameSession, watchSession } from '@/shell/session/sameSession'
+import { watchSession } from '@/shell/session/sameSession'
+import { singleFlight } from '@/shell/singleFlight'
 import { formParts, isSwitchedOff } from '@/tenant/inUse'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { nameOf } from '@/user/custom-fields/customFields'
@@ -16,6 +17,14 @@ const forms = reactive(new Map<Id, FormInstance | undefined>())
 const isMissing = ({ templateId, formId }: { templateId: Id; formId: Id }) =>
   formTemplates.find(templateId)?.formTemplate.type !== 'form' && !formAssignments.find(formId) && !forms.has(formId)
 
+const loads = singleFlight(async (isOver, formId: Id) => {
+  const form = await FormDataService.loadForm(formId).catch((error) => {
+    if (ServerErrorService.notFound(error) || ServerErrorService.badRequest(error)) return undefined
+    throw error
+  })
+  if (!isOver()) forms.set(formId, form)
+})
+
 /** Loads what is missing, so that campaigns and surveys keep their names for those who have answered them. */
 async function load(wanted: { templateId: Id; formId: Id }[]) {
   const isOver = watchSession()
@@ -23,14 +32,7 @@ async function load(wanted: { templateId: Id; formId: Id }[]) {
   if (!first) return
   try {
     await formTemplates.findOrLoad(first.templateId) // all of them can be on their way still
-    for (const one of wanted) {
-      if (!isMissing(one)) continue
-      const form = await sameSession(FormDataService.loadForm(one.formId)).catch((error) => {
-        if (ServerErrorService.notFound(error) || ServerErrorService.badRequest(error)) return undefined
-        throw error
-      })
-      forms.set(one.formId, form)
-    }
+    if (!isOver()) await Promise.all(wanted.filter(isMissing).map(({ formId }) => loads.join(formId)))
   } catch (error) {
     if (!isOver()) reportFailure(error, 'FormCacheService: Error loading the names of past forms')
   }
