@@ -11,6 +11,7 @@ import { UserDataService } from '@/user/data/UserDataService'
 import { UserExportService } from '../export/UserExportService'
 import { matchColumnsAutomatically } from './assignment'
 import { problemsOf } from './checkColumns'
+import type { UserImportTable } from './importTable'
 import { previewOf } from './previewRows'
 import { UserImportService } from './UserImportService'
 
@@ -55,14 +56,21 @@ test('a profile field with the title of another one wins', () => {
   expect(tableOf(['phone'], ['1']).cols[0]!.matched!.type).toBe('CUSTOM_FIELD')
 })
 
-test('an import that was left to make a field gives its column to that, but none that was left out on purpose', () => {
+test.each([
+  ['that was left to make a field', matchColumnsAutomatically],
+  [
+    'with the columns of an earlier one',
+    (table: UserImportTable, since: string) =>
+      UserImportService.takeOverDefinitions(table, [{ fieldId: 0, fieldName: 'Ward', type: 'NO_MAPPING' }], since),
+  ],
+])('an import %s gives a column to a newer field, but none that was left out on purpose', (_name, match) => {
   Object.assign(tenant.value.tenantConfigProfileFieldResponseList![0]!, { names: { en: 'Ward' }, createdAt: '2027-02' })
   const table = tableOf(['Ward'], ['3'])
   const [column] = table.cols
   UserImportService.setMatched(table, column!, table.possibleFields[0]!)
-  matchColumnsAutomatically(table, '2027-03')
+  match(table, '2027-03')
   expect(column!.matched!.type).toBe('NO_MAPPING')
-  matchColumnsAutomatically(table, '2027-01')
+  match(table, '2027-01')
   expect(column!.matched!.type).toBe('CUSTOM_FIELD')
 })
 

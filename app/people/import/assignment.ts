@@ -81,8 +81,8 @@ export function matchAsStored(table: UserImportTable, definitions: UserImportDef
   checkColumns(table)
 }
 
-/** Assigns the columns as those with the same titles were assigned in an earlier import, in their order. */
-export function takeOverDefinitions(table: UserImportTable, earlier: UserImportDefinition[]) {
+/** Assigns the columns as those with the same titles were in an earlier import, in their order, or to a newer field. */
+export function takeOverDefinitions(table: UserImportTable, earlier: UserImportDefinition[], since?: Iso) {
   const { cols, possibleFields, data } = table
   const withTitle = <Column extends { fieldName: string }>(columns: Column[], title: string) =>
     columns.filter(({ fieldName }) => fieldName === title)
@@ -96,6 +96,7 @@ export function takeOverDefinitions(table: UserImportTable, earlier: UserImportD
     const byName = values.map(({ valueFromImport: original, matchedValue: id }) => ({ original, id }))
     assign(column, field, data, [...before.multiAttributeMappings, ...byName])
   }
+  if (since) matchColumnsAutomatically(table, since)
   checkColumns(table)
 }
 

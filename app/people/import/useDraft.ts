@@ -52,8 +52,7 @@ export function useDraft(id: Id) {
         const merged = draft.definitions.map((definition) => own.get(definition.fieldId) ?? definition)
         table.value = UserImportService.transformServerData({ ...draft, definitions: merged })
       }
-      // Many leave the import to make the fields that it lacks.
-      if (loadedVersion) matchColumnsAutomatically(table.value, loadedVersion)
+      if (loadedVersion) matchColumnsAutomatically(table.value, loadedVersion) // many leave it to make missing fields
       inviteUsers.value = kept?.inviteUsers ?? false
       keep()
     } catch (error) {
