@@ -24,16 +24,15 @@ const usersStates: Record<string, string> = {
   'public.main.map': 'home.main.map',
 }
 /** The other way round. Where something isn't public, these screens offer to sign in. */
-const visitorsStates: Record<string, string> = {
+const publicStates: Record<string, string> = {
   'home.main.instance-list': 'public.main.form',
   'home.main.content': 'public.main.overview',
 }
 
 /** Whoever shares something that is for everybody copies the address that they have. Of a channel only posts are shared. */
-function sharedAddress(states: Record<string, string>, { name, params, query }: RouteLocation) {
-  const shared = states[String(name)]
-  const isShared = shared && (!('channelId' in params) || (params.channelId && query.articleId))
-  return isShared ? { name: shared, params, query } : undefined
+function addressIn(name: string | undefined, { params, query }: RouteLocation) {
+  const isShared = !('channelId' in params) || (params.channelId && query.articleId)
+  return name && isShared ? { name, params, query } : undefined
 }
 
 /**
@@ -45,7 +44,7 @@ export async function guard(to: RouteLocationNormalized): Promise<RouteLocationR
   const signedIn = await UserService.signedInNonVolatile().catch(() => false)
 
   if (!signedIn && !isPublicState(name)) {
-    const open = isInUse('publicArea') && !afterSignIn.sessionHasEnded() ? sharedAddress(visitorsStates, to) : undefined
+    const open = isInUse('publicArea') && !afterSignIn.sessionHasEnded() ? addressIn(publicStates[name], to) : undefined
     if (!open) {
       appEvents.send('close-all-modals')
       sayNotSignedIn()
@@ -54,7 +53,7 @@ export async function guard(to: RouteLocationNormalized): Promise<RouteLocationR
     return { ...(open ?? { name: startState() }), replace: true }
   }
   if (signedIn && isSignedOutState(name))
-    return { ...(sharedAddress(usersStates, to) ?? { name: 'home.main.dashboard' }), replace: true }
+    return { ...(addressIn(usersStates[name], to) ?? { name: 'home.main.dashboard' }), replace: true }
   if (!isClosed(to)) return undefined
   tellClosed()
   return { name: firstScreen(), replace: true }
