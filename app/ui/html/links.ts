@@ -79,9 +79,15 @@ export function cutAtAddresses(line: string): Piece[] {
   return pieces
 }
 
-/** Phone numbers as people write them, without the "8" of "0171 3334455 8 Uhr". Most orders, sums and dates look different. */
-const PHONE =
-  /(?<![\p{L}\d+/#_]|\p{L}-|\d[\s.,:-]|\d\s[A-Z]{4}\s)((?:\+[1-9]|00[2-9])(?:(?<![1-9]\d{6}(?!-\d))[\s()/.–-]{1,3}\d|\d){8,12}|\(?0(?!\d{8}(?!\d)|(?!1[5-7]|[67]|800)\d{8})[1-9]\d(?:(?<![1-9]\d{6}(?!-\d))[\s()/–-]{1,3}\d|\d){6,9})(?<![\s(][1-9])(?!\d|[.:,/-]\d)/u
+/** A phone number is no part of a word, an account or a longer number. */
+const START = String.raw`(?<![\p{L}\d+/#_]|\p{L}-|\d[\s.,:-]|\d\s[A-Z]{4}\s)`
+const END = String.raw`(?<![\s(][1-9])(?!\d|[.:,/-]\d)`
+/** After seven digits in one piece the next ones are something else, as in "0171 3334455 8 Uhr", but for an extension. */
+const digit = (signs = '') => String.raw`(?:(?<![1-9]\d{6}(?!-\d))[\s()/${signs}–-]{1,3}\d|\d)`
+const ABROAD = String.raw`(?:\+[1-9]|00[2-9])${digit('.')}{8,12}`
+/** Of those in one piece only mobile phones and free calls: others are mostly orders and memberships. */
+const AT_HOME = String.raw`\(?0(?!\d{8}(?!\d)|(?!1[5-7]|[67]|800)\d{8})[1-9]\d${digit()}{6,9}`
+const PHONE = new RegExp(`${START}(${ABROAD}|${AT_HOME})${END}`, 'u')
 
 /** Phones call a number that is tapped. */
 const withPhones = (text: string) =>
