@@ -97,7 +97,7 @@ export function takeOverDefinitions(table: UserImportTable, earlier: UserImportD
     assign(column, field, data, [...before.multiAttributeMappings, ...byName])
   }
   if (since) matchColumnsAutomatically(table, since)
-  checkColumns(table)
+  else checkColumns(table)
 }
 
 /** Beside "Handy", a column "Telefon" holds landlines, and beside "Mail" the directory's names are often no addresses. */
