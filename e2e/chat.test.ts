@@ -14,6 +14,11 @@ const scroller = (page: Page) => page.locator('.messages__box')
 const fromBottom = (page: Page) => scroller(page).evaluate((box) => box.scrollHeight - box.clientHeight - box.scrollTop)
 const say = (userId: string, content: string, groupId = 'g1') =>
   app.cause('act', { action: 'message', userId, groupId, content: `<p>${content}</p>` })
+/** As many messages as a test needs, without the time that the app would take for them. */
+const writeLines = (first: number, last: number) => {
+  for (let n = first; n <= last; n++)
+    writeMessage(app.tenant(), 'g1', { userId: 'u1', content: `Line ${n}.`, messageType: 'TEXT' })
+}
 
 async function openChat(as: string, options?: object) {
   const page = await app.openGroup('g1', { as, ...options })
@@ -337,8 +342,7 @@ const topOfLine = (page: Page) =>
 
 test('a chat opens where its reader has stopped, until all of it was read', async () => {
   clearAllBadges(app.tenant(), 'u3')
-  for (let n = 1; n <= 60; n++)
-    writeMessage(app.tenant(), 'g1', { userId: 'u1', content: `Line ${n}.`, messageType: 'TEXT' })
+  writeLines(1, 60)
   const page = await app.openHome({ as: 'lea', ...PHONE })
   const entry = page.locator('[data-ready=home] li', { hasText: GROUP })
   const line = page.locator('.zv-message:has(#first-new-message)')
@@ -398,8 +402,7 @@ test('a chat opens where its reader has stopped, until all of it was read', asyn
   expect(await line.count()).toBe(0)
 
   await leave()
-  for (let n = 63; n <= 99; n++)
-    writeMessage(app.tenant(), 'g1', { userId: 'u1', content: `Line ${n}.`, messageType: 'TEXT' })
+  writeLines(63, 99)
   expect(await openAgain()).toBe(63)
   await write(page, 'Bye for today')
   await page.locator('.composer__send').click()
@@ -421,17 +424,16 @@ test.each([PHONE, {}])(
     clearAllBadges(app.tenant(), 'u3')
     const page = await app.openHome({ as: 'lea', ...options })
     const entry = page.locator('[data-ready=home] li', { hasText: GROUP })
-    let last = 0
+    let first = 1
     for (const count of [60, 5, 5, 400, 3]) {
-      const first = last + 1
-      while (last < first + count - 1)
-        writeMessage(app.tenant(), 'g1', { userId: 'u1', content: `Line ${++last}.`, messageType: 'TEXT' })
+      writeLines(first, first + count - 1)
       await entry.locator('.q-badge').waitFor()
       await entry.click()
       await message(page, `Line ${first}.`).locator('#first-new-message').hover() // in sight, and at rest
       const seen = page.waitForResponse(/group\/g1\/type\/MESSAGE_NEW/i)
       await page.goBack()
       await seen
+      first += count
     }
   },
 )
@@ -444,8 +446,7 @@ test('a chat that opens with some of its new messages, while the others are on t
   for (let n = 1; n <= 5; n++) await say('u1', `Line ${n}.`)
   await message(page, 'Line 5.').waitFor({ state: 'attached' })
   await page.goto('about:blank')
-  for (let n = 6; n <= 45; n++)
-    writeMessage(app.tenant(), 'g1', { userId: 'u1', content: `Line ${n}.`, messageType: 'TEXT' })
+  writeLines(6, 45)
   const answer = await app.hold('GET /service/message/v1/group/g1/new')
   await page.goBack()
   await answer.asked()
@@ -461,8 +462,7 @@ test('a chat that opens with some of its new messages, while the others are on t
 
 test('what somebody reads while a slow line still looks for more counts as read', async () => {
   clearAllBadges(app.tenant(), 'u3')
-  for (let n = 1; n <= 60; n++)
-    writeMessage(app.tenant(), 'g1', { userId: 'u1', content: `Line ${n}.`, messageType: 'TEXT' })
+  writeLines(1, 60)
   const page = await app.openHome({ as: 'lea', ...PHONE })
   const entry = page.locator('[data-ready=home] li', { hasText: GROUP })
   const first = await app.hold('GET /service/message/v1/group/g1/new')
@@ -489,8 +489,7 @@ test.each([
   'a chat that was left halfway on the %s is read when its reader has answered on the PC',
   async (_device, options) => {
     clearAllBadges(app.tenant(), 'u3')
-    for (let n = 1; n <= 60; n++)
-      writeMessage(app.tenant(), 'g1', { userId: 'u1', content: `Line ${n}.`, messageType: 'TEXT' })
+    writeLines(1, 60)
     const phone = await app.openHome({ as: 'lea', ...options })
     const entry = phone.locator('[data-ready=home] li', { hasText: GROUP })
     const open = async () => {
@@ -530,8 +529,7 @@ test.each([
 
 test('a chat that lies open halfway stays there after quick messages over a slow line, until its reader answers on the PC', async () => {
   clearAllBadges(app.tenant(), 'u3')
-  for (let n = 1; n <= 60; n++)
-    writeMessage(app.tenant(), 'g1', { userId: 'u1', content: `Line ${n}.`, messageType: 'TEXT' })
+  writeLines(1, 60)
   const phone = await app.openHome({ as: 'lea', ...PHONE })
   let arrive = (work: () => void) => work()
   await phone.routeWebSocket(/.*/, (line) => {
