@@ -4,17 +4,7 @@ import { nameInCell, partsOf, withoutZeros, type ImportError } from '@/user/data
 import { nameFrom } from '../frame/call'
 import { noteEdit } from '../frame/edits'
 import { secretId, touch, type Tenant } from '../frame/tenant'
-import {
-  hasAddress,
-  haveNameInCommon,
-  isNamed,
-  keyIn,
-  mistakeIn,
-  mixUpOf,
-  namesakesOf,
-  phoneMistakeIn,
-  type Reason,
-} from './importChecks'
+import { mistakeIn, phoneMistakeIn } from './importChecks'
 import { asInProfiles, isLandline, signInPhone } from './importValues'
 import { conflictOf, fieldsOf, isSuperiorByProfile, writeValues } from './profile'
 import { addRegistration, invitationAddress, registrationOf, remind } from './registrations'
@@ -24,17 +14,15 @@ import {
   deactivateUser,
   deleteUser,
   displayName,
-  findByAddress,
   findByPhone,
-  findPresent,
   isAddressOf,
   newUser,
   slotOf,
 } from './users'
+import { haveSameName, peopleOf, type Reason, type Sent } from './whoIs'
 
 export type Outcome = 'SKIPPED' | 'CREATED' | 'INVITED' | 'UPDATED' | 'ACTIVATED' | 'DEACTIVATED' | 'DELETED' | 'ERROR'
 type Result = { state: Outcome; userId?: Id; errors?: ImportRow['errors'] }
-type Sent = Record<string, string>
 const failed = (value: Reason['value'], more: Omit<ImportError, 'value'> = {}): Result => ({
   state: 'ERROR',
   errors: [{ value, ...more }],
@@ -43,84 +31,71 @@ const failed = (value: Reason['value'], more: Omit<ImportError, 'value'> = {}): 
 const taken = ({ field }: NonNullable<ReturnType<typeof conflictOf>>) =>
   field ? failed('value_taken', { fieldNames: field.names }) : failed('address_taken')
 
-interface Run {
-  tenant: Tenant
-  columns: ImportColumn[]
-  rows: ImportRow[]
-  invite: boolean
-  /** The administrator who has started the import. */
-  admin: User
-  /** The ids of the users whom the rows so far have named. */
-  met: Set<Id>
+export interface ReadRow {
+  row: ImportRow
+  sent: Sent
+  action?: string
+  /** What was left out of it. */
+  remarks: Reason[]
+}
+
+/** An import that is under way: reads all rows, and then does what each wants. */
+export function newRun(tenant: Tenant, columns: ImportColumn[], invite: boolean, admin: User) {
+  const key = columns.find(({ refId }) => refId)
+  const people = peopleOf(tenant, key && slotOf(Number(key.customFieldId)))
   /** Who was deleted, locked out or let in again. */
-  changedAccounts: Set<User>
+  return { tenant, columns, invite, admin, people, changedAccounts: new Set<User>() }
 }
+type Run = ReturnType<typeof newRun>
 
-/** Takes a number out of a row that nobody can sign in with. Lists hold landlines, too, with which some already do. */
-function leaveUnfitPhone({ tenant, columns }: Run, sent: Sent, action?: string): Reason[] {
+/** Reads a row. Lists hold landlines, too: nobody gets codes there, but some sign in with one already. */
+export function readRow({ tenant, columns, people }: Run, row: ImportRow): ReadRow {
+  const { action: word, ...sent } = valuesOf(tenant, columns, row)
+  const [action, remarks] = [word?.toUpperCase(), [] as Reason[]]
   const { mobilePhoneNumber: about = '' } = sent
-  const isOffice = isLandline(tenant, about)
-  const owner = isOffice && findByPhone(tenant, about)
-  const isOwn = owner && !mixUpOf(owner, columns, sent, action, new Set())
-  const isUnfit = (isOffice && !isOwn) || (sent.username && phoneMistakeIn(sent))
-  if (!isUnfit) return []
-  delete sent.mobilePhoneNumber
-  return [{ value: 'no_phone_number', about }]
+  const isUnfit = isLandline(tenant, about) || (sent.username && phoneMistakeIn(sent))
+  if (isUnfit && !findByPhone(tenant, about)) {
+    delete sent.mobilePhoneNumber
+    remarks.push({ value: 'no_phone_number', about })
+  }
+  people.expect(sent, action)
+  return { row, sent, action, remarks }
 }
 
-/** Takes the address or phone out of a row that somebody else in an earlier one has: families and departments share theirs. */
-function leaveShared({ tenant, columns, met }: Run, sent: Sent) {
-  return (['username', 'mobilePhoneNumber'] as const).flatMap((slot) => {
-    const owner = findUser(tenant, [], { [slot]: sent[slot] ?? '' })
-    const reason = owner && met.has(owner.id) && mixUpOf(owner, columns, sent, undefined, met)
-    if (!reason || reason.value === 'named_before') return []
-    delete sent[slot]
-    return reason
-  })
-}
-
-/** Does what a row of the table wants, and says what came of it, and whom it has found. */
-export function applyRow(run: Run, row: ImportRow) {
-  const { action, ...sent } = valuesOf(run, row)
-  const leftOut = leaveUnfitPhone(run, sent, action)
-  const found = findUser(run.tenant, run.columns, sent)
-  const shared = found && !action ? leaveShared(run, sent) : []
-  const remarks = [leftOut, shared].flat()
-  const known = shared.length ? findUser(run.tenant, run.columns, sent) : found
-  const namesakes = known || (action && !isUpdate(action)) ? [] : namesakesOf(run.tenant, run.columns, sent, run.met)
-  const user = known ?? namesakes.find((one) => namesakes.length === 1 && isMeant(run, row, one, sent, action))
-  if (!user && namesakes[0]) return failed('namesake', { about: namesakes[0].alias })
+/** Does what a row wants, and says what came of it, and whom it has found. */
+export function applyRow(run: Run, { row, sent: values, action, remarks }: ReadRow) {
+  const { people } = run
+  const sent = { ...values }
+  const errors = [...remarks, ...people.leaveShared(sent)]
+  const { user, error } = people.find(sent, action)
   // Lists of all staff also hold seasonal workers who are back.
-  if (user && !user.enabled && (!action || isUpdate(action))) remarks.push({ value: 'deactivated' })
-  const own = !action && user?.state === 'CONFIRMED' && ownSlot(run, user)
+  if (user && !user.enabled && (!action || action === 'UPDATE')) errors.push({ value: 'deactivated' })
+  const own = !action && user?.state === 'CONFIRMED' && people.ownSlot(user)
   if (own && sent[own] && !isAddressOf(user, sent[own])) {
     delete sent[own]
-    remarks.push({ value: 'own_address' })
+    errors.push({ value: 'own_address' })
   }
-  return { errors: remarks, ...act(run, row, user, sent, action), foundId: user?.id }
+  const isRepeated = user && !action && people.isMet(user)
+  const reason: Reason | undefined = error ?? (isRepeated ? { value: 'named_before' } : undefined)
+  return { errors, ...(reason ? failed(reason.value, reason) : act(run, row, user, sent, action)), foundId: user?.id }
 }
 
-/** Whether later rows can tell whom this one means: families share an address, and two people can have one name. */
-export const isUnclear = (run: Run, row: ImportRow, { state }: Result) =>
-  state === 'ERROR' && !valuesOf(run, row).action
-
 function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wanted?: string): Result {
-  const { tenant, columns, invite, admin, met, changedAccounts } = run
-  const action = wanted?.toUpperCase() ?? (user ? 'UPDATE' : 'CREATE')
-  const isWritten = action === 'CREATE' || action === 'UPDATE'
-  const mistake = (isWritten && mistakeIn(tenant, sent, user)) || (user && mixUpOf(user, columns, sent, wanted, met))
+  const { tenant, columns, admin, people, changedAccounts } = run
+  const action = wanted ?? (user ? 'UPDATE' : 'CREATE')
   if (action === 'SKIP') return { state: 'SKIPPED' }
+  const mistake = ['CREATE', 'UPDATE'].includes(action) && mistakeIn(tenant, sent, user)
   if (mistake) return failed(mistake.value, mistake)
-  if (user) {
-    keepUnclearOptions(run, row, user, sent)
-    keepZeros(columns, user, sent)
-    if (!sent.firstname && isNamed(user, sent.lastname)) delete sent.lastname
-  }
-  if (action === 'CREATE') return user ? failed('exists') : create(tenant, sent, invite, admin, met)
+  if (action === 'CREATE') return user ? failed('exists') : create(run, sent)
   if (!user) return failed('unknown_user')
   if (user === admin && ['DEACTIVATE', 'DELETE'].includes(action)) return failed('own_account')
-  if (action === 'UPDATE') return update(run, user, sent)
-  met.add(user.id)
+  if (action === 'UPDATE') {
+    keepUnclearOptions(run, row, user, sent)
+    keepZeros(columns, user, sent)
+    if (!sent.firstname && haveSameName(user, sent)) delete sent.lastname
+    return update(run, user, sent)
+  }
+  people.meet(user)
   if (action === 'INVITE') return inviteUser(tenant, user)
   if (action === 'ACTIVATE') activateUser(user)
   else if (action === 'DEACTIVATE') deactivateUser(tenant, user, admin)
@@ -131,14 +106,14 @@ function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wante
   return { state: `${action}D` as Outcome }
 }
 
-function update({ tenant, invite, admin, met }: Run, user: User, sent: Record<string, string>): Result {
+function update({ tenant, invite, admin, people }: Run, user: User, sent: Sent): Result {
   const conflict = conflictOf(tenant, user, sent)
   if (conflict) return taken(conflict)
-  met.add(user.id)
   const before = JSON.stringify(user)
   const isLeftOut = invitationAddress(tenant, user) && !user.invitationSent
   writeRow(tenant, user, sent, admin)
   if (sent.language) user.language = sent.language.toLowerCase()
+  people.meet(user)
   if (JSON.stringify(user) === before) return { state: 'SKIPPED' }
   noteEdit(user)
   // The earlier invitation lies at the wrong address, and its code opens nothing any more, or there was no address.
@@ -151,7 +126,7 @@ function update({ tenant, invite, admin, met }: Run, user: User, sent: Record<st
  * Writes a row into the user's record. Files have no alias: it follows the names, as in the profile's form. Searches,
  * tickets and exports go by it. The role of a superior goes with the last option that brings it, too.
  */
-function writeRow(tenant: Tenant, user: User, sent: Record<string, string>, admin: User) {
+function writeRow(tenant: Tenant, user: User, sent: Sent, admin: User) {
   const former = displayName(user.firstname, user.lastname)
   const wasSuperior = isSuperiorByProfile(tenant, user)
   writeValues(tenant, user, asInProfiles(tenant, user, sent), admin)
@@ -167,8 +142,8 @@ const valueIn = (row: ImportRow, column: number) =>
   nameFrom(row.data.find(({ fieldId }) => fieldId === String(column))?.value)
 
 /** A row's values by the names of the user's fields. Empty cells and unknown options say nothing. */
-function valuesOf({ tenant, columns }: Run, row: ImportRow) {
-  const values: Record<string, string> = {}
+function valuesOf(tenant: Tenant, columns: ImportColumn[], row: ImportRow) {
+  const values: Sent = {}
   for (const { fieldId, type, customFieldId, multiAttributeMappings } of columns) {
     const value = valueIn(row, fieldId)
     const name = type === 'CUSTOM_FIELD' ? slotOf(Number(customFieldId)) : fieldOf(type)
@@ -188,7 +163,7 @@ const mapped = (value: string, mappings: Mappings) =>
     .join(',')
 
 /** Two options can have one name: beside those that a cell does tell apart, people keep the one that they have. */
-function keepUnclearOptions({ tenant, columns }: Run, row: ImportRow, user: User, sent: Record<string, string>) {
+function keepUnclearOptions({ tenant, columns }: Run, row: ImportRow, user: User, sent: Sent) {
   for (const { fieldId, customFieldId, multiAttributeMappings: mappings } of columns) {
     const slot = slotOf(Number(customFieldId))
     if (!mappings || !sent[slot]) continue
@@ -203,55 +178,13 @@ function keepUnclearOptions({ tenant, columns }: Run, row: ImportRow, user: User
 }
 
 function keepZeros(columns: ImportColumn[], user: User, sent: Sent) {
-  const slot = keyIn(columns, sent)
-  if (slot && user[slot]?.endsWith(sent[slot]!) && withoutZeros(user[slot]) === withoutZeros(sent[slot]))
+  const column = columns.find(({ refId }) => refId)
+  const slot = column && slotOf(Number(column.customFieldId))
+  if (slot && sent[slot] && user[slot]?.endsWith(sent[slot]) && withoutZeros(user[slot]) === withoutZeros(sent[slot]))
     delete sent[slot]
 }
 
-/** Finds the user of a row: by id, else by the field that identifies users, else by address or number. */
-function findUser(tenant: Tenant, columns: ImportColumn[], sent: Record<string, string>) {
-  const named = tenant.users.get(sent.id ?? '')
-  const byId = named?.state === 'DELETED' ? undefined : named
-  const slot = keyIn(columns, sent)
-  const key = slot && withoutZeros(sent[slot])
-  // "17" and "0017" can be two people.
-  const isNear = (user: User, number = '') =>
-    number.endsWith(key!.slice(-3)) && withoutZeros(number) === key && (!sent.lastname || haveNameInCommon(user, sent))
-  const byKey =
-    slot &&
-    (findPresent(tenant, (user) => user[slot] === sent[slot]) ??
-      findPresent(tenant, (user) => isNear(user, user[slot])))
-  return (
-    byId ?? byKey ?? findByAddress(tenant, sent.username ?? '') ?? findByPhone(tenant, sent.mobilePhoneNumber ?? '')
-  )
-}
-
-const isUpdate = (action?: string) => action?.toUpperCase() === 'UPDATE'
-
-/** With what somebody came in by a code on paper. Lists don't know it, and would lock them out with another one. */
-function ownSlot({ tenant }: Run, user: User) {
-  const address = registrationOf(tenant, user.id)?.newAddress
-  return (['username', 'mobilePhoneNumber'] as const).find((slot) => isAddressOf(user, address?.[slot] ?? ''))
-}
-
-/**
- * Whether a row means the only one with its name. Two people can have one name, also in the file, and whoever brings an address
- * or number gets the account with all that lies in it: that takes the administrator's word, for one row alone.
- */
-function isMeant(run: Run, row: ImportRow, user: User, sent: Sent, action?: string) {
-  const isListed = !hasAddress(user) || (user.enabled && ownSlot(run, user) && !keyIn(run.columns, sent))
-  if (!action && (!isListed || hasAddress(sent) || run.met.has(user.id))) return false
-  const [name, own] = [displayName(sent.firstname, sent.lastname), JSON.stringify(valuesOf(run, row))]
-  const isRival = (values: Sent) =>
-    displayName(values.firstname, values.lastname) === name &&
-    (action ? isUpdate(values.action) : !values.action && !hasAddress(values)) &&
-    JSON.stringify(values) !== own // files hold rows twice, too
-  // To read a row takes longer than to look for a name in it.
-  const near = run.rows.filter(({ data }) => data.some(({ value }) => value.includes(sent.lastname!)))
-  return !near.some((other) => isRival(valuesOf(run, other)))
-}
-
-function create(tenant: Tenant, sent: Record<string, string>, invite: boolean, admin: User, met: Set<Id>): Result {
+function create({ tenant, invite, admin, people }: Run, sent: Sent): Result {
   if (!sent.lastname) return failed('no_lastname')
   const user = newUser({
     id: secretId('u'),
@@ -263,7 +196,7 @@ function create(tenant: Tenant, sent: Record<string, string>, invite: boolean, a
   if (conflict) return taken(conflict)
   writeRow(tenant, user, sent, admin)
   tenant.users.set(user.id, user)
-  met.add(user.id)
+  people.meet(user)
   addRegistration(tenant, user)
   return invite && invitationAddress(tenant, user) ? inviteUser(tenant, user) : { state: 'CREATED', userId: user.id }
 }

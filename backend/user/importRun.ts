@@ -3,7 +3,7 @@ import { forgetDeleted } from '../frame/forgotten'
 import { inSlices } from '../frame/inSlices'
 import { touch, type Tenant } from '../frame/tenant'
 import { changedByItself, unattended } from '../frame/unattended'
-import { applyRow, isUnclear, type Outcome } from './importRow'
+import { applyRow, newRun, readRow, type Outcome, type ReadRow } from './importRow'
 import { invitationAddress, remind } from './registrations'
 import { noCounts, rowsOf, runningImports, type ImportRow, type UserImport } from './userImport'
 import { tellChangedAccount } from './users'
@@ -42,23 +42,23 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
   const timer = setTimeout(() => {
     if (action === 'INVITE') inSlices(rowsOf(table), (row) => goesOn() && invite(tenant, table, row), finish)
     else {
-      const invite = action === 'RUN_AND_INVITE'
-      const changedAccounts = new Set<User>()
-      const rows = rowsOf(table)
-      const run = { tenant, columns: table.definitions, rows, invite, admin, met: new Set<string>(), changedAccounts }
-      const unclear: [number, ImportRow][] = []
-      const work = ([place, row]: [number, ImportRow], isLastTry = true) => {
+      const run = newRun(tenant, table.definitions, action === 'RUN_AND_INVITE', admin)
+      const rows: ReadRow[] = []
+      const unclear: [number, ReadRow][] = []
+      const work = ([place, row]: [number, ReadRow], isLastTry = true) => {
         if (!goesOn()) return
         const outcome = applyRow(run, row)
-        if (!isLastTry && isUnclear(run, row, outcome)) return void unclear.push([place, row])
+        // Later rows can tell whom it means: families share an address, and two people can have one name.
+        if (!isLastTry && outcome.state === 'ERROR') return void unclear.push([place, row])
         table.outcomes.set(String(place), outcome)
         const counter = counterOf(outcome.state)
         if (counter in noCounts) table.counts[counter]++
       }
       // Also when it was cancelled: some are gone already.
-      const tell = () => inSlices([...changedAccounts], (user) => tellChangedAccount(tenant, user), finish)
+      const tell = () => inSlices([...run.changedAccounts], (user) => tellChangedAccount(tenant, user), finish)
       const workAgain = () => inSlices(unclear, work, tell)
-      inSlices([...rows.entries()], (entry) => work(entry, false), workAgain)
+      const begin = () => inSlices([...rows.entries()], (entry) => work(entry, false), workAgain)
+      inSlices(rowsOf(table), (row) => void rows.push(readRow(run, row)), begin)
     }
   }, RUN_TIME)
   timer.unref()

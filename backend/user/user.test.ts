@@ -558,6 +558,7 @@ test.each([
   ['who is there, and stands twice in the file', [anna], [anna, anna], ['SKIPPED', 'ERROR']],
   ['who has a phone by now', [withPhone], [anna], ['ERROR']],
   ['the same file again', [anna], [anna], ['SKIPPED']],
+  ['who is written in another way', [anna], [['', '', 'FRISCH, ANNA']], ['SKIPPED']],
   ['who may be a newcomer', [anna], [withMail], ['ERROR']],
   ['a newcomer before the one who is there', [anna], [withMail, anna], ['INVITED', 'SKIPPED']],
   ['a newcomer after the one who is there', [anna], [anna, withMail], ['SKIPPED', 'INVITED']],
@@ -608,6 +609,8 @@ test('an import gives an address that a family shares to the first of them', asy
   expect(await importRows(personColumns, family)).toEqual(['CREATED', 'CREATED', 'ERROR'])
   expect(await importRows(personColumns, family)).toEqual(['SKIPPED', 'SKIPPED', 'ERROR'])
   expect(await importRows(personColumns, [family[1]!, family[0]!])).toEqual(['SKIPPED', 'SKIPPED'])
+  const columns = [...personColumns, { fieldId: 5, type: 'ACTION' }]
+  expect(await importRows(columns, [[...family[1]!, 'update']])).toEqual(['ERROR']) // Petra isn't Karl with a new name
   const numbered = ['P-8', 'P-9'].map((number) => [number, 'Karl', 'Sohn', 'sohn@partner.example'])
   expect(await importRows(personColumns, numbered)).toEqual(['CREATED', 'CREATED'])
 })

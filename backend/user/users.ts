@@ -76,7 +76,7 @@ export function adminWhoEnded(tenant: Tenant, { id }: User) {
   return by?.admin && canSignIn(by) ? by : undefined
 }
 
-const isPresent = (user: User) => user.state !== 'DELETED'
+export const isPresent = (user: User) => user.state !== 'DELETED'
 export const presentUsers = (tenant: Tenant) => [...tenant.users.values()].filter(isPresent)
 
 /** Finds a present user. It copies no list: an import asks this several times for each of thousands of rows. */

@@ -1,0 +1,142 @@
+import type { Id } from '@/shell/records'
+import type { KeyUnder } from '@/shell/languages/texts'
+import { wordsOfName } from '@/ui/utilities/findText'
+import { normalForm } from '@/ui/utilities/normalForm'
+import type { User } from '@/user/data/User'
+import { withoutZeros } from '@/user/data/UserImport'
+import type { Tenant } from '../frame/tenant'
+import { registrationOf } from './registrations'
+import { displayName, isAddressOf, isPresent, type Slot } from './users'
+
+/** What a row says of somebody, by the names of the user's fields. */
+export type Sent = Record<string, string>
+type Person = Sent | User
+/** The end of a text's key, and whom or what the text names. */
+export interface Reason {
+  value: KeyUnder<'users.import_error'>
+  about?: string
+}
+
+/**
+ * What a row and a user can have in common, and how much that says: from 10 on they are one person. Numbers, addresses and phones
+ * of people who leave go to others, families share them with their last names, and spreadsheets drop zeros, so that none of
+ * these is enough alone. Whoever was taken for somebody else would get the account with all that lies in it.
+ */
+const points = { number: 9, numberWithoutZeros: 3, otherNumber: -8, address: 3, phone: 2, firstname: 7, lastname: 1 }
+const SURE = 10
+const SAME_NAME = points.firstname + points.lastname
+
+/** The words of a name as they are compared: payroll systems write "Mueller" for "Müller". */
+const wordsOf = (name?: string) => wordsOfName(name).map((word) => normalForm(word).replace(/([aou])e/g, '$1'))
+/** A whole name in any order: lists can have it in one column. */
+const nameOf = ({ firstname, lastname }: Person) => wordsOf(displayName(firstname, lastname)).toSorted().join(' ')
+export const haveSameName = (one: Person, other: Person) => nameOf(one) === nameOf(other)
+
+/** First and last names, where they can be told apart: in "Keller, Tom", not in "Tom Keller". */
+function namesOf({ firstname, lastname = '' }: Person) {
+  const [last, first] = firstname ? [lastname, firstname] : lastname.split(',')
+  return { first: wordsOf(first), last: wordsOf(last) }
+}
+
+function pointsOfNames(user: User, sent: Sent) {
+  const [one, other] = [namesOf(user), namesOf(sent)]
+  const isHalf = [one, other].some(({ first, last }) => !first.length && last.length < 2)
+  if (isHalf || haveSameName(user, sent)) return SAME_NAME
+  // People call themselves "Max" whom the file calls "Maximilian", and many have a "von" or "de la" in common.
+  const isShort = (word: string) => other.first.some((long) => long.startsWith(word) || word.startsWith(long))
+  const hasLast = one.last.includes(other.last.at(-1)!) || other.last.includes(one.last.at(-1)!)
+  return (one.first.some(isShort) ? points.firstname : 0) + (hasLast ? points.lastname : 0)
+}
+
+function pointsOfNumbers(known?: string, sent?: string) {
+  if (!known || !sent) return 0
+  if (known === sent) return points.number
+  return withoutZeros(known) === withoutZeros(sent) ? points.numberWithoutZeros : points.otherNumber
+}
+
+const hasLogin = ({ username, mobilePhoneNumber }: Person) => Boolean(username ?? mobilePhoneNumber)
+
+const addTo = <Value>(map: Map<string, Set<Value>>, key: string, value: Value) =>
+  map.set(key, (map.get(key) ?? new Set()).add(value))
+
+/** The users as the rows of an import find them. `key` is the field whose values identify people. */
+export function peopleOf(tenant: Tenant, key?: Slot) {
+  const byMark = new Map<string, Set<User>>()
+  const met = new Set<Id>()
+  const byName = new Map<string, Set<string>>()
+
+  const numberOf = (person: Person) => (key ? person[key as 'id'] : undefined)
+  const marksOf = (person: Person) =>
+    [withoutZeros(numberOf(person)), person.username?.toLowerCase(), person.mobilePhoneNumber, nameOf(person)].filter(
+      (mark) => mark !== undefined,
+    )
+  const usersWith = (marks: string[]) =>
+    [...new Set(marks.flatMap((mark) => [...(byMark.get(mark) ?? [])]))].filter(isPresent)
+  const pointsOf = (user: User, sent: Sent) =>
+    pointsOfNames(user, sent) +
+    pointsOfNumbers(numberOf(user), numberOf(sent)) +
+    (isAddressOf(user, sent.username ?? '') ? points.address : 0) +
+    (isAddressOf(user, sent.mobilePhoneNumber ?? '') ? points.phone : 0)
+
+  const add = (user: User) => marksOf(user).forEach((mark) => addTo(byMark, mark, user))
+  tenant.users.forEach(add)
+
+  /** With what somebody came in by a code on paper. Lists don't know it, and would lock them out with another one. */
+  function ownSlot(user: User) {
+    const address = registrationOf(tenant, user.id)?.newAddress
+    return (['username', 'mobilePhoneNumber'] as const).find((slot) => isAddressOf(user, address?.[slot] ?? ''))
+  }
+
+  return {
+    ownSlot,
+    isMet: (user: User) => met.has(user.id),
+    /** To be told of each user whom a row has named, once it is written. */
+    meet(user: User) {
+      met.add(user.id)
+      add(user)
+    },
+
+    /** To be told of all rows before the first looks for its user: two who are known by their names alone can have one. */
+    expect(sent: Sent, action?: string) {
+      const isByName = action ? action === 'UPDATE' : !hasLogin(sent)
+      if (isByName) addTo(byName, nameOf(sent), JSON.stringify(sent)) // files hold rows twice, too
+    },
+
+    /** Takes the address or number of somebody in an earlier row out of one: families and departments share theirs. */
+    leaveShared: (sent: Sent) =>
+      (['username', 'mobilePhoneNumber'] as const).flatMap((slot): Reason[] => {
+        const address = sent[slot] ?? ''
+        const owner = usersWith([address.toLowerCase()]).find((user) => met.has(user.id) && isAddressOf(user, address))
+        if (!owner || pointsOf(owner, sent) >= SURE) return []
+        delete sent[slot]
+        return [{ value: 'somebody_else', about: owner.alias }]
+      }),
+
+    /** Finds the user whom a row means, or says why that isn't clear. Nobody is found for newcomers. */
+    find(sent: Sent, action?: string): { user?: User; error?: Reason } {
+      const named = tenant.users.get(sent.id ?? '')
+      if (named && isPresent(named)) return { user: named }
+      // Whom another row means isn't the namesake who has an address or number.
+      const isApart = (user: User) => met.has(user.id) && (hasLogin(sent) || numberOf(sent))
+      const near = usersWith(marksOf(sent))
+        .map((user) => ({ user, score: pointsOf(user, sent) }))
+        .filter(({ user, score }) => score > 0 && !(score === SAME_NAME && isApart(user)))
+        .toSorted((one, other) => other.score - one.score)
+      const [best, next] = near
+      if (!best) return {}
+      const { user, score } = best
+      if (score >= SURE) return { user }
+      const isByName = score === SAME_NAME
+      if (isByName && action && action !== 'UPDATE') return {}
+      const isAlone = score > (next?.score ?? 0) && !(isByName && (byName.get(nameOf(sent))?.size ?? 0) > 1)
+      // Whoever brings an address or number gets the account with all that lies in it: that takes the administrator's word.
+      const isListed = !hasLogin(user) || (user.enabled && ownSlot(user))
+      const isMeant = action === 'UPDATE' || (isByName && !next && isListed && !hasLogin(sent) && !met.has(user.id))
+      if (isAlone && isMeant) return { user }
+      const owner = near.find((each) => each.score !== SAME_NAME)?.user
+      return {
+        error: owner ? { value: 'somebody_else', about: owner.alias } : { value: 'namesake', about: user.alias },
+      }
+    },
+  }
+}
