@@ -28,8 +28,8 @@ const failed = (value: Reason['value'], more: Omit<ImportError, 'value'> = {}): 
   errors: [{ value, ...more }],
 })
 /** The address or number is somebody else's, or the value of a field that tells people apart. */
-const taken = ({ field }: NonNullable<ReturnType<typeof conflictOf>>) =>
-  field ? failed('value_taken', { fieldNames: field.names }) : failed('address_taken')
+const taken = ({ field, owner }: NonNullable<ReturnType<typeof conflictOf>>) =>
+  field ? failed('value_taken', { fieldNames: field.names }) : failed('somebody_else', { about: owner?.alias })
 
 export interface ReadRow {
   row: ImportRow

@@ -56,7 +56,8 @@ export function holderOf(tenant: Tenant, field: UserProfileCustomField, value: s
 /** What stands in the way of a profile's values: an address, number or unique value that somebody else has. */
 export function conflictOf(tenant: Tenant, user: User, sent: Sent, fields = fieldsOf(tenant)) {
   const others = [findByAddress(tenant, textOf(sent.username)), findByPhone(tenant, textOf(sent.mobilePhoneNumber))]
-  if (others.some((other) => other && other.id !== user.id)) return { message: 'address or number taken', details: {} }
+  const owner = others.find((other) => other && other.id !== user.id)
+  if (owner) return { message: 'address or number taken', details: {}, owner }
   const field = fields.find(
     (entry) => entry.unique && holderOf(tenant, entry, textOf(sent[slotOf(entry.customFieldId)]), user.id),
   )

@@ -70,8 +70,11 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
     [withoutZeros(numberOf(person)), person.username?.toLowerCase(), person.mobilePhoneNumber, nameOf(person)].filter(
       (mark) => mark !== undefined,
     )
+  /** Those who have one of the marks: others may have had it until a row brought them a new one. */
   const usersWith = (marks: string[]) =>
-    [...new Set(marks.flatMap((mark) => [...(byMark.get(mark) ?? [])]))].filter(isPresent)
+    [...new Set(marks.flatMap((mark) => [...(byMark.get(mark) ?? [])]))].filter(
+      (user) => isPresent(user) && marksOf(user).some((mark) => marks.includes(mark)),
+    )
   const pointsOf = (user: User, sent: Sent) =>
     pointsOfNames(user, sent) +
     pointsOfNumbers(numberOf(user), numberOf(sent)) +
