@@ -12,7 +12,7 @@ import { parseFrame } from './frame/stompFrame'
 import { countSent, freeRoom, takeRoom } from './frame/unsent'
 import { wordsIn } from './search/findNewest'
 import { startTestServer } from './testClient'
-import { mistakeIn } from './user/importChecks'
+import { mistakeIn } from './user/importValues'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 let token = ''

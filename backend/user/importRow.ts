@@ -1,12 +1,11 @@
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { nameInCell, partsOf, withoutZeros, type ImportError } from '@/user/data/UserImport'
+import { nameInCell, partsOf, type ImportError } from '@/user/data/UserImport'
 import { nameFrom } from '../frame/call'
 import { noteEdit } from '../frame/edits'
 import { secretId, touch, type Tenant } from '../frame/tenant'
-import { mistakeIn, phoneMistakeIn } from './importChecks'
-import { asInProfiles, isLandline, signInPhone } from './importValues'
-import { conflictOf, fieldsOf, isSuperiorByProfile, writeValues } from './profile'
+import { asInProfiles, isLandline, mistakeIn, phoneMistakeIn, signInPhone } from './importValues'
+import { conflictOf, fieldNamed, isSuperiorByProfile, writeValues } from './profile'
 import { addRegistration, invitationAddress, registrationOf, remind } from './registrations'
 import { plainColumns, type ImportColumn, type ImportRow } from './userImport'
 import {
@@ -90,8 +89,8 @@ function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wante
   if (!user) return failed('unknown_user')
   if (user === admin && ['DEACTIVATE', 'DELETE'].includes(action)) return failed('own_account')
   if (action === 'UPDATE') {
-    keepUnclearOptions(run, row, user, sent)
-    keepZeros(columns, user, sent)
+    const choices = columns.filter(({ multiAttributeMappings }) => multiAttributeMappings)
+    Object.assign(sent, valuesOf(tenant, choices, row, user))
     if (!sent.firstname && haveSameName(user, sent)) delete sent.lastname
     return update(run, user, sent)
   }
@@ -142,46 +141,30 @@ const valueIn = (row: ImportRow, column: number) =>
   nameFrom(row.data.find(({ fieldId }) => fieldId === String(column))?.value)
 
 /** A row's values by the names of the user's fields. Empty cells and unknown options say nothing. */
-function valuesOf(tenant: Tenant, columns: ImportColumn[], row: ImportRow) {
+function valuesOf(tenant: Tenant, columns: ImportColumn[], row: ImportRow, user?: User) {
   const values: Sent = {}
-  for (const { fieldId, type, customFieldId, multiAttributeMappings } of columns) {
-    const value = valueIn(row, fieldId)
-    const name = type === 'CUSTOM_FIELD' ? slotOf(Number(customFieldId)) : fieldOf(type)
-    const wanted = value && multiAttributeMappings ? mapped(value, multiAttributeMappings) : value
-    if (name && wanted) values[name] = type === 'LOGIN_MOBILE_PHONE_NUMBER' ? signInPhone(tenant, wanted) : wanted
+  for (const column of columns) {
+    const cell = valueIn(row, column.fieldId)
+    const name = column.type === 'CUSTOM_FIELD' ? slotOf(Number(column.customFieldId)) : fieldOf(column.type)
+    const value = column.multiAttributeMappings ? optionsIn(tenant, column, cell, user) : cell
+    if (name && value) values[name] = name === 'mobilePhoneNumber' ? signInPhone(tenant, value) : value
   }
   return values
 }
 
-type Mappings = NonNullable<ImportColumn['multiAttributeMappings']>
-const idOf = (part: string, mappings: Mappings) => mappings.find(({ original }) => original === part)?.id
-
-const mapped = (value: string, mappings: Mappings) =>
-  partsOf(value)
-    .map((part) => idOf(part, mappings))
+/** The ids of the options that a cell names. Two can have one name: people keep the one that they have. */
+function optionsIn(tenant: Tenant, { customFieldId, multiAttributeMappings }: ImportColumn, cell: string, user?: User) {
+  const held = user?.[slotOf(Number(customFieldId))]?.split(',') ?? []
+  const options = fieldNamed(tenant, customFieldId)?.multiSelectAttributes ?? []
+  const heldNamed = (part: string) =>
+    options.find(
+      ({ multiSelectAttributeId: id, names }) =>
+        held.includes(id) && Object.values(names).some((name) => nameInCell(name) === part),
+    )?.multiSelectAttributeId
+  return partsOf(cell)
+    .map((part) => multiAttributeMappings!.find(({ original }) => original === part)?.id ?? heldNamed(part))
     .filter(Boolean)
     .join(',')
-
-/** Two options can have one name: beside those that a cell does tell apart, people keep the one that they have. */
-function keepUnclearOptions({ tenant, columns }: Run, row: ImportRow, user: User, sent: Sent) {
-  for (const { fieldId, customFieldId, multiAttributeMappings: mappings } of columns) {
-    const slot = slotOf(Number(customFieldId))
-    if (!mappings || !sent[slot]) continue
-    const unclear = partsOf(valueIn(row, fieldId)).filter((part) => !idOf(part, mappings))
-    const options = fieldsOf(tenant).find((field) => slotOf(field.customFieldId) === slot)?.multiSelectAttributes ?? []
-    const kept = options.filter(
-      ({ multiSelectAttributeId: id, names }) =>
-        user[slot]?.split(',').includes(id) && Object.values(names).some((name) => unclear.includes(nameInCell(name))),
-    )
-    sent[slot] = [sent[slot], ...kept.map(({ multiSelectAttributeId }) => multiSelectAttributeId)].join(',')
-  }
-}
-
-function keepZeros(columns: ImportColumn[], user: User, sent: Sent) {
-  const column = columns.find(({ refId }) => refId)
-  const slot = column && slotOf(Number(column.customFieldId))
-  if (slot && sent[slot] && user[slot]?.endsWith(sent[slot]) && withoutZeros(user[slot]) === withoutZeros(sent[slot]))
-    delete sent[slot]
 }
 
 function create({ tenant, invite, admin, people }: Run, sent: Sent): Result {

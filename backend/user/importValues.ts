@@ -4,11 +4,14 @@ import { parsePhoneNumberFromString as parseMobile } from 'libphonenumber-js/mob
 import { dialled } from '@/ui/open-url/dialled'
 import { withProtocol } from '@/ui/open-url/withProtocol'
 import type { User } from '@/user/data/User'
+import { withoutZeros } from '@/user/data/UserImport'
 import type { Tenant } from '../frame/tenant'
 import { nameFrom } from '../frame/call'
+import { isAllowedAddress } from './allowedAddress'
 import { fieldsOf } from './profile'
 import { placeFrom } from './userSearch'
 import { plainPhone, slotOf } from './users'
+import type { Reason, Sent } from './whoIs'
 
 /** The country whose numbers stand without its code: that of the organisation's own number. */
 const homeOf = ({ properties }: Tenant) => parsePhoneNumberFromString(properties.supportPhone ?? '')?.country ?? 'DE'
@@ -48,12 +51,15 @@ function phoneIn(text: string, home: CountryCode) {
  * Numbers and web addresses as the profile's form stores them: the search finds no others, and a tap opens no others. What
  * the user has already stays as it is.
  */
-export function asInProfiles(tenant: Tenant, user: User, sent: Record<string, string>) {
+export function asInProfiles(tenant: Tenant, user: User, sent: Sent) {
   const values = { ...sent }
-  for (const { customFieldId, type } of fieldsOf(tenant)) {
+  for (const { customFieldId, type, refId } of fieldsOf(tenant)) {
     const slot = slotOf(customFieldId)
     const value = sent[slot]
     if (!value || value === user[slot]) continue
+    // Spreadsheets drop zeros.
+    if (refId && user[slot]?.endsWith(value) && withoutZeros(user[slot]) === withoutZeros(value))
+      values[slot] = user[slot]
     if (type === 'tel') values[slot] = phoneIn(value, homeOf(tenant))
     if (type === 'url') values[slot] = withProtocol(value)
     // An export has only the text of a place.
@@ -61,4 +67,25 @@ export function asInProfiles(tenant: Tenant, user: User, sent: Record<string, st
       values[slot] = user[slot]!
   }
   return values
+}
+
+/** The sign-in takes no longer address. */
+const LONGEST = 64
+
+/** Only a whole number signs in. A spreadsheet that is saved as text makes "4,91716E+11" of one. */
+export const phoneMistakeIn = ({ mobilePhoneNumber: about }: Sent): Reason | undefined =>
+  about && !/^\+\d{5,15}$/.test(plainPhone(about)) ? { value: 'no_phone_number', about } : undefined
+
+/**
+ * Finds an address that may not come in, or a value that would be nobody's: written, it would bring the next row with the
+ * same to the wrong person.
+ */
+export function mistakeIn(tenant: Tenant, sent: Sent, user?: User): Reason | undefined {
+  const { username, language } = sent
+  if (username && !/^[^\s@]+@[^\s@][^\s@.]*\.[^\s@]+$/.test(username)) return { value: 'no_email', about: username }
+  const isNew = username?.toLowerCase() !== user?.username?.toLowerCase()
+  if (username && isNew && username.length > LONGEST) return { value: 'address_too_long', about: username }
+  if (username && isNew && !isAllowedAddress(tenant, username)) return { value: 'address_not_allowed', about: username }
+  if (language && !/^[a-z]{2}$/i.test(language)) return { value: 'unknown_language', about: language }
+  return phoneMistakeIn(sent)
 }

@@ -8,7 +8,7 @@ import type { CustomValues, User } from '@/user/data/User'
 import { UserDataService } from '@/user/data/UserDataService'
 import { withoutZeros } from '@/user/data/UserImport'
 import { giveOn } from '../leaving/giveOn'
-import { withoutLink, type UserImportColumn, type UserImportRow, type UserImportTable } from './importTable'
+import { withoutLink, type UserImportRow, type UserImportTable } from './importTable'
 
 /** More people than any organisation has. */
 const ALL = 1_000_000
@@ -28,48 +28,35 @@ export function countLeavers(table: UserImportTable) {
   })
 }
 
-const numberOf = (user: User, field: string) => user[`custom${field}` as keyof CustomValues]
-
-/** The ways in which the server finds the person of a row, the surest first. */
-const ways: {
-  isIn(matched: NonNullable<UserImportColumn['matched']>): boolean
-  valueOf(user: User, field: string): string | undefined
-  read?(cell: string): string | undefined | Promise<string | undefined>
-}[] = [
-  { isIn: ({ type }) => type === 'ID', valueOf: ({ id }) => id },
-  { isIn: ({ isRefId }) => Boolean(isRefId), valueOf: numberOf },
-  {
-    isIn: ({ isRefId }) => Boolean(isRefId),
-    valueOf: (user, field) => withoutZeros(numberOf(user, field)),
-    read: withoutZeros,
-  },
-  {
-    isIn: ({ type }) => type === 'LOGIN_EMAIL_ADDRESS',
-    valueOf: ({ email }) => email?.toLowerCase(),
-    read: (cell) => withoutLink(cell).toLowerCase(),
-  },
-  {
-    isIn: ({ type }) => type === 'LOGIN_MOBILE_PHONE_NUMBER',
-    valueOf: ({ mobilePhoneNumber }) => mobilePhoneNumber,
-    read: ZvPhoneNumberService.getFormattedPhoneNumberE164,
-  },
+/** By what the server finds the person of a row, the surest first. */
+const marksOf = (id?: string, number?: string, address?: string, phone?: string) => [
+  id,
+  number,
+  withoutZeros(number),
+  address?.toLowerCase(),
+  phone,
 ]
 
 /** The ids of the people whom the rows name. */
 async function findPeople(rows: UserImportRow[], { cols }: UserImportTable): Promise<Id[]> {
   const { users } = await UserDataService.searchAdvancedForUsers(ALL)
-  const found = new Map<UserImportRow, Id>()
-  for (const { isIn, valueOf, read = (cell: string) => cell } of ways) {
-    const column = cols.find(({ matched }) => matched && isIn(matched))
-    if (!column) continue
-    const ids = new Map(users.map((user) => [valueOf(user, column.matched!.value), user.id]))
-    for (const row of rows) {
-      const value = row[column.fieldId] && (await read(row[column.fieldId]!.value))
-      const id = value && ids.get(value)
-      if (id && !found.has(row)) found.set(row, id)
-    }
-  }
-  return [...new Set(found.values())]
+  const key = cols.find(({ matched }) => matched?.isRefId)
+  const numberOf = (user: User) => user[`custom${key?.matched?.value}` as keyof CustomValues]
+  const people = users.map((user) => marksOf(user.id, numberOf(user), user.email, user.mobilePhoneNumber))
+  const cellOf = (row: UserImportRow, type: string) =>
+    row[cols.find(({ matched }) => matched?.type === type)?.fieldId ?? '']?.value
+  const found = rows.map(async (row) => {
+    const phone = cellOf(row, 'LOGIN_MOBILE_PHONE_NUMBER')
+    const wanted = marksOf(
+      cellOf(row, 'ID'),
+      row[key?.fieldId ?? '']?.value,
+      withoutLink(cellOf(row, 'LOGIN_EMAIL_ADDRESS') ?? ''),
+      phone && (await ZvPhoneNumberService.getFormattedPhoneNumberE164(phone)),
+    )
+    const ids = wanted.map((mark, place) => mark && people.find((marks) => marks[place] === mark)?.[0])
+    return ids.find(Boolean) ?? []
+  })
+  return [...new Set((await Promise.all(found)).flat())]
 }
 
 /** Shows what nobody looks after once an import has run. False when the administrator doesn't want to go on. */
