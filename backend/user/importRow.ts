@@ -67,6 +67,7 @@ export function applyRow(run: Run, { row, sent: values, action, remarks }: ReadR
   const sent = { ...values }
   const errors = [...remarks, ...people.leaveShared(sent)]
   const { user, error } = people.find(sent, action)
+  if (action === 'SKIP') return { state: 'SKIPPED' as const, foundId: user?.id }
   // Lists of all staff also hold seasonal workers who are back.
   if (user && !user.enabled && (!action || action === 'UPDATE')) errors.push({ value: 'deactivated' })
   const own = !action && user?.state === 'CONFIRMED' && people.ownSlot(user)
@@ -82,7 +83,6 @@ export function applyRow(run: Run, { row, sent: values, action, remarks }: ReadR
 function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wanted?: string): Result {
   const { tenant, columns, admin, people, changedAccounts } = run
   const action = wanted ?? (user ? 'UPDATE' : 'CREATE')
-  if (action === 'SKIP') return { state: 'SKIPPED' }
   const mistake = ['CREATE', 'UPDATE'].includes(action) && mistakeIn(tenant, sent, user)
   if (mistake) return failed(mistake.value, mistake)
   if (action === 'CREATE') return user ? failed('exists') : create(run, sent)

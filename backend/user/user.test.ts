@@ -565,6 +565,7 @@ test.each([
   ['who may have the number', [withNumber], [withPhone], ['ERROR']],
   ['who may get the number', [withPhone], [withNumber], ['ERROR']],
   ['who may have another address by now', [withPhone], [withMail], ['ERROR']],
+  ['who may have another number by now', [withNumber], [['P-10', ...anna.slice(1)]], ['ERROR']],
   ['two with addresses of their own', [withPhone], [withPhone, withMail], ['SKIPPED', 'INVITED']],
   ['the first phone of the one who is there', [anna], [phoneUpdate], ['UPDATED']],
   ['the one who is there, and another', [anna], [[...withMail, 'CREATE'], phoneUpdate], ['INVITED', 'UPDATED']],

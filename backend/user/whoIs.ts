@@ -22,7 +22,7 @@ export interface Reason {
  * of people who leave go to others, families share them with their last names, and spreadsheets drop zeros, so that none of
  * these is enough alone. Whoever was taken for somebody else would get the account with all that lies in it.
  */
-const points = { number: 9, numberWithoutZeros: 3, otherNumber: -8, address: 3, phone: 2, firstname: 7, lastname: 1 }
+const points = { number: 9, numberWithoutZeros: 3, otherNumber: -4, address: 3, phone: 2, firstname: 7, lastname: 1 }
 const SURE = 10
 const SAME_NAME = points.firstname + points.lastname
 
@@ -75,11 +75,11 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
     [...new Set(marks.flatMap((mark) => [...(byMark.get(mark) ?? [])]))].filter(
       (user) => isPresent(user) && marksOf(user).some((mark) => marks.includes(mark)),
     )
-  const pointsOf = (user: User, sent: Sent) =>
-    pointsOfNames(user, sent) +
+  const pointsOfMarks = (user: User, sent: Sent) =>
     pointsOfNumbers(numberOf(user), numberOf(sent)) +
     (isAddressOf(user, sent.username ?? '') ? points.address : 0) +
     (isAddressOf(user, sent.mobilePhoneNumber ?? '') ? points.phone : 0)
+  const pointsOf = (user: User, sent: Sent) => pointsOfNames(user, sent) + pointsOfMarks(user, sent)
 
   const add = (user: User) => marksOf(user).forEach((mark) => addTo(byMark, mark, user))
   tenant.users.forEach(add)
@@ -119,24 +119,23 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
     find(sent: Sent, action?: string): { user?: User; error?: Reason } {
       const named = tenant.users.get(sent.id ?? '')
       if (named && isPresent(named)) return { user: named }
-      // Whom another row means isn't the namesake who has an address or number.
-      const isApart = (user: User) => met.has(user.id) && (hasLogin(sent) || numberOf(sent))
       const near = usersWith(marksOf(sent))
-        .map((user) => ({ user, score: pointsOf(user, sent) }))
-        .filter(({ user, score }) => score > 0 && !(score === SAME_NAME && isApart(user)))
+        .map((user) => ({ user, score: pointsOf(user, sent), isByName: pointsOfMarks(user, sent) <= 0 }))
+        // Whom another row means isn't the namesake who has an address or number.
+        .filter(({ user, isByName }) => !(isByName && met.has(user.id) && (hasLogin(sent) || numberOf(sent))))
+        .filter(({ score }) => score > 0)
         .toSorted((one, other) => other.score - one.score)
       const [best, next] = near
       if (!best) return {}
-      const { user, score } = best
+      const { user, score, isByName } = best
       if (score >= SURE) return { user }
-      const isByName = score === SAME_NAME
       if (isByName && action && action !== 'UPDATE') return {}
       const isAlone = score > (next?.score ?? 0) && !(isByName && (byName.get(nameOf(sent))?.size ?? 0) > 1)
       // Whoever brings an address or number gets the account with all that lies in it: that takes the administrator's word.
       const isListed = !hasLogin(user) || (user.enabled && ownSlot(user))
-      const isMeant = action === 'UPDATE' || (isByName && !next && isListed && !hasLogin(sent) && !met.has(user.id))
-      if (isAlone && isMeant) return { user }
-      const owner = near.find((each) => each.score !== SAME_NAME)?.user
+      const isMeant = score === SAME_NAME && !next && isListed && !hasLogin(sent) && !met.has(user.id)
+      if (isAlone && (isMeant || action === 'UPDATE')) return { user }
+      const owner = near.find((each) => !each.isByName)?.user
       return {
         error: owner ? { value: 'somebody_else', about: owner.alias } : { value: 'namesake', about: user.alias },
       }
