@@ -6,12 +6,14 @@ import { BASE_CONFIG } from '@/shell/config'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { UserService } from '@/shell/session/UserService'
 import { subjects } from '@/shell/subjects'
+import { AppSystemService } from '@/tenant/AppSystemService'
 import { tenant } from '@/tenant/tenantRecord'
 import { ZvSocialShareService } from '@/ui/share/ZvSocialShareService'
 import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import type { User, UserWrapper } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { UserDataService } from '@/user/data/UserDataService'
+import { profileFields } from '../../../backend/tenant/demo/profileFields'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
 import { hasWayIn, inviteeOf, loadCode } from './codes'
 import InviteeCode from './InviteeCode.vue'
@@ -124,6 +126,15 @@ test('the list of codes tells people of the same name apart', () => {
     '"Berg, Anna · 2@b.example","CODE2"',
   ])
     expect(list).toContain(line)
+})
+
+test('sheets of two people of the same name without an address tell whose is whose', () => {
+  setTenant({})
+  vi.spyOn(AppSystemService, 'getUserProfileCustomFields').mockReturnValue(profileFields())
+  const people = ['7', '8'].map((custom1, at) => ({ id: `u${at}`, custom1 }) as User)
+  vi.spyOn(UserCacheService, 'withName').mockReturnValue(people)
+  const sheets = people.map((user) => JSON.stringify(signUpSheet({ userWrapper: wrapperOf({ userId: user.id }) }, {})))
+  expect(sheets).toEqual(['7', '8'].map((number) => expect.stringContaining(`"Berg, Anna · ${number}"`)))
 })
 
 test('a sheet tells the way in that the organisation has', async () => {

@@ -9,7 +9,7 @@ import { lookOf } from '@/tenant/look'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { getWebBaseUrl } from '@/ui/utilities/ownLinks'
 import type { UserWrapper } from '@/user/data/User'
-import { differenceOf } from '@/user/differenceOf'
+import { differenceOf, fullNameOf } from '@/user/differenceOf'
 import { RegistrationService } from '../registration/RegistrationService'
 import { wayInLabel } from '../switch/wayInLabel'
 
@@ -34,11 +34,11 @@ const labels = (...names: string[]) =>
     { style: 'accountDetailsField' },
   )
 
-/** What the person signs in with, or the name when there is neither address nor number yet, or the inviter sees none. */
+/** What the person signs in with. Without an address or number that the inviter sees, the name tells whose sheet this is. */
 function loginOf({ user, smallProfile }: UserWrapper): [label: string, value: string] {
   if (user.email) return [text('email_address'), user.email]
   if (user.mobilePhoneNumber) return [text('mobile_phone_number'), user.mobilePhoneNumber]
-  return [t('common.label.name'), smallProfile.userDisplayName]
+  return [t('common.label.name'), fullNameOf(smallProfile)]
 }
 
 /** Which buttons to tap, and what to do then. */
@@ -146,11 +146,10 @@ export function signUpSheet(invitee: Invitee, images: PdfImages): PdfElement {
 /** A plain list, one person after the other. Those of the same name are told apart: a code makes somebody who it is for. */
 export function codeList(invitees: Invitee[]): PdfElement[] {
   const names = invitees.map(({ userWrapper }) => userWrapper.smallProfile.userDisplayName)
-  return invitees.flatMap(({ userWrapper, code = '' }, index) => {
+  return invitees.flatMap(({ userWrapper: { user, smallProfile }, code = '' }, index) => {
     const name = names[index]!
-    const [, login] = loginOf(userWrapper)
     const isShared = names.indexOf(name) !== names.lastIndexOf(name)
-    const difference = login === name ? differenceOf(userWrapper.smallProfile) : login
+    const difference = user.email || user.mobilePhoneNumber || differenceOf(smallProfile)
     return [
       row(['Name', 'Code'], { style: 'accountDetailsField' }),
       row([isShared && difference ? `${name} · ${difference}` : name, code], { style: 'field' }),
