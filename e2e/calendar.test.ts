@@ -81,6 +81,19 @@ test('a festival of three days stands on all three, in the list and in the feed,
   expect(text).toContain(`DTSTART;VALUE=DATE:${year}0703\r\nDTEND;VALUE=DATE:${year}0706\r\nSUMMARY:Harbour festival`)
 })
 
+test('whoever enters something of another month sees it stand there', async () => {
+  const page = await app.openLink('/calendar/k1', { as: 'lea' })
+  await page.getByRole('button', { name: 'Add event' }).click()
+  await dialog(page).getByRole('textbox', { name: 'Event title' }).fill('Harbour festival')
+  await dialog(page).getByRole('group', { name: 'date' }).getByRole('button').first().click()
+  const choice = page.getByRole('dialog', { name: /^Select/ })
+  for (let month = 0; month < 2; month++) await choice.getByRole('button', { name: 'Next month' }).click()
+  await choice.locator('[data-day$="-15"]').click()
+  await press(page, 'Done')
+  await press(page, 'Save')
+  await page.locator('.zv-month-view__bars').getByText('Harbour festival').waitFor()
+})
+
 test('the entries of a day begin with its first one, however far those of the day before were scrolled', async () => {
   const calendar = calendarsOf(app.tenant()).get('k1')!
   const now = new Date()

@@ -15,6 +15,7 @@ export interface EditCalendarEntryParameters {
 
 export const dialogs = {
   showAddOrEditCalendar: fromBottom<EditCalendarParameters, true>(() => import('./edit/EditCalendar.vue')),
-  showAddOrEditCalendarEvent: fromBottom<EditCalendarEntryParameters, 'saved'>(() => import('./edit/EditEntry.vue')),
+  /** Gives when the entry that was saved begins. */
+  showAddOrEditCalendarEvent: fromBottom<EditCalendarEntryParameters, Date>(() => import('./edit/EditEntry.vue')),
   showSubscribeToEvents: fromBottom<{ showForPublicArea: boolean }>(() => import('./subscribe/SubscribeToEvents.vue')),
 }
