@@ -37,6 +37,6 @@ export function stageNotes(form: FormInstance) {
     isProcessed && flowState === 'L2' && twoStages(2),
     isFirst && anonymous.INIT && anonymity(`${type}_will_be_sent_anonymous`),
     isFirst && anonymous.L1 && type === 'survey' && anonymity('survey_will_be_answered_anonymous'),
-    isAnswered && anonymous.L1 && promise(form),
+    isAnswered && (anonymous.L1 ? promise(form) : anonymous.INIT && anonymity('survey_your_answer_is_named')),
   ].filter((note) => note !== false)
 }
