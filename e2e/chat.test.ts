@@ -424,15 +424,26 @@ test.each([PHONE, {}])(
     clearAllBadges(app.tenant(), 'u3')
     const page = await app.openHome({ as: 'lea', ...options })
     const entry = page.locator('[data-ready=home] li', { hasText: GROUP })
-    let first = 1
+    const leave = async () => {
+      const seen = page.waitForResponse(/group\/g1\/type\/MESSAGE_NEW/i)
+      await page.goBack()
+      await seen
+    }
+    writeLines(1, 60)
+    await entry.click()
+    await message(page, 'Line 1.').locator('#first-new-message').hover()
+    await page.goto('about:blank') // the app ends in the chat
+    writeLines(61, 190)
+    await page.goBack()
+    await message(page, 'Line 61.').locator('#first-new-message').hover()
+    await leave()
+    let first = 191
     for (const count of [60, 5, 5, 400, 3]) {
       writeLines(first, first + count - 1)
       await entry.locator('.q-badge').waitFor()
       await entry.click()
       await message(page, `Line ${first}.`).locator('#first-new-message').hover() // in sight, and at rest
-      const seen = page.waitForResponse(/group\/g1\/type\/MESSAGE_NEW/i)
-      await page.goBack()
-      await seen
+      await leave()
       first += count
     }
   },

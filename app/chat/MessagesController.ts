@@ -1,5 +1,4 @@
 import { computed, onMounted, onScopeDispose, shallowRef, watch } from 'vue'
-import type { Id } from '@/shell/records'
 import { closeSoftKeyboard } from '@/ui/keyboard/softKeyboard'
 import { MimeTypeService } from '@/document/data/MimeTypeService'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
@@ -18,7 +17,6 @@ import { MessagesCacheService } from './data/MessagesCacheService'
 import * as messageGaps from './data/messageGaps'
 import * as messageMarker from './data/messageMarker'
 import * as messageStore from './data/messageStore'
-import { readingPlaces } from './data/readingPlaces'
 import { reportFailure } from '@/ui/modal/reportFailure'
 
 /** The chat of the open group: what is read, quoted and sent there. `scrollToBottom` shows the newest message. */
@@ -42,51 +40,35 @@ export function useMessagesController(scrollToBottom: () => unknown) {
   ZvUpdateService.onChangeGroup('messages-controller', followed, true)
   onMounted(() => setTimeout(followed)) // this screen may have come after them
 
-  /** The user sees the messages that are here. */
-  const isSeen = computed(() => {
+  /** The user sees every message, also what came since the last visit, so that none of them is new any more. */
+  const isAllSeen = computed(() => {
     void cachesFollowed.value
     if (!isViewActive.value || !groupWrapper.value?.active || messageStore.activeId() !== groupId.value) return false
-    return /loaded|refreshing/.test(MessagesCacheService.getMessagesLoadingStatus() ?? '')
+    const isLoaded = /loaded|refreshing/.test(MessagesCacheService.getMessagesLoadingStatus() ?? '')
+    return isLoaded && !messageGaps.of(groupId.value!) && !ModalPresenterService.isModalDialogOpen()
   })
   let seenOpening = 0
-  let seenGroupId: Id | undefined
-  let isNoted = false
-  watch([isSeen, groupId], ([seen]) => {
-    isNoted = false
-    if (!seen || !groupWrapper.value) return
-    // What was marked at the opening is old by the time the user comes back from another tab.
-    if (seenOpening === opening.value && !seenGroupId)
-      MessagesCacheService.markFirstNewMessage(groupWrapper.value, true)
-    seenOpening = opening.value
-    seenGroupId = groupWrapper.value.group.id
-  })
-  /** The user sees every message, also what came since the last visit, so that none of them is new any more. */
-  const isAllSeen = computed(
-    () => isSeen.value && !messageGaps.of(groupId.value!) && !ModalPresenterService.isModalDialogOpen(),
-  )
   watch([isAllSeen, groupId], ([seen]) => {
     if (!seen) return
     // After a lost line only badges that are there are reset: the next count can hold what comes when the user has
     // left.
-    if (!isNoted || groupWrapper.value?.badges?.messageSum) BadgeCacheService.resetBadgeMessageNew(groupWrapper.value)
-    isNoted = true
+    if (seenOpening !== opening.value || groupWrapper.value?.badges?.messageSum)
+      BadgeCacheService.resetBadgeMessageNew(groupWrapper.value)
+    seenOpening = opening.value
   })
 
   function leave() {
     if (!isViewActive.value) return
     isViewActive.value = false
     MessagesCacheService.setMessageViewInactive()
-    if (seenGroupId) messageMarker.forget(seenGroupId) // what comes from now on gets a mark of its own
-    seenGroupId = undefined
     if (groupWrapper.value && messageMarker.isAllInSight(groupWrapper.value))
       BadgeCacheService.resetBadgeMessageNew(groupWrapper.value, true)
     closeSoftKeyboard()
   }
   useViewEvents({
     entered() {
-      // From another tab, too, people come back to a half-read chat for what has come since.
-      const isNewThere = groupWrapper.value?.badges?.messageSum && readingPlaces.of(groupWrapper.value.group.id)
-      if (isNewThere && seenOpening === opening.value) opening.value++
+      // From another tab, too, people come back for what has come since.
+      if (groupWrapper.value?.badges?.messageSum && seenOpening === opening.value) opening.value++
       isViewActive.value = true
       MessagesCacheService.setMessageViewActive()
     },

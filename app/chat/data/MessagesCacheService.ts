@@ -34,12 +34,10 @@ function loadAndInitMessages(groupWrapper?: GroupWrapper) {
   const staysOpen = left && left.group.id === groupWrapper?.group.id // as at a start, where its news can be counted already
   if (left && !staysOpen) leave(left)
   messageMarker.setOpen(groupWrapper)
-  if (!staysOpen) messageMarker.forgetNews()
   if (!groupWrapper) return
   const { id } = groupWrapper.group
   messageGaps.open(id)
-  if (showStored(groupWrapper)) messageMarker.unmarkSeen(groupWrapper)
-  else void messageLoading.loadInitially(id).then(() => messageMarker.unmarkSeen(groupWrapper))
+  if (!showStored(groupWrapper, !staysOpen)) void messageLoading.loadInitially(id)
 
   void ZvUpdateService.callWithDelayAndLowPrioGroupSpecific('messages_load_missed_new_messages', id, 0, async () => {
     if (ZvUpdateService.isOnline()) await messageLoading.catchUp(id, true) // else the connection that comes does it
@@ -53,8 +51,7 @@ function loadAndInitMessages(groupWrapper?: GroupWrapper) {
 }
 
 function leave(groupWrapper: GroupWrapper) {
-  if (groupWrapper.badges?.messageSum === 0) messageMarker.forget(groupWrapper.group.id)
-  else markFirstNewMessage(groupWrapper)
+  messageMarker.forget(groupWrapper.group.id)
   messageMarker.resetBadgeWhileSeen(groupWrapper)
   cutToPage(groupWrapper.group.id)
 }
@@ -71,7 +68,7 @@ function cutToPage(groupId: Id) {
 }
 
 /** Shows what is held of the group; false when there is nothing, nothing sound, or too little for all that is new. */
-function showStored(groupWrapper: GroupWrapper) {
+function showStored(groupWrapper: GroupWrapper, opens: boolean) {
   const { id } = groupWrapper.group
   cutToPage(id)
   if (!messageStore.entry(id) || hasDuplicates(messageStore.listOf(id))) {
@@ -80,7 +77,7 @@ function showStored(groupWrapper: GroupWrapper) {
   }
   for (const message of messageStore.listOf(id)) messageDisplay.initMessage(id, message)
   if (!messageLoading.isLoading(id)) messageStore.setStatus(id, 'messages_loaded')
-  markFirstNewMessage(groupWrapper)
+  markFirstNewMessage(groupWrapper, opens)
   return holdsBeginning(messageStore.listOf(id), messageMarker.newsOf(id))
 }
 
@@ -174,7 +171,7 @@ function start() {
   appEvents.on('badges:groups', ({ groupWrapper, triggeredByReset }) => {
     const changed = GroupCacheService.getGroupWrapper(groupWrapper.group.id)
     // Badges that were reset here need no other reset.
-    if (changed && messageMarker.isViewActive() && !triggeredByReset) markFirstNewMessage(changed, false, true)
+    if (changed && messageMarker.isViewActive() && !triggeredByReset) markFirstNewMessage(changed)
   })
   appEvents.on('group:clearcache', ({ groupId }) => {
     const activeId = messageStore.activeId()

@@ -54,7 +54,7 @@ function letGo({ groupId, messageIds }: AppEvents['update:deleted-message-entry'
   }
   const others = list.filter(({ id }) => !isDeleted(id))
   messageStore.setList(groupId, others)
-  messageMarker.passOn(groupId, list)
+  messageMarker.mark(groupId)
 }
 
 export const tell = (groupId: Id, messageIds: Id[]) =>

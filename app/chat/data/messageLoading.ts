@@ -148,7 +148,6 @@ async function replaceList(groupId: Id) {
   const groupWrapper = messageStore.active()
   if (groupWrapper?.group.id !== groupId) return
   messageMarker.markFirstNewMessage(groupWrapper)
-  messageMarker.othersCame(groupId)
   appEvents.send('update:new-message-entry', { groupWrapper, receivedInThePast: true })
 }
 
@@ -203,15 +202,10 @@ function takeMissed(groupId: Id, page: ChatMessage[]) {
 
   const first = sortByDate(added).find(({ userId }) => userId !== UserService.getUserId())
   const isNew = isNewerThanDisplay(first, GroupCacheService.getGroupWrapper(groupId)?.badges)
-  // A message that is written during the load comes sooner, and can have got the mark.
-  const marked = messageStore.entry(groupId)!.firstNewMessage
-  const isFirstNew = isNew && (!marked || first!.creationDate < marked.creationDate)
-  if (isFirstNew) messageMarker.set(groupId, first)
+  messageMarker.mark(groupId, isNew ? first : undefined)
 
   const groupWrapper = messageStore.active()
   if (groupWrapper?.group.id !== groupId || !added.length) return
-  if (!isFirstNew) messageMarker.markFirstNewMessage(groupWrapper)
-  messageMarker.othersCame(groupId)
   appEvents.send('update:new-message-entry', { groupWrapper, receivedInThePast: true })
 }
 
@@ -267,7 +261,7 @@ export async function loadMore(): Promise<'success' | 'group_changed' | undefine
     if (groupId !== messageStore.activeId() || oldestConfirmed(list)?.id !== anchor) return 'group_changed'
     if (isLast) messageStore.entry(groupId)!.moreOldMessagesAvailable = false
     messageReceipt.take(groupId, list, shown)
-    messageMarker.othersCame(groupId)
+    messageMarker.mark(groupId)
     return 'success'
   } catch (error) {
     zvRemoteLogger.error('MessagesCacheService: Problems loading more messages', error)

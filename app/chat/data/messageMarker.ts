@@ -1,7 +1,7 @@
 /** Follows which messages the user has seen. */
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import type { Id, Ms } from '@/shell/records'
+import type { Id } from '@/shell/records'
 import type { BadgeEntry } from '@/shell/Badge'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
@@ -10,10 +10,11 @@ import type { ChatMessage } from '@/group/Group'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import type { CachedMessage } from './CachedMessage'
 import * as messageGaps from './messageGaps'
-import { firstAfter, firstNew, holdsBeginning, isConfirmed, isNewerThanDisplay, newestOf } from './messageRules'
+import { isConfirmed, isNewerThanDisplay, newestOf } from './messageRules'
 import * as messageStore from './messageStore'
 import { live } from './messageStore'
-import { readingPlaces, type ReadingPlace } from './readingPlaces'
+import { beginning, entryOf, type Chat } from './newMessages'
+import { readingPlaces } from './readingPlaces'
 import { unsentMessages } from './unsentMessages'
 
 /** The chat screen is in front. */
@@ -21,35 +22,32 @@ let viewActive = false
 /** It can come a moment before its chat is the open one here: nobody sees the chat that was open until then. */
 let unseenId: Id | undefined
 
-/** What was new at last, by group. The badges are gone as soon as the chat is seen, often before all of it is loaded. */
-const lastNews = new Map<Id, BadgeEntry[]>()
+/** What somebody's visit to a chat has begun with. */
+interface Visit extends Pick<Chat, 'knownUntil' | 'begin' | 'isSettled'> {
+  /** The badges are gone as soon as the chat is seen, often before all of it is loaded. */
+  news: BadgeEntry[]
+}
+const visits = new Map<Id, Visit>()
 
-/** The newest message that the reader of a half-read chat knew when they came, by group. */
-const knownBefore = new Map<Id, Ms>()
-
-function knownUntil(groupId: Id) {
-  const known = knownBefore.get(groupId) ?? readingPlaces.of(groupId)?.knownUntil ?? Infinity
-  knownBefore.set(groupId, known)
-  return known
+function visitOf(groupId: Id) {
+  const { knownUntil } = readingPlaces.of(groupId) ?? {}
+  const visit = visits.get(groupId) ?? { news: [], knownUntil, begin: Infinity }
+  visits.set(groupId, visit)
+  return visit
 }
 
-/**
- * The new messages of a group, those that aren't loaded yet included. They begin with what has come since the last visit,
- * else where the user has stopped reading.
- */
-export function newsOf(groupId: Id): (BadgeEntry & Partial<ReadingPlace>)[] {
-  const { messageNewList = [] } = GroupCacheService.getGroupWrapper(groupId)?.badges ?? {}
-  if (messageNewList.length) lastNews.set(groupId, messageNewList)
-  const news = lastNews.get(groupId) ?? []
-  const place = readingPlaces.of(groupId)
-  if (!place) return news
-  const after = (moment: Ms) => news.filter(({ createdAt }) => createdAt && Date.parse(createdAt) > moment)
-  const since = after(knownUntil(groupId))
-  if (since.length) return since
-  const heard = firstSince(groupId) // it was counted here, without a date
-  return heard ? [entryOf(heard)] : [place, ...after(Date.parse(place.createdAt))]
+function beginningOf(groupId: Id) {
+  const visit = visitOf(groupId)
+  const { messageNewList = [], documentNewList } = GroupCacheService.getGroupWrapper(groupId)?.badges ?? {}
+  if (messageNewList.length) visit.news = messageNewList
+  const [list, place] = [messageStore.listOf(groupId), readingPlaces.of(groupId)]
+  return beginning({ ...visit, list, place, documents: documentNewList, myId: UserService.getUserId() })
 }
-const entryOf = ({ id, creationDate }: CachedMessage) => ({ id, createdAt: new Date(creationDate).toISOString() })
+
+/** The new messages of a group, those that aren't loaded yet included. */
+export const newsOf = (groupId: Id) => beginningOf(groupId).news
+/** From this moment on messages are new to whoever has opened the chat. */
+export const beginOf = (groupId: Id) => visitOf(groupId).begin
 
 /** How many messages there are here from one on. */
 function countFrom(groupId: Id, messageId?: Id) {
@@ -65,28 +63,6 @@ export function countNews(groupId: Id) {
   return Math.max(news.length, news[0]?.count ?? 0, marked)
 }
 
-/** The message at which the user has stopped reading, or the next one when it was deleted. Nothing when it isn't loaded. */
-function stoppedAt(groupId: Id) {
-  const place = readingPlaces.of(groupId)
-  const list = messageStore.listOf(groupId)
-  if (!place || (messageStore.entry(groupId)?.moreOldMessagesAvailable && !holdsBeginning(list, [place])))
-    return undefined
-  return firstAfter(list, Date.parse(place.createdAt) - 1, UserService.getUserId())
-}
-
-/** What has come since the last visit goes before what was passed over there: to that a button leads. */
-const firstSince = (groupId: Id) =>
-  firstAfter(messageStore.listOf(groupId), knownUntil(groupId), UserService.getUserId())
-
-export const firstNewOf = (groupId: Id) =>
-  firstSince(groupId) ??
-  stoppedAt(groupId) ??
-  firstNew(
-    messageStore.listOf(groupId),
-    newsOf(groupId),
-    GroupCacheService.getGroupWrapper(groupId)?.badges?.documentNewList,
-  )
-
 /** The user has read up to a message, or everything. */
 export function stopAt(groupId: Id, message?: CachedMessage) {
   if (!message) return readingPlaces.set(groupId)
@@ -97,7 +73,7 @@ export function stopAt(groupId: Id, message?: CachedMessage) {
 
 /** The reader has had all that is here by now. What this visit has begun with stays. */
 export function knowAll(groupId: Id) {
-  knownUntil(groupId)
+  visitOf(groupId).isSettled = true
   readingPlaces.knows(groupId, messageStore.listOf(groupId).findLast(isConfirmed)?.creationDate)
 }
 
@@ -112,38 +88,50 @@ export function hearOwn(groupId: Id, messages: readonly ChatMessage[]) {
   const readUntil = Math.max(...messages.filter(isFromElsewhere).map(({ creationDate }) => creationDate))
   if (readUntil < 0) return
   const isLater = ({ createdAt = '' }: BadgeEntry) => Date.parse(createdAt) > readUntil
-  lastNews.set(groupId, (lastNews.get(groupId) ?? []).filter(isLater))
   stopAt(groupId)
-  set(groupId)
+  visits.set(groupId, { news: visitOf(groupId).news.filter(isLater), begin: Infinity })
+  mark(groupId)
 }
 
-/** Makes a message the first new one of its group, or none. */
-export function set(groupId: Id, message?: CachedMessage) {
-  const entry = messageStore.entry(groupId)
-  if (!entry || (!message && !entry.firstNewMessage)) return
-  for (const marked of messageStore.listOf(groupId)) if (marked.isNewMessage) delete live(marked).isNewMessage
-  if (message) live(message).isNewMessage = true
-  entry.firstNewMessage = message
+/** Puts the line over the first new message. `came`: one that is new, whether it has been counted or not. */
+export function mark(groupId: Id, came?: CachedMessage) {
+  const visit = visitOf(groupId)
+  visit.begin = Math.min(beginningOf(groupId).begin, came?.creationDate ?? Infinity)
+  const [entry, list] = [messageStore.entry(groupId), messageStore.listOf(groupId)]
+  if (!entry) return
+  const isHeld = !entry.moreOldMessagesAvailable || (list[0]?.creationDate ?? 0) <= visit.begin
+  const isNew = ({ creationDate, userId }: CachedMessage) =>
+    creationDate >= visit.begin && userId !== UserService.getUserId()
+  const first = isHeld ? list.find(isNew) : undefined
+  if (first ? first.isNewMessage : !entry.firstNewMessage) return
+  for (const marked of list) if (marked.isNewMessage) delete live(marked).isNewMessage
+  if (first) live(first).isNewMessage = true
+  entry.firstNewMessage = first
   messageStore.changed()
+}
+
+/** A visit is over: the line goes to where the next one begins. */
+export function forget(groupId: Id) {
+  visits.delete(groupId)
+  mark(groupId)
 }
 
 /** The user goes back to what was passed over. */
 export function goBack(groupId: Id) {
-  knownBefore.set(groupId, Infinity)
-  forget(groupId)
+  visits.set(groupId, { news: [], knownUntil: Infinity, begin: Infinity })
+  mark(groupId)
 }
 
 export function setViewActive(isActive: boolean) {
-  if (!isActive) knownBefore.clear()
   viewActive = isActive
   const openId = messageStore.activeId()
+  if (!isActive && openId) forget(openId)
   const isShown = openId === GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id
   unseenId = isActive && !isShown ? openId : undefined
 }
 
 /** Makes a group's chat the open one. */
 export function setOpen(groupWrapper?: GroupWrapper) {
-  if (groupWrapper?.group.id !== messageStore.activeId()) knownBefore.clear()
   messageStore.setActive(groupWrapper)
   unseenId = undefined
 }
@@ -175,59 +163,21 @@ export function readAsItComes() {
   }, READING)
 }
 
-/**
- * Finds the first message that the user hasn't seen. While the chat is in front its marker stays, unless `recompute` is
- * set.
- */
-export function markFirstNewMessage(groupWrapper: GroupWrapper, recompute = false, forceReset = false) {
+/** Finds the first message that the user hasn't seen. `recompute`: they come back, perhaps from another device. */
+export function markFirstNewMessage(groupWrapper: GroupWrapper, recompute = false) {
   const { id } = groupWrapper.group
   const entry = messageStore.entry(id)
   if (!entry) return
-  const list = messageStore.listOf(id)
-  if (viewActive && entry.firstNewMessage && !recompute) {
-    const marked = entry.firstNewMessage.id
-    set(
-      id,
-      list.find((message) => message.id === marked),
-    )
-    if (forceReset) resetBadgeWhileSeen(groupWrapper)
-    return
-  }
-  const { badges } = groupWrapper
-  if (!badges) return
-  if (recompute) {
-    lastNews.delete(id)
-    knownBefore.delete(id)
-  }
-  const first = firstNewOf(id)
-  if (first) set(id, first)
-  else if (!isNewerThanDisplay(newestOf(list), badges)) set(id)
+  const isUncounted = isNewerThanDisplay(newestOf(messageStore.listOf(id)), groupWrapper.badges)
+  const marked = isUncounted ? entry.firstNewMessage : undefined
+  if (recompute) visits.delete(id)
+  mark(id)
+  if (!entry.firstNewMessage) mark(id, marked)
   if (entry.firstNewMessage) resetBadgeWhileSeen(groupWrapper)
 }
 
-/** The first new message can be among those that have just come. */
-export function othersCame(groupId: Id) {
-  const marked = messageStore.entry(groupId)?.firstNewMessage
-  const first = marked && firstNewOf(groupId)
-  if (!first) return
-  const isPassedOver = first === firstSince(groupId) && marked.creationDate <= knownBefore.get(groupId)!
-  if (isPassedOver || first.creationDate < marked.creationDate) set(groupId, first)
-}
-
-/** Somebody has written into the open chat. Whoever has left it half-read comes back for that. */
-export function oneCame(groupId: Id, message: CachedMessage) {
-  if (!messageStore.entry(groupId)!.firstNewMessage) set(groupId, message)
-  else if (!viewActive) othersCame(groupId)
-}
-
-/** The user has seen the group, and left it: the mark goes to where the reading has stopped. */
-export function forget(groupId: Id) {
-  lastNews.delete(groupId)
-  set(groupId, stoppedAt(groupId))
-}
-
 /**
- * Messages have come unseen. A mark that the user has read past moves on to them, or the view would follow them to their
+ * Messages have come unseen. A line that the user has read past moves on to them, or the view would follow them to their
  * end; any other moves only to one that is older.
  */
 export function moveToMissed(
@@ -236,37 +186,15 @@ export function moveToMissed(
   before: readonly CachedMessage[],
   { isReadPast }: { isReadPast: boolean },
 ) {
-  const markedId = messageStore.entry(groupId)?.firstNewMessage?.id
-  const marked = before.find(({ id }) => id === markedId)
-  if (!marked) return
   const known = new Set(before.map(({ id }) => id))
   const first = now.find(
     ({ id, userId, creationDate }) =>
       !known.has(id) && userId !== UserService.getUserId() && creationDate > before[0]!.creationDate,
   )
-  if (!first || (!isReadPast && first.creationDate > marked.creationDate)) return
-  forget(groupId)
-  set(groupId, first)
+  if (!first || (!isReadPast && first.creationDate > beginOf(groupId))) return
+  visits.delete(groupId)
+  mark(groupId, first)
 }
 
-/** Messages were deleted: the mark of one of them goes to the next new one. */
-export function passOn(groupId: Id, before: readonly CachedMessage[]) {
-  const markedId = messageStore.entry(groupId)?.firstNewMessage?.id
-  const list = messageStore.listOf(groupId)
-  if (!markedId || list.some(({ id }) => id === markedId)) return
-  const behind = before.slice(before.findIndex(({ id }) => id === markedId) + 1)
-  set(
-    groupId,
-    behind.find((message) => list.includes(message) && message.userId !== UserService.getUserId()),
-  )
-}
-
-/** Nothing in the group is new, so nothing is marked. */
-export function unmarkSeen({ group, badges }: GroupWrapper) {
-  if (newsOf(group.id).length) return
-  if (badges?.messageSum === 0 && !isNewerThanDisplay(newestOf(messageStore.listOf(group.id)), badges)) set(group.id)
-}
-
-export const forgetNews = () => lastNews.clear()
 /** The user looks at the open chat, or would if the app were in front. */
 export const isViewActive = () => viewActive && !ModalPresenterService.isModalDialogOpen()

@@ -58,7 +58,7 @@ export function receive(frame: ChatMessage, groupId: Id) {
   if (!take(groupId, messageStore.listOf(groupId), [message]).length) return
   if (!isOwn) {
     announce(groupWrapper, message)
-    messageMarker.oneCame(groupId, message)
+    messageMarker.mark(groupId, message)
   }
   appEvents.send('update:new-message-entry', { groupWrapper, message: newest })
 }

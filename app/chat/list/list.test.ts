@@ -218,7 +218,7 @@ async function openMarked(t: TestContext, count: number) {
   const messages = list(0, 60).map((message, n) => Object.assign(message, { userId: 'u1', creationDate: n }))
   const marked = () => messageStore.entry('g1')!.firstNewMessage
   messageStore.setList('g1', messages.slice(0, count))
-  messageMarker.set('g1', messages[5])
+  messageMarker.mark('g1', messages[5])
   const content = document.createElement('div')
   const rule = Object.assign(document.createElement('hr'), {
     getBoundingClientRect: () => new DOMRect(0, marked()!.creationDate * 100),
@@ -252,10 +252,10 @@ test.for([
 test('who looks at the end of a chat follows many new messages that come together', async (t) => {
   const { sizes, messages, grow } = await openMarked(t, 10)
   await grow(11)
-  messageMarker.set('g1')
+  messageMarker.forget('g1')
   await nextTick()
   const grown = grow(60)
-  messageMarker.set('g1', messages[12])
+  messageMarker.mark('g1', messages[12])
   await grown
   expect(sizes.scrollTop).toBe(5400)
 })
@@ -264,7 +264,7 @@ test('the mark of a deleted message goes over to the next one, and leaves whoeve
   const { sizes, messages, marked, grow } = await openMarked(t, 10)
   await grow(60)
   messageStore.setList('g1', messages.toSpliced(5, 1))
-  messageMarker.passOn('g1', messages)
+  messageMarker.mark('g1')
   await nextTick()
   expect([marked()?.id, sizes.scrollTop]).toEqual(['m6', 5400])
 })
@@ -297,7 +297,8 @@ test.for([
   ['moves on', 18],
 ] as const)('new messages that are still to be read stay in sight when their mark %s', async ([, next], t) => {
   const { sizes, messages, grow } = await openMarked(t, 20)
-  messageMarker.set('g1', next && messages[next])
+  messageMarker.forget('g1')
+  messageMarker.mark('g1', next && messages[next])
   await nextTick()
   await grow(21)
   expect(sizes.scrollTop).toBe(492)

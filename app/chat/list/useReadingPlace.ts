@@ -47,8 +47,8 @@ export function useReadingPlace(groupId: Id, { list, inSight, isUnwatched, leads
     if (!newest || isReturning || messageStore.activeId() !== groupId || (isLoading && isUnwatched())) return
     const place = readingPlaces.of(groupId)
     if (isKept && !place) readUntil = undefined // all was read elsewhere
-    const firstNew = place ? Date.parse(place.createdAt) : messageMarker.firstNewOf(groupId)?.creationDate
-    readUntil ??= (firstNew ?? newest.creationDate + 1) - 1
+    const firstNew = place ? Date.parse(place.createdAt) : messageMarker.beginOf(groupId)
+    readUntil ??= Math.min(firstNew, newest.creationDate + 1) - 1
     if (isUnwatched()) return void (isAhead = true)
     const dates = inSight().map(({ creationDate }) => creationDate)
     const isPassed = isAhead && Math.min(...dates) > (isCut() ? readUntil : (next()?.creationDate ?? Infinity))
