@@ -149,7 +149,7 @@ test('a sheet tells the way in that the organisation has', async () => {
   const open = textOf(wrapperOf({ userEmailAddressIsKnown: true }, anna))
   for (const text of [
     '"Hello Anna Berg,"',
-    'Tap “Sign in as external user”, “Create account”, “Do you have an invitation code?” and',
+    'Tap “Sign in”, “Sign in as external user”, “Create account”, “Do you have an invitation code?” and',
     'a@b.example',
     'APP NAME',
     BASE_CONFIG.settings.appName,
@@ -162,7 +162,7 @@ test('a sheet tells the way in that the organisation has', async () => {
 
   setTenant({ outboundAuthenticationLoginEnabled: true, outboundAuthenticationUrlAuthorize: 'https://id.example' })
   const atCompany = textOf(wrapperOf({}))
-  expect(atCompany).toContain('Tap “Sign in with company account”')
+  expect(atCompany).toContain('Tap “Sign in”')
   expect(atCompany).not.toContain('ABC123')
 
   setTenant({})

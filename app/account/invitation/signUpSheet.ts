@@ -1,6 +1,6 @@
 import type { Column } from 'pdfmake/interfaces'
 import type { PdfElement, PdfImages } from '@/document/pdf/PdfMakeService'
-import { BASE_CONFIG } from '@/shell/config'
+import { BASE_CONFIG, startState } from '@/shell/config'
 import { isolated } from '@/shell/languages/isolated'
 import { quoted } from '@/shell/languages/quoted'
 import { t, type KeyUnder } from '@/shell/languages/texts'
@@ -41,12 +41,14 @@ function loginOf({ user, smallProfile }: UserWrapper): [label: string, value: st
   return [t('common.label.name'), fullNameOf(smallProfile)]
 }
 
-/** Which buttons to tap, and what to do then. */
+/** Which buttons to tap, from the first screen on, and what to do then. */
 function wayIn(code = '') {
   const tenant = TenantConfigurationService.getTenantProperties()
+  const first = startState() === 'public.main.start' ? [t('common.button.sign_in')] : []
   if (!RegistrationService.hasPasswords())
-    return text('step_three.company_account', { button: quoted(wayInLabel(tenant, 'outboundLoginLabel')) })
+    return text('step_three.company_account', { button: quoted(first[0] ?? wayInLabel(tenant, 'outboundLoginLabel')) })
   const pressed = [
+    ...first,
     ...(hasCompanyAccounts(tenant) ? [wayInLabel(tenant, 'defaultLoginLabel')] : []),
     ...(tenant.registrationWithEmailAllowed
       ? [t('common.button.create_account'), t('register.label.register_with_code')]
