@@ -26,9 +26,6 @@ const failed = (value: Reason['value'], more: Omit<ImportError, 'value'> = {}): 
   state: 'ERROR',
   errors: [{ value, ...more }],
 })
-/** The address or number is somebody else's, or the value of a field that tells people apart. */
-const taken = ({ field, owner }: NonNullable<ReturnType<typeof conflictOf>>) =>
-  field ? failed('value_taken', { fieldNames: field.names }) : failed('somebody_else', { about: owner?.alias })
 
 export interface ReadRow {
   row: ImportRow
@@ -105,14 +102,12 @@ function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wante
   return { state: `${action}D` as Outcome }
 }
 
-function update({ tenant, invite, admin, people }: Run, user: User, sent: Sent): Result {
-  const conflict = conflictOf(tenant, user, sent)
-  if (conflict) return taken(conflict)
+function update(run: Run, user: User, sent: Sent): Result {
+  const { tenant, invite } = run
   const before = JSON.stringify(user)
   const isLeftOut = invitationAddress(tenant, user) && !user.invitationSent
-  writeRow(tenant, user, sent, admin)
-  if (sent.language) user.language = sent.language.toLowerCase()
-  people.meet(user)
+  const failure = writeRow(run, user, sent)
+  if (failure) return failure
   if (JSON.stringify(user) === before) return { state: 'SKIPPED' }
   noteEdit(user)
   // The earlier invitation lies at the wrong address, and its code opens nothing any more, or there was no address.
@@ -122,16 +117,23 @@ function update({ tenant, invite, admin, people }: Run, user: User, sent: Sent):
 }
 
 /**
- * Writes a row into the user's record. Files have no alias: it follows the names, as in the profile's form. Searches,
- * tickets and exports go by it. The role of a superior goes with the last option that brings it, too.
+ * Writes a row into the user's record, unless somebody else has a value that only one can have. Files have no alias: it follows
+ * the names, as in the profile's form. Searches, tickets and exports go by it. The role of a superior goes with the last option
+ * that brings it, too.
  */
-function writeRow(tenant: Tenant, user: User, sent: Sent, admin: User) {
+function writeRow({ tenant, admin, people }: Run, user: User, sent: Sent) {
+  const conflict = conflictOf(tenant, user, sent)
+  if (conflict?.field) return failed('value_taken', { fieldNames: conflict.field.names })
+  if (conflict) return failed('somebody_else', { about: conflict.owner?.alias })
   const former = displayName(user.firstname, user.lastname)
   const wasSuperior = isSuperiorByProfile(tenant, user)
   writeValues(tenant, user, asInProfiles(tenant, user, sent), admin)
   if (wasSuperior && !isSuperiorByProfile(tenant, user)) user.superior = false
   const name = displayName(user.firstname, user.lastname)
   if (name !== former) user.alias = name
+  if (sent.language) user.language = sent.language.toLowerCase()
+  people.meet(user)
+  return undefined
 }
 
 const fieldOf = (type: string) =>
@@ -167,19 +169,13 @@ function optionsIn(tenant: Tenant, { customFieldId, multiAttributeMappings }: Im
     .join(',')
 }
 
-function create({ tenant, invite, admin, people }: Run, sent: Sent): Result {
+function create(run: Run, sent: Sent): Result {
+  const { tenant, invite, admin } = run
   if (!sent.lastname) return failed('no_lastname')
-  const user = newUser({
-    id: secretId('u'),
-    state: 'INVITED',
-    invitedBy: admin.id,
-    language: sent.language?.toLowerCase() ?? admin.language,
-  })
-  const conflict = conflictOf(tenant, user, sent)
-  if (conflict) return taken(conflict)
-  writeRow(tenant, user, sent, admin)
+  const user = newUser({ id: secretId('u'), state: 'INVITED', invitedBy: admin.id, language: admin.language })
+  const failure = writeRow(run, user, sent)
+  if (failure) return failure
   tenant.users.set(user.id, user)
-  people.meet(user)
   addRegistration(tenant, user)
   return invite && invitationAddress(tenant, user) ? inviteUser(tenant, user) : { state: 'CREATED', userId: user.id }
 }

@@ -1,9 +1,7 @@
-import { t } from '@/shell/languages/texts'
 import type { Iso } from '@/shell/records'
 import type { MultiSelectAttribute } from '@/tenant/TenantProperties'
 import { nameInCell, partsOf, type UserImportDefinition } from '@/user/data/UserImport'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
-import { nameOf } from '@/user/custom-fields/customFields'
 import type {
   ImportedValue,
   UserImportColumn,
@@ -26,37 +24,26 @@ const optionMapped = (value: string, options: MultiSelectAttribute[], mappings: 
   return options.find(({ multiSelectAttributeId }) => multiSelectAttributeId === id)
 }
 
-function assignOptions(
-  column: UserImportColumn,
+/** The values of a column with the options for which they stand. */
+function valuesIn(
+  { fieldId }: UserImportColumn,
   options: MultiSelectAttribute[],
   rows: UserImportRow[],
   mappings: Mappings,
 ) {
-  const values = new Set(rows.flatMap((row) => (row[column.fieldId] ? partsOf(row[column.fieldId]!.value) : [])))
-  const imported = [...values].toSorted().map((valueFromImport): ImportedValue => {
+  const values = new Set(rows.flatMap((row) => (row[fieldId] ? partsOf(row[fieldId].value) : [])))
+  return [...values].toSorted().map((valueFromImport): ImportedValue => {
     const named = optionsNamed(valueFromImport, options)
     const isUnclear = named.length > 1
     const option = mappings ? optionMapped(valueFromImport, options, mappings) : isUnclear ? undefined : named[0]
-    if (!option) return { valueFromImport, isUnclear }
-    return { valueFromImport, matchedValue: option.multiSelectAttributeId, matchedDescription: nameOf(option.names) }
+    return { valueFromImport, matchedValue: option?.multiSelectAttributeId, isUnclear }
   })
-  column.multiSelectAttributesFromImportFile = imported
-  column.multiSelectAttributes = [
-    { value: '', description: t('users.label.possible-fields.do_not_import') },
-    ...options
-      .toSorted((a, b) => a.position - b.position)
-      .map(({ multiSelectAttributeId, names }) => ({ value: multiSelectAttributeId, description: nameOf(names) })),
-  ]
 }
 
 function assign(column: UserImportColumn, field: UserImportPossibleField, rows: UserImportRow[], mappings?: Mappings) {
-  const { type, value, description, createdAt, isRefId, multiSelectAttributes } = field
-  Object.assign(column, {
-    matched: { type, value, description, createdAt, isRefId },
-    multiSelectAttributesFromImportFile: undefined,
-    multiSelectAttributes: undefined,
-  })
-  if (multiSelectAttributes) assignOptions(column, multiSelectAttributes, rows, mappings)
+  const options = field.multiSelectAttributes
+  column.matched = field
+  column.multiSelectAttributesFromImportFile = options && valuesIn(column, options, rows, mappings)
 }
 
 /** Assigns a column to a field and says what is wrong now. Its values find their options by name. */

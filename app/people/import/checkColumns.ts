@@ -1,4 +1,5 @@
 import { t } from '@/shell/languages/texts'
+import { nameOf } from '@/user/custom-fields/customFields'
 import { ZvEmailService } from '@/ui/utilities/ZvEmailService'
 import {
   lineOf,
@@ -96,9 +97,9 @@ function refusedIn({ fieldId, matched }: UserImportColumn, { cols, data }: UserI
 }
 
 /** Whether an unknown value names several options with commas between them, which can be a part of names. */
-const hasCommas = ({ valueFromImport: value }: ImportedValue, { multiSelectAttributes = [] }: UserImportColumn) =>
+const hasCommas = ({ valueFromImport: value }: ImportedValue, { matched }: UserImportColumn) =>
   value.includes(',') &&
-  value.split(',').some((part) => multiSelectAttributes.some(({ description }) => description === part.trim()))
+  value.split(',').some((part) => matched!.multiSelectAttributes!.some(({ names }) => nameOf(names) === part.trim()))
 
 /** Says of every column what is wrong with its values. */
 export function checkColumns(table: UserImportTable) {
@@ -108,7 +109,6 @@ export function checkColumns(table: UserImportTable) {
   const actionTitles = possibleFields.find(({ type }) => type === 'ACTION')!.searchValues
   for (const column of cols) {
     const { fieldId, matched, multiSelectAttributesFromImportFile: values = [] } = column
-    const { emptyCells } = possibleFields.find(({ value }) => value === matched?.value) ?? {}
     const errors: string[] = []
     const warnings: string[] = []
     const open = values.filter(({ matchedValue }) => !matchedValue)
@@ -130,11 +130,11 @@ export function checkColumns(table: UserImportTable) {
     const empty = data.filter((row) => !row[fieldId])
     // Somebody who is there already keeps what the file doesn't say: an export can hold people without a surname.
     const missing = empty.filter((row) => id === undefined || !row[id])
-    if (emptyCells === 'error' && missing.length) {
+    if (matched?.emptyCells === 'error' && missing.length) {
       const text = `${t('users.label.mapping_errors')}: ${t('users.label.mapping_errors.no_empty_values')}`
       errors.push(about(text, missing))
     }
-    if (emptyCells === 'warning' && empty.length) {
+    if (matched?.emptyCells === 'warning' && empty.length) {
       const text = `${t('users.label.mapping_warnings')}: ${t('users.label.mapping_warnings.no_empty_values_recommend')}`
       warnings.push(about(text, empty))
     }

@@ -18,7 +18,7 @@ export interface UserImportPossibleField {
   createdAt?: Iso
   /** The profile field that identifies people. */
   isRefId?: boolean
-  /** The options of a profile field that has some. */
+  /** The options of a profile field that has some, in their order. */
   multiSelectAttributes?: MultiSelectAttribute[]
 }
 
@@ -27,7 +27,6 @@ export interface ImportedValue {
   valueFromImport: string
   /** The id of the option; without one the value isn't imported. */
   matchedValue?: string
-  matchedDescription?: string
   /** Whether several options have this name: people keep the one that they have. */
   isUnclear?: boolean
 }
@@ -38,12 +37,11 @@ export interface UserImportColumn {
   fieldName: string
   exampleData: string
   /** The field that the column is assigned to. */
-  matched?: Pick<UserImportPossibleField, 'type' | 'value' | 'description' | 'createdAt' | 'isRefId'>
+  matched?: UserImportPossibleField
   error?: string
   warning?: string
-  /** These two stand only in a column of options. */
+  /** Only in a column of options. */
   multiSelectAttributesFromImportFile?: ImportedValue[]
-  multiSelectAttributes?: { value: string; description: string }[]
 }
 
 /** The cells that hold something, by the place of their column. */

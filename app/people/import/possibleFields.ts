@@ -85,7 +85,8 @@ function fromProfileField(field: UserProfileCustomField): UserImportPossibleFiel
     recommended: refId,
     createdAt,
     isRefId: refId,
-    multiSelectAttributes: type === 'multi-select' ? multiSelectAttributes : undefined,
+    multiSelectAttributes:
+      type === 'multi-select' ? multiSelectAttributes.toSorted((a, b) => a.position - b.position) : undefined,
   }
 }
 

@@ -1,16 +1,21 @@
+import { nameOf } from '@/user/custom-fields/customFields'
 import { addressIn } from '@/user/custom-fields/placeValue'
 import { partsOf } from '@/user/data/UserImport'
 import type { UserImportColumn, UserImportRow, UserImportTable } from './importTable'
 
 const ROWS = 49
 
-function textOf({ fieldId, multiSelectAttributesFromImportFile: options }: UserImportColumn, row: UserImportRow) {
+function textOf(
+  { fieldId, matched, multiSelectAttributesFromImportFile: values }: UserImportColumn,
+  row: UserImportRow,
+) {
   const value = row[fieldId]?.value ?? ''
-  if (!options) return addressIn(value) // an export holds places with all that belongs to them
-  const names = partsOf(value).map(
-    (part) => options.find(({ valueFromImport }) => valueFromImport === part)?.matchedDescription,
+  if (!values) return addressIn(value) // an export holds places with all that belongs to them
+  const ids = partsOf(value).map((part) => values.find(({ valueFromImport }) => valueFromImport === part)?.matchedValue)
+  const options = ids.flatMap(
+    (id) => matched!.multiSelectAttributes!.find((option) => option.multiSelectAttributeId === id) ?? [],
   )
-  return names.filter(Boolean).join('; ')
+  return options.map(({ names }) => nameOf(names)).join('; ')
 }
 
 /** The first people as they will be imported. Of two columns for one field the later one counts where it holds something. */
