@@ -19,24 +19,21 @@ function optionsNamed(value: string, options: MultiSelectAttribute[]) {
   return options.filter(({ names }) => value && languages.some((language) => nameInCell(names[language]) === value))
 }
 
-const optionMapped = (value: string, options: MultiSelectAttribute[], mappings: NonNullable<Mappings>) => {
-  const id = mappings.find(({ original }) => original === value)?.id
-  return options.find(({ multiSelectAttributeId }) => multiSelectAttributeId === id)
-}
-
-/** The values of a column with the options for which they stand. */
+/** The values of a column with the options for which they stand: as they were stored, else by name. */
 function valuesIn(
   { fieldId }: UserImportColumn,
   options: MultiSelectAttribute[],
   rows: UserImportRow[],
-  mappings: Mappings,
+  stored: Mappings = [],
 ) {
   const values = new Set(rows.flatMap((row) => (row[fieldId] ? partsOf(row[fieldId].value) : [])))
   return [...values].toSorted().map((valueFromImport): ImportedValue => {
     const named = optionsNamed(valueFromImport, options)
     const isUnclear = named.length > 1
-    const option = mappings ? optionMapped(valueFromImport, options, mappings) : isUnclear ? undefined : named[0]
-    return { valueFromImport, matchedValue: option?.multiSelectAttributeId, isUnclear }
+    const known = stored.find(({ original }) => original === valueFromImport)
+    const id = known ? known.id : isUnclear ? undefined : named[0]?.multiSelectAttributeId
+    const isThere = options.some(({ multiSelectAttributeId }) => multiSelectAttributeId === id)
+    return { valueFromImport, matchedValue: isThere ? id : undefined, isUnclear }
   })
 }
 
@@ -59,30 +56,27 @@ const fieldOf = (fields: UserImportPossibleField[], { type, customFieldId, field
   return fields.find((field) => field.type === type && (type !== 'CUSTOM_FIELD' || isSame(field)))
 }
 
-/** Assigns all columns as they were stored, in the same order. */
-export function matchAsStored(table: UserImportTable, definitions: UserImportDefinition[]) {
+function assignAs(table: UserImportTable, definitions: (UserImportDefinition | undefined)[]) {
   for (const [index, definition] of definitions.entries()) {
-    const field = fieldOf(table.possibleFields, definition)
+    const field = definition && fieldOf(table.possibleFields, definition)
     if (field) assign(table.cols[index]!, field, table.data, definition.multiAttributeMappings)
   }
+}
+
+/** Assigns all columns as they were stored, in the same order. */
+export function matchAsStored(table: UserImportTable, definitions: UserImportDefinition[]) {
+  assignAs(table, definitions)
   checkColumns(table)
 }
 
 /** Assigns the columns as those with the same titles were in an earlier import, in their order, or to a newer field. */
 export function takeOverDefinitions(table: UserImportTable, earlier: UserImportDefinition[], since?: Iso) {
-  const { cols, possibleFields, data } = table
   const withTitle = <Column extends { fieldName: string }>(columns: Column[], title: string) =>
     columns.filter(({ fieldName }) => fieldName === title)
-  for (const column of cols) {
-    const before = withTitle(earlier, column.fieldName)[withTitle(cols, column.fieldName).indexOf(column)]
-    const field = before && fieldOf(possibleFields, before)
-    if (!field) continue
-    assign(column, field, data)
-    const values = column.multiSelectAttributesFromImportFile
-    if (!values || !before.multiAttributeMappings) continue
-    const byName = values.map(({ valueFromImport: original, matchedValue: id }) => ({ original, id }))
-    assign(column, field, data, [...before.multiAttributeMappings, ...byName])
-  }
+  const before = table.cols.map(
+    (column) => withTitle(earlier, column.fieldName)[withTitle(table.cols, column.fieldName).indexOf(column)],
+  )
+  assignAs(table, before)
   if (since) matchColumnsAutomatically(table, since)
   else checkColumns(table)
 }
