@@ -1,6 +1,6 @@
 import type { Id } from '@/shell/records'
 import type { User } from '@/user/data/User'
-import { nameInCell, partsOf, type ImportError } from '@/user/data/UserImport'
+import { nameInCell, partsOf } from '@/user/data/UserImport'
 import { nameFrom } from '../frame/call'
 import { noteEdit } from '../frame/edits'
 import { secretId, touch, type Tenant } from '../frame/tenant'
@@ -22,18 +22,7 @@ import { haveSameName, peopleOf, type Reason, type Sent } from './whoIs'
 
 export type Outcome = 'SKIPPED' | 'CREATED' | 'INVITED' | 'UPDATED' | 'ACTIVATED' | 'DEACTIVATED' | 'DELETED' | 'ERROR'
 type Result = { state: Outcome; userId?: Id; errors?: ImportRow['errors'] }
-const failed = (value: Reason['value'], more: Omit<ImportError, 'value'> = {}): Result => ({
-  state: 'ERROR',
-  errors: [{ value, ...more }],
-})
-
-export interface ReadRow {
-  row: ImportRow
-  sent: Sent
-  action?: string
-  /** What was left out of it. */
-  remarks: Reason[]
-}
+const failed = (reason: Reason): Result => ({ state: 'ERROR', errors: [reason] })
 
 /** An import that is under way: reads all rows, and then does what each wants. */
 export function newRun(tenant: Tenant, columns: ImportColumn[], invite: boolean, admin: User) {
@@ -45,7 +34,7 @@ export function newRun(tenant: Tenant, columns: ImportColumn[], invite: boolean,
 type Run = ReturnType<typeof newRun>
 
 /** Reads a row. Lists hold landlines, too: nobody gets codes there, but some sign in with one already. */
-export function readRow({ tenant, columns, people }: Run, row: ImportRow): ReadRow {
+export function readRow({ tenant, columns, people }: Run, row: ImportRow) {
   const { action: word, ...sent } = valuesOf(tenant, columns, row)
   const [action, remarks] = [word?.toUpperCase(), [] as Reason[]]
   const { mobilePhoneNumber: about = '' } = sent
@@ -57,6 +46,7 @@ export function readRow({ tenant, columns, people }: Run, row: ImportRow): ReadR
   people.expect(sent, action)
   return { row, sent, action, remarks }
 }
+export type ReadRow = ReturnType<typeof readRow>
 
 /** Does what a row wants, and says what came of it, and whom it has found. */
 export function applyRow(run: Run, { row, sent: values, action, remarks }: ReadRow) {
@@ -74,17 +64,17 @@ export function applyRow(run: Run, { row, sent: values, action, remarks }: ReadR
   }
   const isRepeated = user && !action && people.isMet(user)
   const reason: Reason | undefined = error ?? (isRepeated ? { value: 'named_before' } : undefined)
-  return { errors, ...(reason ? failed(reason.value, reason) : act(run, row, user, sent, action)), foundId: user?.id }
+  return { errors, ...(reason ? failed(reason) : act(run, row, user, sent, action)), foundId: user?.id }
 }
 
 function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wanted?: string): Result {
   const { tenant, columns, admin, people, changedAccounts } = run
   const action = wanted ?? (user ? 'UPDATE' : 'CREATE')
   const mistake = ['CREATE', 'UPDATE'].includes(action) && mistakeIn(tenant, sent, user)
-  if (mistake) return failed(mistake.value, mistake)
-  if (action === 'CREATE') return user ? failed('exists') : create(run, sent)
-  if (!user) return failed('unknown_user')
-  if (user === admin && ['DEACTIVATE', 'DELETE'].includes(action)) return failed('own_account')
+  if (mistake) return failed(mistake)
+  if (action === 'CREATE') return user ? failed({ value: 'exists' }) : create(run, sent)
+  if (!user) return failed({ value: 'unknown_user' })
+  if (user === admin && ['DEACTIVATE', 'DELETE'].includes(action)) return failed({ value: 'own_account' })
   if (action === 'UPDATE') {
     const choices = columns.filter(({ multiAttributeMappings }) => multiAttributeMappings)
     Object.assign(sent, valuesOf(tenant, choices, row, user))
@@ -96,7 +86,7 @@ function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wante
   if (action === 'ACTIVATE') activateUser(user)
   else if (action === 'DEACTIVATE') deactivateUser(tenant, user, admin)
   else if (action === 'DELETE') deleteUser(tenant, user, admin)
-  else return failed('unknown_action', { about: wanted })
+  else return failed({ value: 'unknown_action', about: wanted })
   touch(user)
   changedAccounts.add(user)
   return { state: `${action}D` as Outcome }
@@ -123,8 +113,8 @@ function update(run: Run, user: User, sent: Sent): Result {
  */
 function writeRow({ tenant, admin, people }: Run, user: User, sent: Sent) {
   const conflict = conflictOf(tenant, user, sent)
-  if (conflict?.field) return failed('value_taken', { fieldNames: conflict.field.names })
-  if (conflict) return failed('somebody_else', { about: conflict.owner?.alias })
+  if (conflict?.field) return failed({ value: 'value_taken', fieldNames: conflict.field.names })
+  if (conflict) return failed({ value: 'somebody_else', about: conflict.owner?.alias })
   const former = displayName(user.firstname, user.lastname)
   const wasSuperior = isSuperiorByProfile(tenant, user)
   writeValues(tenant, user, asInProfiles(tenant, user, sent), admin)
@@ -139,14 +129,11 @@ function writeRow({ tenant, admin, people }: Run, user: User, sent: Sent) {
 const fieldOf = (type: string) =>
   type === 'ACTION' ? 'action' : plainColumns.find((column) => column.type === type)?.field
 
-const valueIn = (row: ImportRow, column: number) =>
-  nameFrom(row.data.find(({ fieldId }) => fieldId === String(column))?.value)
-
 /** A row's values by the names of the user's fields. Empty cells and unknown options say nothing. */
 function valuesOf(tenant: Tenant, columns: ImportColumn[], row: ImportRow, user?: User) {
   const values: Sent = {}
   for (const column of columns) {
-    const cell = valueIn(row, column.fieldId)
+    const cell = nameFrom(row.data.find(({ fieldId }) => fieldId === String(column.fieldId))?.value)
     const name = column.type === 'CUSTOM_FIELD' ? slotOf(Number(column.customFieldId)) : fieldOf(column.type)
     const value = column.multiAttributeMappings ? optionsIn(tenant, column, cell, user) : cell
     if (name && value) values[name] = name === 'mobilePhoneNumber' ? signInPhone(tenant, value) : value
@@ -171,7 +158,7 @@ function optionsIn(tenant: Tenant, { customFieldId, multiAttributeMappings }: Im
 
 function create(run: Run, sent: Sent): Result {
   const { tenant, invite, admin } = run
-  if (!sent.lastname) return failed('no_lastname')
+  if (!sent.lastname) return failed({ value: 'no_lastname' })
   const user = newUser({ id: secretId('u'), state: 'INVITED', invitedBy: admin.id, language: admin.language })
   const failure = writeRow(run, user, sent)
   if (failure) return failure
@@ -182,9 +169,10 @@ function create(run: Run, sent: Sent): Result {
 
 function inviteUser(tenant: Tenant, user: User): Result {
   const registration = registrationOf(tenant, user.id)
-  if (!registration || registration.completed) return failed('registered')
-  if (!user.enabled) return failed('deactivated') // no code would lead in
-  if (!invitationAddress(tenant, user)) return failed(user.mobilePhoneNumber ? 'only_phone_number' : 'no_address')
+  if (!registration || registration.completed) return failed({ value: 'registered' })
+  if (!user.enabled) return failed({ value: 'deactivated' }) // no code would lead in
+  if (!invitationAddress(tenant, user))
+    return failed({ value: user.mobilePhoneNumber ? 'only_phone_number' : 'no_address' })
   if (!user.invitationSent) remind(tenant, user)
   return { state: 'INVITED', userId: user.id }
 }

@@ -3,7 +3,7 @@ import type { KeyUnder } from '@/shell/languages/texts'
 import { wordsOfName } from '@/ui/utilities/findText'
 import { normalForm } from '@/ui/utilities/normalForm'
 import type { User } from '@/user/data/User'
-import { withoutZeros } from '@/user/data/UserImport'
+import { withoutZeros, type ImportError } from '@/user/data/UserImport'
 import type { Tenant } from '../frame/tenant'
 import { registrationOf } from './registrations'
 import { displayName, isAddressOf, isPresent, type Slot } from './users'
@@ -11,11 +11,7 @@ import { displayName, isAddressOf, isPresent, type Slot } from './users'
 /** What a row says of somebody, by the names of the user's fields. */
 export type Sent = Record<string, string>
 type Person = Sent | User
-/** The end of a text's key, and whom or what the text names. */
-export interface Reason {
-  value: KeyUnder<'users.import_error'>
-  about?: string
-}
+export type Reason = ImportError & { value: KeyUnder<'users.import_error'> }
 
 /**
  * What a row and a user can have in common, and how much that says: from 10 on they are one person. Numbers, addresses and phones

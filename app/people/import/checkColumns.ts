@@ -1,4 +1,4 @@
-import { t } from '@/shell/languages/texts'
+import { t, type KeyUnder } from '@/shell/languages/texts'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { ZvEmailService } from '@/ui/utilities/ZvEmailService'
 import {
@@ -45,18 +45,11 @@ function about(text: string, rows: UserImportRow[]) {
   return `${text} ${t('users.label.rows', { rows: lines.slice(0, MOST_LINES).join(', ') + more })}`
 }
 
-type Refusal =
-  | 'no_email'
-  | 'address_not_allowed'
-  | 'no_phone_number'
-  | 'no_language'
-  | 'lost_letters'
-  | 'named_before'
-  | 'same_number'
+type Fault = KeyUnder<'users.label.mapping_warnings'>
 /** Programs write "?" for letters that an encoding lacks: whoever is there already would lose their name. */
 const lostLetters = (value: string) => (/\p{L}\?|\?\p{L}/u.test(value) ? 'lost_letters' : undefined)
 /** Why the server won't take a value, or shouldn't. */
-const refusals: Partial<Record<UserImportPossibleField['type'], (value: string) => Refusal | undefined>> = {
+const refusals: Partial<Record<UserImportPossibleField['type'], (value: string) => Fault | undefined>> = {
   LOGIN_EMAIL_ADDRESS(value) {
     const address = withoutLink(value)
     if (!ZvEmailService.isValidEmailAddress(address)) return 'no_email'
@@ -70,30 +63,30 @@ const refusals: Partial<Record<UserImportPossibleField['type'], (value: string) 
   LASTNAME: lostLetters,
 }
 
-/** Whether a column holds what nobody else has: a second row with it would change what the first has written. */
-const isOfOne = ({ type, isRefId }: NonNullable<UserImportColumn['matched']>) =>
-  isRefId || type === 'ID' || type === 'LOGIN_EMAIL_ADDRESS' || type === 'LOGIN_MOBILE_PHONE_NUMBER'
-
-/** The rows that will be refused for their value in a column, by the reason. Those that only name people aren't. */
-function refusedIn({ fieldId, matched }: UserImportColumn, { cols, data }: UserImportTable) {
+/** The rows with something wrong in a column, by what it is. Those that only name people aren't among them. */
+function faultsIn({ fieldId, fieldName, matched }: UserImportColumn, { cols, data }: UserImportTable) {
   const columnOf = (type: string) => cols.find((column) => column.matched?.type === type)?.fieldId ?? ''
   const [action, address] = [columnOf('ACTION'), columnOf('LOGIN_EMAIL_ADDRESS')]
-  const refused = new Map<Refusal, UserImportRow[]>()
-  const repeated = matched?.type.startsWith('LOGIN_') ? 'named_before' : 'same_number'
+  const { type = 'NO_MAPPING', isRefId } = matched ?? {}
+  const isLogin = type.startsWith('LOGIN_')
+  const isOfEnd = /austritt|abgang|entlass|kündigung|termination/.test(plainTitle(fieldName))
+  const faults = new Map<Fault, UserImportRow[]>()
   const met = new Set<string>()
-  for (const row of matched ? data : []) {
+  for (const row of data) {
     const wanted = row[action]?.value.toLowerCase()
     const value = row[fieldId]?.value
     if (!value || (wanted && wanted !== 'create' && wanted !== 'update')) continue
     const key = withoutLink(value).toLowerCase()
-    // Couples have one landline, and come in by their addresses.
-    const isShared = matched!.type === 'LOGIN_MOBILE_PHONE_NUMBER' && row[address]
-    const isRepeated = isOfOne(matched!) && wanted !== 'update' && met.has(key) && !isShared
+    // A second row would change what the first has written. Couples have one landline, and come in by their addresses.
+    const isOfOne = isLogin ? type === 'LOGIN_EMAIL_ADDRESS' || !row[address] : isRefId || type === 'ID'
+    const isRepeated = isOfOne && wanted !== 'update' && met.has(key)
     met.add(key)
-    const reason = refusals[matched!.type]?.(value) ?? (isRepeated ? repeated : undefined)
-    if (reason && !refused.get(reason)?.push(row)) refused.set(reason, [row])
+    const isDate = isOfEnd && /\d\D+\d/.test(value) // not "3 Monate"
+    const repeated = isLogin ? 'named_before' : 'same_number'
+    const fault = isDate ? 'leavers' : (refusals[type]?.(value) ?? (isRepeated ? repeated : undefined))
+    if (fault && !faults.get(fault)?.push(row)) faults.set(fault, [row])
   }
-  return refused
+  return faults
 }
 
 /** Whether an unknown value names several options with commas between them, which can be a part of names. */
@@ -111,18 +104,17 @@ export function checkColumns(table: UserImportTable) {
     const { fieldId, matched, multiSelectAttributesFromImportFile: values = [] } = column
     const errors: string[] = []
     const warnings: string[] = []
+    const warn = (fault: Fault, rows: UserImportRow[] = []) =>
+      warnings.push(about(t(`users.label.mapping_warnings.${fault}`), rows))
     const open = values.filter(({ matchedValue }) => !matchedValue)
-    for (const [reason, entries] of [
-      ['no_automatic_matching_of_some_multi_attributes', open.filter((value) => !value.isUnclear)],
-      ['several_options_with_this_name', open.filter((value) => value.isUnclear)],
-    ] as const) {
-      const names = entries.map(({ valueFromImport }) => valueFromImport)
-      if (names.length) warnings.push([`${t(`users.label.mapping_warnings.${reason}`)}:`, ...names].join(' '))
+    for (const unclear of [false, true]) {
+      const names = open.filter((value) => value.isUnclear === unclear).map(({ valueFromImport }) => valueFromImport)
+      const fault = unclear ? 'several_options_with_this_name' : 'no_automatic_matching_of_some_multi_attributes'
+      if (names.length) warnings.push([`${t(`users.label.mapping_warnings.${fault}`)}:`, ...names].join(' '))
     }
-    if (open.some((value) => hasCommas(value, column)))
-      warnings.push(t('users.label.mapping_warnings.separate_by_semicolon'))
+    if (open.some((value) => hasCommas(value, column))) warn('separate_by_semicolon')
     const isLeftOut = !matched?.value && fieldsNamed(column, table).some(({ value }) => !taken.has(value))
-    if (isLeftOut && isUnclear(column, table)) warnings.push(t('users.label.mapping_warnings.several_with_this_name'))
+    if (isLeftOut && isUnclear(column, table)) warn('several_with_this_name')
     // Also where its title has found no field because of that: people who should be deleted would stay without a word.
     const isAction = matched?.value ? matched.type === 'ACTION' : actionTitles.includes(plainTitle(column.fieldName))
     const invalid = isAction && invalidAction(column, data)
@@ -138,12 +130,7 @@ export function checkColumns(table: UserImportTable) {
       const text = `${t('users.label.mapping_warnings')}: ${t('users.label.mapping_warnings.no_empty_values_recommend')}`
       warnings.push(about(text, empty))
     }
-    for (const [reason, rows] of refusedIn(column, table))
-      warnings.push(about(t(`users.label.mapping_warnings.${reason}`), rows))
-    const leavers = /austritt|abgang|entlass|kündigung|termination/.test(plainTitle(column.fieldName))
-      ? data.filter((row) => /\d\D+\d/.test(row[fieldId]?.value ?? '')) // a date, not "3 Monate"
-      : []
-    if (leavers.length) warnings.push(about(t('users.label.mapping_warnings.leavers'), leavers))
+    for (const [fault, rows] of faultsIn(column, table)) warn(fault, rows)
     column.error = errors.join(' ') || undefined
     column.warning = warnings.join(' ') || undefined
   }

@@ -28,7 +28,7 @@ export interface ImportedValue {
   /** The id of the option; without one the value isn't imported. */
   matchedValue?: string
   /** Whether several options have this name: people keep the one that they have. */
-  isUnclear?: boolean
+  isUnclear: boolean
 }
 
 export interface UserImportColumn {
