@@ -16,7 +16,8 @@ function textsOf(user: User) {
       .flatMap(({ option, text }) => (option ? text : []))
       .join(', ')
   }
-  const fields = AppSystemService.getUserProfileCustomFields()
+  // Beside a code on paper, the second factor would let anybody register.
+  const fields = AppSystemService.getUserProfileCustomFields().filter(({ multiFactorAuth }) => !multiFactorAuth)
   const texts = TYPES.flatMap((type) => fields.filter((field) => field.type === type).map(textOf))
   return [...texts, user.email ?? '']
 }

@@ -128,13 +128,17 @@ test('the list of codes tells people of the same name apart', () => {
     expect(list).toContain(line)
 })
 
-test('sheets of two people of the same name without an address tell whose is whose', () => {
+test.each([
+  [false, ['"Berg, Anna · 7"', '"Berg, Anna · 8"']],
+  [true, ['"Berg, Anna"', '"Berg, Anna"']],
+])('sheets tell two people of the same name apart, but not by a second factor: %s', (multiFactorAuth, names) => {
   setTenant({})
-  vi.spyOn(AppSystemService, 'getUserProfileCustomFields').mockReturnValue(profileFields())
+  const [number] = profileFields()
+  vi.spyOn(AppSystemService, 'getUserProfileCustomFields').mockReturnValue([{ ...number!, multiFactorAuth }])
   const people = ['7', '8'].map((custom1, at) => ({ id: `u${at}`, custom1 }) as User)
   vi.spyOn(UserCacheService, 'withName').mockReturnValue(people)
   const sheets = people.map((user) => JSON.stringify(signUpSheet({ userWrapper: wrapperOf({ userId: user.id }) }, {})))
-  expect(sheets).toEqual(['7', '8'].map((number) => expect.stringContaining(`"Berg, Anna · ${number}"`)))
+  expect(sheets).toEqual(names.map((name) => expect.stringContaining(name)))
 })
 
 test('a sheet tells the way in that the organisation has', async () => {
