@@ -49,11 +49,12 @@ export function readRow({ tenant, columns, people }: Run, row: ImportRow) {
 export type ReadRow = ReturnType<typeof readRow>
 
 /** Does what a row wants, and says what came of it, and whom it has found. */
-export function applyRow(run: Run, { row, sent: values, action, remarks }: ReadRow) {
+export function applyRow(run: Run, { row, sent: values, action, remarks }: ReadRow, isLastTry: boolean) {
   const { people } = run
   const sent = { ...values }
   const errors = [...remarks, ...people.leaveShared(sent)]
   const { user, error } = people.find(sent, action)
+  if (user && isLastTry) errors.push(...people.leaveShared(sent, user))
   if (action === 'SKIP') return { state: 'SKIPPED' as const, foundId: user?.id }
   // Lists of all staff also hold seasonal workers who are back.
   if (user && !user.enabled && (!action || action === 'UPDATE')) errors.push({ value: 'deactivated' })

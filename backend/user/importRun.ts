@@ -47,7 +47,7 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
       const unclear: [number, ReadRow][] = []
       const work = ([place, row]: [number, ReadRow], isLastTry = true) => {
         if (!goesOn()) return
-        const outcome = applyRow(run, row)
+        const outcome = applyRow(run, row, isLastTry)
         // Later rows can tell whom it means: families share an address, and two people can have one name.
         if (!isLastTry && outcome.state === 'ERROR') return void unclear.push([place, row])
         table.outcomes.set(String(place), outcome)

@@ -611,7 +611,7 @@ test('an import gives an address that a family shares to the first of them', asy
   expect(await importRows(personColumns, family)).toEqual(['SKIPPED', 'SKIPPED', 'ERROR'])
   expect(await importRows(personColumns, [family[1]!, family[0]!])).toEqual(['SKIPPED', 'SKIPPED'])
   const columns = [...personColumns, { fieldId: 5, type: 'ACTION' }]
-  expect(await importRows(columns, [[...family[1]!, 'update']])).toEqual(['ERROR']) // Petra isn't Karl with a new name
+  expect(await importRows(columns, [[...family[1]!, 'update']])).toEqual(['SKIPPED']) // Petra isn't Karl with a new name
   const numbered = ['P-8', 'P-9'].map((number) => [number, 'Karl', 'Sohn', 'sohn@partner.example'])
   expect(await importRows(personColumns, numbered)).toEqual(['CREATED', 'CREATED'])
 })

@@ -101,12 +101,16 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
       if (isByName) addTo(byName, nameOf(sent), JSON.stringify(sent)) // files hold rows twice, too
     },
 
-    /** Takes the address or number of somebody in an earlier row out of one: families and departments share theirs. */
-    leaveShared: (sent: Sent) =>
+    /**
+     * Takes the address or number of somebody else out of a row: families and departments share theirs. As long as it isn't known
+     * whom the row means, only that of people in earlier rows is surely not its own.
+     */
+    leaveShared: (sent: Sent, known?: User) =>
       (['username', 'mobilePhoneNumber'] as const).flatMap((slot): Reason[] => {
         const address = sent[slot] ?? ''
-        const owner = usersWith([address.toLowerCase()]).find((user) => met.has(user.id) && isAddressOf(user, address))
-        if (!owner || pointsOf(owner, sent) >= SURE) return []
+        const isOther = (user: User) => (known ? user !== known : met.has(user.id) && pointsOf(user, sent) < SURE)
+        const owner = usersWith([address.toLowerCase()]).find((user) => isAddressOf(user, address) && isOther(user))
+        if (!owner) return []
         delete sent[slot]
         return [{ value: 'somebody_else', about: owner.alias }]
       }),
