@@ -3,7 +3,6 @@ import { NavigationService } from '@/navigation/NavigationService'
 import { noticeText } from '@/notification/noticeText'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { serverClock } from '@/shell/http/serverClock'
-import { languageName } from '@/shell/languages/languageName'
 import { t, type TextKey, type KeyUnder } from '@/shell/languages/texts'
 import { ZvDateFormatService } from '@/shell/languages/ZvDateFormatService'
 import type { Id, Iso } from '@/shell/records'
@@ -71,13 +70,6 @@ function visitorsLine({ publicEnabled }: Article) {
   return [t(`channel.popup.body.publish_post.${publicEnabled ? 'for_visitors' : 'not_for_visitors'}`)]
 }
 
-/** A file belongs to one language: says in which others readers don't find it. */
-function filesLine({ languages, languagesDocumentGalleryIds: files }: Article) {
-  const without = Object.keys(languages).filter((language) => !files?.[language]?.length)
-  if (!without.length || !Object.values(files ?? {}).some((ids) => ids.length)) return []
-  return [t('channel.popup.body.publish_post.without_files', { languages: without.map(languageName).join(', ') })]
-}
-
 const planLine = (start: Date) =>
   `${t('channel.label.schedule_publication.publish.selected_date')}: ${ZvDateFormatService.formatDateAndTime(start, true)}`
 
@@ -85,16 +77,15 @@ const planLine = (start: Date) =>
 function askToPublish({ name }: ChannelWrapper, article: Article) {
   const start = planned(article)
   const place = name ? [t('channel.popup.body.publish_post.in_channel', { channelName: shortName(name) })] : []
-  const lines = [notificationLine(article), ...visitorsLine(article), ...filesLine(article)]
   if (!start || !articleDates.isAhead(article))
     return ZvPopupService.confirm(
       t('channel.popup.title.publish_post'),
-      paragraphs(...place, ...lines),
+      paragraphs(...place, notificationLine(article), ...visitorsLine(article)),
       t('channel.button.publish_post'),
     )
   return ZvPopupService.confirm(
     t('channel.popup.title.publish_post_scheduled'),
-    paragraphs(...place, planLine(start), ...lines),
+    paragraphs(...place, planLine(start), notificationLine(article), ...visitorsLine(article)),
     t('channel.button.publish_post_scheduled'),
   )
 }
