@@ -296,6 +296,15 @@ describe('what is asked for again and again', () => {
     expect(counted()).toEqual([5, 25])
   })
 
+  it('brings what has changed just after a screen opened, long after the start of the app', async () => {
+    const { serverNews } = await import('./serverNews')
+    await passes(1_200_000)
+    hub.onInterval('people', record('people'))
+    serverNews.heard()
+    await passes(600_000)
+    expect(calls).toContain('people')
+  })
+
   it('comes although the clock of the device is set back', async () => {
     const { lifecycle } = await import('./lifecycle')
     const { serverNews } = await import('./serverNews')

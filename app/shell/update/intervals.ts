@@ -32,14 +32,14 @@ const canAsk = () => UserService.signedIn() && lifecycle.isOnline() && !lifecycl
 
 /** In milliseconds: for what no badge tells of, such as new names and addresses of groups, channels and links. */
 const SELDOM = 600_000
-/** In milliseconds: what comes so soon after the start is loaded then anyway, and needs no first turn. */
+/** In milliseconds: what comes so soon after the app's start is loaded then anyway, and needs no first turn. */
 const LOADED_AFTER = 120_000
 
 /** `always`: also while the server, which tells of news, has none. */
 export function onInterval(key: string, fn: () => unknown, ms = SELDOM, always = false) {
   if (intervals.has(key)) return
   /** When the work began that has asked for everything, or is to do so. */
-  let begunAt = ms === SELDOM ? performance.now() + LOADED_AFTER : -Infinity
+  let begunAt = ms === SELDOM ? LOADED_AFTER : -Infinity
   let isUnfinished = false
   function run() {
     interval.isBehind = !canAsk()
