@@ -16,24 +16,17 @@ import type { Reason, Sent } from './whoIs'
 /** The country whose numbers stand without its code: that of the organisation's own number. */
 const homeOf = ({ properties }: Tenant) => parsePhoneNumberFromString(properties.supportPhone ?? '')?.country ?? 'DE'
 
-/**
- * Files hold numbers as people dial them at home, and spreadsheets drop what they begin with: nobody could sign in with
- * "0171 …", since the app sends "+49171…". Bare digits have lost the 0 of a German mobile number, or else a plus.
- */
-function wholePhone(text: string, home: CountryCode) {
-  const plain = plainPhone(dialled(text)).replace(/^(00|(?=491[567]))/, '+')
-  const hasLostPlus = !/^(\+|0|1[567])/.test(plain) && isValidPhoneNumber(`+${plain}`)
-  const phone = parsePhoneNumberFromString(hasLostPlus ? `+${plain}` : plain, home)
-  return phone?.isPossible() ? phone.number : text
-}
+/** A number with a plus where it has its country's code. */
+const withPlus = (text: string) => plainPhone(dialled(text)).replace(/^00/, '+')
 
 /**
- * The number with which somebody signs in and gets codes. Without a plus it is a mobile number of the organisation's country or of
- * Germany, or else has lost the plus: the "0532 …" of a colleague in Turkey would be a stranger's in Germany.
+ * The number with which somebody signs in and gets codes: the app sends "+49171…" for "0171 …". Without a plus it is a mobile number
+ * of the organisation's country or of Germany, or else has lost the plus: the "0532 …" of a colleague in Turkey would be a
+ * stranger's in Germany.
  */
 export function signInPhone(tenant: Tenant, text: string) {
-  const plain = plainPhone(text.replace(/[.,]0$/, '')) // programs that take it for an amount write "1713920093.0"
-  if (/^(\+|00)/.test(plain)) return wholePhone(text, 'DE')
+  const plain = withPlus(text.replace(/[.,]0$/, '')) // programs that take it for an amount write "1713920093.0"
+  if (plain.startsWith('+')) return parsePhoneNumberFromString(plain)?.number ?? text
   const readings = [parseMobile(plain, homeOf(tenant)), parseMobile(plain, 'DE'), parseMobile(`+${plain}`)]
   return readings.find((phone) => phone?.isValid())?.number ?? text
 }
@@ -41,10 +34,12 @@ export function signInPhone(tenant: Tenant, text: string) {
 /** Whether a number takes no codes, and is often that of a whole office or family. */
 export const isLandline = (tenant: Tenant, text = '') => parseExactly(text, homeOf(tenant))?.getType() === 'FIXED_LINE'
 
-/** The phone number in a text. An extension, or a number with a remark, stays as it is. */
+/** The phone number in a text, to which spreadsheets have left neither plus nor 0. One with a remark or extension stays as it is. */
 function phoneIn(text: string, home: CountryCode) {
-  const phone = /^[+\d\s()/.-]+$/.test(text) ? wholePhone(text, home) : text
-  return isValidPhoneNumber(phone) ? phone : text
+  const plain = /^[+\d\s()/.-]+$/.test(text) ? withPlus(text) : ''
+  const hasLostPlus = !/^(\+|0|1[567])/.test(plain) && isValidPhoneNumber(`+${plain}`)
+  const phone = parsePhoneNumberFromString(hasLostPlus ? `+${plain}` : plain, home)
+  return phone?.isValid() ? phone.number : text
 }
 
 /**

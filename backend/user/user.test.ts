@@ -616,6 +616,29 @@ test('an import gives an address that a family shares to the first of them', asy
   expect(await importRows(personColumns, numbered)).toEqual(['CREATED', 'CREATED'])
 })
 
+test.each([
+  ['in capitals', (name: string) => name.toUpperCase()],
+  ['without umlauts', (name: string) => name.replace('ü', 'ue').replace('ö', 'oe').replace('ß', 'ss')],
+  ['by a Mac', (name: string) => name.normalize('NFD')],
+])('an import knows everybody again whose names the next list has %s, in another order', async (_case, write) => {
+  const people = ['Müller', 'Groß-Weber', 'von Bergen'].flatMap((last, family) => {
+    const [address, phone] = [`family${family}@partner.example`, `0171 392008${family}`]
+    return [
+      ['', 'Käthe', last, address, phone],
+      ['', 'Jörg', last, address],
+      ['', 'Anna', last],
+    ]
+  })
+  await importRows(personColumns, people)
+  const logins = () =>
+    [...server.tenant().users.values()].map((user) => [user.id, user.username, user.mobilePhoneNumber])
+  const before = logins()
+  const next = people.toReversed().map(([key, first, last, ...login]) => [key!, write(first!), write(last!), ...login])
+  const states = await importRows(personColumns, next)
+  expect(states.filter((state) => state !== 'UPDATED' && state !== 'SKIPPED')).toEqual([])
+  expect(logins()).toEqual(before)
+})
+
 test('an import leaves names as they are that its file has in one column', async () => {
   expect(await importRows(personColumns, [['', '', 'Keller, Tom', 'tom@demo.example']])).toEqual(['SKIPPED'])
   expect(await importRows(personColumns, [['', '', 'Tom Keller', 'moved@demo.example']])).toEqual(['ERROR'])

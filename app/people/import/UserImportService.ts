@@ -56,21 +56,13 @@ function transformServerData({ id, filename, definitions, records }: UserImportD
 
 function definitionOf(column: UserImportColumn): UserImportDefinition {
   const { fieldId, fieldName, matched, multiSelectAttributesFromImportFile: values } = column
-  const { type = 'NO_MAPPING', value, createdAt, isRefId } = matched ?? {}
-  if (type !== 'CUSTOM_FIELD') return { fieldId, fieldName, type }
-  const multiAttributeMappings = values?.map(({ valueFromImport, matchedValue }) => ({
-    original: valueFromImport,
+  const { type = 'NO_MAPPING', value: customFieldId, createdAt: fieldCreatedAt, isRefId: refId } = matched ?? {}
+  const multiAttributeMappings = values?.map(({ valueFromImport: original, matchedValue }) => ({
+    original,
     id: matchedValue || undefined,
   }))
-  return {
-    fieldId,
-    fieldName,
-    type,
-    customFieldId: value,
-    fieldCreatedAt: createdAt,
-    refId: isRefId,
-    multiAttributeMappings,
-  }
+  const ofField = { customFieldId, fieldCreatedAt, refId, multiAttributeMappings }
+  return { fieldId, fieldName, type, ...(type === 'CUSTOM_FIELD' ? ofField : {}) }
 }
 
 const holdsAddress = ({ matched }: UserImportColumn) =>
