@@ -68,7 +68,7 @@ export function useMessagesController(scrollToBottom: () => unknown) {
   useViewEvents({
     entered() {
       // From another tab, too, people come back for what has come since.
-      if (groupWrapper.value?.badges?.messageSum && seenOpening === opening.value) opening.value++
+      if (groupId.value && messageMarker.hasNews(groupId.value) && seenOpening === opening.value) opening.value++
       isViewActive.value = true
       MessagesCacheService.setMessageViewActive()
     },

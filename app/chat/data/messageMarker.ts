@@ -1,7 +1,7 @@
 /** Follows which messages the user has seen. */
 import { UserService } from '@/shell/session/UserService'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
-import type { Id } from '@/shell/records'
+import type { Id, Ms } from '@/shell/records'
 import type { BadgeEntry } from '@/shell/Badge'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
@@ -13,7 +13,7 @@ import * as messageGaps from './messageGaps'
 import { isConfirmed, isNewerThanDisplay, newestOf } from './messageRules'
 import * as messageStore from './messageStore'
 import { live } from './messageStore'
-import { beginning, entryOf, type Chat } from './newMessages'
+import { beginning, entryOf, following, type Chat } from './newMessages'
 import { readingPlaces } from './readingPlaces'
 import { unsentMessages } from './unsentMessages'
 
@@ -26,6 +26,10 @@ let unseenId: Id | undefined
 interface Visit extends Pick<Chat, 'knownUntil' | 'begin' | 'isSettled'> {
   /** The badges are gone as soon as the chat is seen, often before all of it is loaded. */
   news: BadgeEntry[]
+  /** So far the user has read; nothing until they have seen something. */
+  readUntil?: Ms
+  /** They have been where they had stopped, and not gone past it. */
+  isThere?: boolean
 }
 const visits = new Map<Id, Visit>()
 
@@ -46,8 +50,14 @@ function beginningOf(groupId: Id) {
 
 /** The new messages of a group, those that aren't loaded yet included. */
 export const newsOf = (groupId: Id) => beginningOf(groupId).news
-/** From this moment on messages are new to whoever has opened the chat. */
+
+/** The messages from this moment on are new to whoever has opened the chat. */
 export const beginOf = (groupId: Id) => visitOf(groupId).begin
+/** Others have written since the user has left the chat: the next visit begins there, not where they had stopped. */
+export function hasNews(groupId: Id) {
+  const id = messageStore.entry(groupId)?.firstNewMessage?.id
+  return Boolean(id) && id !== readingPlaces.of(groupId)?.id
+}
 
 /** How many messages there are here from one on. */
 function countFrom(groupId: Id, messageId?: Id) {
@@ -63,18 +73,52 @@ export function countNews(groupId: Id) {
   return Math.max(news.length, news[0]?.count ?? 0, marked)
 }
 
+function readingOf(groupId: Id) {
+  const { readUntil, begin } = visitOf(groupId)
+  const list = messageStore.listOf(groupId)
+  const stopped = Date.parse(readingPlaces.of(groupId)?.createdAt ?? '') || Infinity
+  const until = readUntil ?? Math.min(stopped, begin, newestOf(list)!.creationDate + 1) - 1
+  return { until, ...following(until, list, UserService.getUserId(), messageStore.entry(groupId)) }
+}
+
+/** The chat goes to another place by itself. */
+export const jump = (groupId: Id) => void (visitOf(groupId).isThere = false)
+
+/** Whether what is in sight lies behind messages that were passed over: it counts once its reader has been at the first of them. */
+export function passes(groupId: Id, seen: readonly CachedMessage[]) {
+  const visit = visitOf(groupId)
+  const { until, isCut, next } = readingOf(groupId)
+  const first = isCut ? until : (next?.creationDate ?? Infinity)
+  visit.isThere ||= !seen.every(({ creationDate }) => creationDate > first)
+  return !visit.isThere
+}
+
+/**
+ * The user has read these messages, too, and knows all that is here. `isOpening`: what comes belongs to what was new before
+ * this visit.
+ */
+export function readOn(groupId: Id, seen: readonly CachedMessage[], isOpening = false) {
+  const visit = visitOf(groupId)
+  visit.readUntil = Math.max(readingOf(groupId).until, ...seen.map(({ creationDate }) => creationDate))
+  const { isCut, next } = readingOf(groupId)
+  if (!isCut) stopAt(groupId, next)
+  if (isOpening) return
+  visit.isSettled = true
+  readingPlaces.knows(groupId, messageStore.listOf(groupId).findLast(isConfirmed)?.creationDate)
+}
+
+/** Whether there is something to read further down, behind messages that were read. */
+export function isBelow(groupId: Id, seen: readonly CachedMessage[]) {
+  const { until, isCut, next } = readingOf(groupId)
+  return (isCut || Boolean(next)) && seen.every(({ creationDate }) => creationDate < until)
+}
+
 /** The user has read up to a message, or everything. */
 export function stopAt(groupId: Id, message?: CachedMessage) {
   if (!message) return readingPlaces.set(groupId)
   const isWhole = !messageStore.entry(groupId)?.skipped
   const count = isWhole ? countFrom(groupId, message.id) : countNews(groupId)
   readingPlaces.set(groupId, { ...entryOf(message), count, knownUntil: readingPlaces.of(groupId)?.knownUntil })
-}
-
-/** The reader has had all that is here by now. What this visit has begun with stays. */
-export function knowAll(groupId: Id) {
-  visitOf(groupId).isSettled = true
-  readingPlaces.knows(groupId, messageStore.listOf(groupId).findLast(isConfirmed)?.creationDate)
 }
 
 /** Whoever has written on another device has been at the end of the chat there. What came later is new by its badges. */
@@ -96,7 +140,9 @@ export function hearOwn(groupId: Id, messages: readonly ChatMessage[]) {
 /** Puts the line over the first new message. `came`: one that is new, whether it has been counted or not. */
 export function mark(groupId: Id, came?: CachedMessage) {
   const visit = visitOf(groupId)
-  visit.begin = Math.min(beginningOf(groupId).begin, came?.creationDate ?? Infinity)
+  const begin = Math.min(beginningOf(groupId).begin, came?.creationDate ?? Infinity)
+  if (begin < visit.begin) Object.assign(visit, { isThere: false, readUntil: undefined })
+  visit.begin = begin
   const [entry, list] = [messageStore.entry(groupId), messageStore.listOf(groupId)]
   if (!entry) return
   const isHeld = !entry.moreOldMessagesAvailable || (list[0]?.creationDate ?? 0) <= visit.begin
@@ -168,11 +214,14 @@ export function markFirstNewMessage(groupWrapper: GroupWrapper, recompute = fals
   const { id } = groupWrapper.group
   const entry = messageStore.entry(id)
   if (!entry) return
-  const isUncounted = isNewerThanDisplay(newestOf(messageStore.listOf(id)), groupWrapper.badges)
-  const marked = isUncounted ? entry.firstNewMessage : undefined
+  const visit = visitOf(id)
   if (recompute) visits.delete(id)
   mark(id)
-  if (!entry.firstNewMessage) mark(id, marked)
+  const isUncounted = isNewerThanDisplay(newestOf(messageStore.listOf(id)), groupWrapper.badges)
+  if (!entry.firstNewMessage && isUncounted) {
+    visits.set(id, visit)
+    mark(id)
+  }
   if (entry.firstNewMessage) resetBadgeWhileSeen(groupWrapper)
 }
 

@@ -1,6 +1,6 @@
 import type { Id, Ms } from '@/shell/records'
 import type { BadgeEntry } from '@/shell/Badge'
-import type { CachedMessage } from './CachedMessage'
+import type { CachedMessage, GroupMessageCache } from './CachedMessage'
 import { firstAfter, firstNew } from './messageRules'
 import type { ReadingPlace } from './readingPlaces'
 
@@ -20,6 +20,18 @@ export interface Chat {
   /** Its reader has had all that is here. */
   isSettled?: boolean
   myId: Id | null
+}
+
+/** What follows on the messages that were read. */
+export function following(readUntil: Ms, list: readonly CachedMessage[], myId: Id | null, entry?: GroupMessageCache) {
+  const { skipped, moreOldMessagesAvailable } = entry ?? {}
+  const follows = list.find(({ creationDate }) => creationDate > readUntil)
+  const isSkipped = skipped && readUntil < skipped.to && (follows?.creationDate ?? Infinity) >= skipped.to
+  return {
+    next: firstAfter(list, readUntil, myId),
+    /** It isn't here, as when somebody looks at an old message, or of very many at the newest. */
+    isCut: isSkipped || (moreOldMessagesAvailable && follows === list[0]),
+  }
 }
 
 export const entryOf = ({ id, creationDate }: CachedMessage) => ({

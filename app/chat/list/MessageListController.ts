@@ -14,6 +14,7 @@ import * as messageLoading from '../data/messageLoading'
 import * as messageMarker from '../data/messageMarker'
 import { readingPlaces } from '../data/readingPlaces'
 import { MessagesWebsocketService } from '../data/MessagesWebsocketService'
+import * as messageStore from '../data/messageStore'
 import { live } from '../data/messageStore'
 import * as skippedMessages from '../data/skippedMessages'
 import { soughtMessage } from '../data/soughtMessage'
@@ -27,11 +28,6 @@ const DRAW = 1200
 const LOAD = 800
 /** What comes so soon after the opening belongs to it, in milliseconds. */
 const OPENS = 1000
-
-function isPartOf(list: readonly CachedMessage[], before: readonly CachedMessage[]) {
-  const known = new Set(before)
-  return list.length < before.length && list.every((message) => known.has(message))
-}
 
 type Box = Readonly<ShallowRef<HTMLElement | null>>
 
@@ -65,7 +61,6 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   }
 
   const reading = useReadingPlace(groupId, {
-    list,
     inSight() {
       const end = box.value!.getBoundingClientRect().bottom + 1
       return messagesOf(scroll.inSight().filter((each) => each.getBoundingClientRect().bottom <= end))
@@ -92,8 +87,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   const isCutOff = useCutOff(groupId, isOpening)
   /** The first new message, when it has come with the last change of the list. */
   let cameNew: Id | undefined
-  /** That change only took messages away. */
-  let isShortened = false
+  let begin = messageMarker.beginOf(groupId)
 
   /** Some networks let calls through, but no line for the chats. */
   function followByAsking() {
@@ -127,7 +121,6 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     else if (hold.value === 'new' && !isOpening()) scroll.release()
     list.value = now
     cameNew = before.some(({ id }) => id === newId()) ? undefined : newId()
-    isShortened = isPartOf(now, before)
     // So much was missed that the reader's place has gone.
     const isLost = !before.slice(range.value.from, range.value.to).some(({ id }) => placeOf(id) >= 0)
     if (isLost) hold.value ??= hasNewer() ? 'new' : 'bottom'
@@ -140,8 +133,8 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   })
   watch(newId, (id, before) => {
     // The mark of a deleted message has gone to the next one: the view stays.
-    const isPassedOn = isShortened && before && placeOf(before) < 0
-    if (id && !isPassedOn) reading.goBack(list.value[placeOf(id)])
+    const isPassedOn = before && begin === messageMarker.beginOf(groupId)
+    begin = messageMarker.beginOf(groupId)
     // The mark goes, or moves on, when the user comes back to the app. What is still to be read below it isn't skipped
     // then.
     const isPassed = placeOf(before) >= 0 && (!id || placeOf(id) > placeOf(before))
@@ -222,8 +215,8 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
 
   /** Goes to the newest message for good: nobody wants what is passed over. On the way lies where the reader has stopped. */
   function goToNewest() {
-    if (reading.isBelow(messagesOf(scroll.inSight()))) return goToNew()
-    reading.finish()
+    if (messageMarker.isBelow(groupId, messagesOf(scroll.inSight()))) return goToNew()
+    messageMarker.readOn(groupId, messageStore.listOf(groupId))
     return scrollToBottom()
   }
 
