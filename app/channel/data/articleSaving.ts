@@ -10,6 +10,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { NOTHING_WRITTEN, tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { withSpinner } from '@/ui/modal/withSpinner'
+import { shortName } from '@/ui/utilities/shortened'
 import type { ArticleWrapper, ChannelWrapper } from '../ChannelWrapper'
 import { isWaiting } from './articleDocuments'
 import { dropIfGone } from './articleGone'
@@ -73,7 +74,12 @@ export async function saveArticle(
     const isOut = articleWrapper?.article.published
     if (articleWrapper && publishes)
       NotificationFactory.success(isOut ? t('common.notification.publish_success') : undefined)
-    else if (articleWrapper) NotificationFactory.success(t('common.notification.save_success'))
+    else if (articleWrapper && post.article.id) NotificationFactory.success(t('common.notification.save_success'))
+    // Who has written a draft on the start page doesn't see it there.
+    else if (articleWrapper)
+      NotificationFactory.successWithLongShowTime(
+        t('channel.notification.message.draft_saved', { channelName: shortName(channelWrapper.name) }),
+      )
     return { done: true, articleWrapper }
   }
   if (!left.isSaved) {
