@@ -91,7 +91,10 @@ test('whoever enters something of another month sees it stand there', async () =
   await choice.locator('[data-day$="-15"]').click()
   await press(page, 'Done')
   await press(page, 'Save')
-  await page.locator('.zv-month-view__bars').getByText('Harbour festival').waitFor()
+  await page
+    .locator('.zv-pull-up')
+    .getByRole('button', { name: /Harbour festival/ })
+    .waitFor()
 })
 
 test('the entries of a day begin with its first one, however far those of the day before were scrolled', async () => {
