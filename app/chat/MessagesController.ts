@@ -1,4 +1,4 @@
-import { computed, onMounted, onScopeDispose, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, shallowRef, watch } from 'vue'
 import { closeSoftKeyboard } from '@/ui/keyboard/softKeyboard'
 import { MimeTypeService } from '@/document/data/MimeTypeService'
 import type { DocumentMetadata } from '@/document/data/DocumentMetadata'
@@ -7,7 +7,6 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { RichTextEditorService } from '@/document/editor/RichTextEditorService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { useViewEvents } from '@/shell/useViewEvents'
-import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { BadgeCacheService } from '@/notification/badge/BadgeCacheService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
 import { mayWrite } from '@/group/mayWrite'
@@ -24,10 +23,8 @@ export function useMessagesController(scrollToBottom: () => unknown) {
   const groupWrapper = useShownGroup()
   const groupId = computed(() => groupWrapper.value?.group.id)
   const isViewActive = shallowRef(false)
-  /** Counts how often a chat was opened: each time it is shown anew, from its newest messages on. */
+  /** Counts how often a chat was opened: each time it is shown anew. */
   const opening = shallowRef(1)
-  /** Counts the changes of the group that the caches have followed: they do so a moment later, and tell nobody. */
-  const cachesFollowed = shallowRef(0)
   const quoteMessage = shallowRef<CachedMessage>()
 
   watch(
@@ -36,13 +33,8 @@ export function useMessagesController(scrollToBottom: () => unknown) {
   )
   watch(groupId, () => (quoteMessage.value = undefined))
 
-  const followed = () => void cachesFollowed.value++
-  ZvUpdateService.onChangeGroup('messages-controller', followed, true)
-  onMounted(() => setTimeout(followed)) // this screen may have come after them
-
   /** The user sees every message, also what came since the last visit, so that none of them is new any more. */
   const isAllSeen = computed(() => {
-    void cachesFollowed.value
     if (!isViewActive.value || !groupWrapper.value?.active || messageStore.activeId() !== groupId.value) return false
     const isLoaded = /loaded|refreshing/.test(MessagesCacheService.getMessagesLoadingStatus() ?? '')
     return isLoaded && !messageGaps.of(groupId.value!) && !ModalPresenterService.isModalDialogOpen()

@@ -214,11 +214,11 @@ export function markFirstNewMessage(groupWrapper: GroupWrapper, recompute = fals
   const { id } = groupWrapper.group
   const entry = messageStore.entry(id)
   if (!entry) return
-  const visit = visitOf(id)
+  const [visit, marked] = [visitOf(id), entry.firstNewMessage]
   if (recompute) visits.delete(id)
   mark(id)
   const isUncounted = isNewerThanDisplay(newestOf(messageStore.listOf(id)), groupWrapper.badges)
-  if (!entry.firstNewMessage && isUncounted) {
+  if (marked && !entry.firstNewMessage && isUncounted) {
     visits.set(id, visit)
     mark(id)
   }
