@@ -43,8 +43,8 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
     if (action === 'INVITE') inSlices(rowsOf(table), (row) => goesOn() && invite(tenant, table, row), finish)
     else {
       const run = newRun(tenant, table.definitions, action === 'RUN_AND_INVITE', admin)
-      const rows: ReadRow[] = []
-      const unclear: [number, ReadRow][] = []
+      const rows: [number, ReadRow][] = []
+      const unclear: typeof rows = []
       const work = ([place, row]: [number, ReadRow], isLastTry = true) => {
         if (!goesOn()) return
         const outcome = applyRow(run, row, isLastTry)
@@ -57,8 +57,8 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
       // Also when it was cancelled: some are gone already.
       const tell = () => inSlices([...run.changedAccounts], (user) => tellChangedAccount(tenant, user), finish)
       const workAgain = () => inSlices(unclear, work, tell)
-      const begin = () => inSlices([...rows.entries()], (entry) => work(entry, false), workAgain)
-      inSlices(rowsOf(table), (row) => void rows.push(readRow(run, row)), begin)
+      const begin = () => inSlices(rows, (entry) => work(entry, false), workAgain)
+      inSlices([...rowsOf(table).entries()], ([place, row]) => void rows.push([place, readRow(run, row)]), begin)
     }
   }, RUN_TIME)
   timer.unref()

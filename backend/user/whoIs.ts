@@ -63,8 +63,8 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
 
   const numberOf = (person: Person) => (key ? person[key as 'id'] : undefined)
   const marksOf = (person: Person) =>
-    [withoutZeros(numberOf(person)), person.username?.toLowerCase(), person.mobilePhoneNumber, nameOf(person)].filter(
-      (mark) => mark !== undefined,
+    [withoutZeros(numberOf(person)), person.username?.toLowerCase(), person.mobilePhoneNumber, nameOf(person)].flatMap(
+      (mark) => mark || [], // an export can hold people without a name
     )
   /** Those who have one of the marks: others may have had it until a row brought them a new one. */
   const usersWith = (marks: string[]) =>
