@@ -238,7 +238,7 @@ export function moveToMissed(
   const known = new Set(before.map(({ id }) => id))
   const first = now.find(
     ({ id, userId, creationDate }) =>
-      !known.has(id) && userId !== UserService.getUserId() && creationDate > before[0]!.creationDate,
+      !known.has(id) && userId !== UserService.getUserId() && creationDate > (before[0]?.creationDate ?? -1),
   )
   if (!first || (!isReadPast && first.creationDate > beginOf(groupId))) return
   visits.delete(groupId)

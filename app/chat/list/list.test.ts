@@ -279,6 +279,13 @@ test('what a line has lost that still looks connected gets the mark', async (t) 
   expect([marked()?.id, sizes.scrollTop]).toEqual(['m11', 1092])
 })
 
+test('what comes into an empty chat that nobody looks at gets the mark', async (t) => {
+  const { marked, grow } = await openMarked(t, 0)
+  vi.spyOn(ZvUpdateService, 'isPaused').mockReturnValue(true)
+  await grow(1)
+  expect(marked()?.id).toBe('m0')
+})
+
 test('who reads older messages while the list begins anew finds the first missed one', async (t) => {
   const { sizes, box, content, line, marked, grow } = await openMarked(t, 10)
   content.innerHTML = '<p class="zv-message" id="message_id_m1"></p>'
