@@ -48,6 +48,7 @@ test.each([undefined, null, ''])('a missing time stays %s', (nothing) => {
 
 test.each([
   ['en-GB', 'Tue, 5 Mar 2024 15:05'],
+  ['el-GR', 'Tue, 5 Mar 2024 15:05'],
   ['en-AU', 'Tue, 5 Mar 2024 3:05 PM'],
   ['de-AT', 'Tue, 5 Mar 2024 15:05'],
   ['en', 'Tue, Mar 5, 2024 3:05 PM'],

@@ -13,7 +13,11 @@ const otherDays = { nextWeek: 'dddd', sameElse: 'ddd, ll' }
 /** English is read everywhere: the device's region tells how its reader writes days and times. */
 function readEnglishFormats() {
   const region = /-([A-Z]{2})\b/.exec(navigator.language)?.[1] ?? (/^en/i.test(navigator.language) ? 'US' : 'GB')
-  const local = new Intl.DateTimeFormat(`en-${region}`, { month: 'long', day: 'numeric', hour: 'numeric' })
+  const formatIn = (place: string) =>
+    new Intl.DateTimeFormat(`en-${place}`, { month: 'long', day: 'numeric', hour: 'numeric' })
+  const known = formatIn(region)
+  // Browsers that don't know a region's English write it as in the US.
+  const local = known.resolvedOptions().locale === 'en' ? formatIn('GB') : known
   const isMonthFirst = local.formatToParts()[0]!.type === 'month'
   const [short, long] = isMonthFirst ? ['MM/DD/YYYY', 'MMMM D, YYYY'] : ['DD/MM/YYYY', 'D MMMM YYYY']
   const time = local.resolvedOptions().hour12 ? 'h:mm A' : 'HH:mm'
