@@ -18,8 +18,10 @@ export type Reason = ImportError & { value: KeyUnder<'users.import_error'> }
  * of people who leave go to others, families share them with their last names, and spreadsheets drop zeros, so that none of
  * these is enough alone. Whoever was taken for somebody else would get the account with all that lies in it.
  */
-const points = { number: 9, numberWithoutZeros: 3, otherNumber: -4, address: 3, phone: 2, firstname: 7, lastname: 1 }
+const points = { number: 9, numberWithoutZeros: 3, otherNumber: -5, address: 3, phone: 2, firstname: 7, lastname: 2 }
 const SURE = 10
+/** Enough with the administrator's word, but more than the address or phone of a leaver. */
+const LIKELY = 4
 const SAME_NAME = points.firstname + points.lastname
 
 /** The words of a name as they are compared: payroll systems write "Mueller" for "Müller". */
@@ -40,7 +42,7 @@ function pointsOfNames(user: User, sent: Sent) {
   if (isHalf || haveSameName(user, sent)) return SAME_NAME
   // People call themselves "Max" whom the file calls "Maximilian", and many have a "von" or "de la" in common.
   const isShort = (word: string) => other.first.some((long) => long.startsWith(word) || word.startsWith(long))
-  const hasLast = one.last.includes(other.last.at(-1)!) || other.last.includes(one.last.at(-1)!)
+  const hasLast = one.last.some((word) => word.length > 3 && other.last.includes(word))
   return (one.first.some(isShort) ? points.firstname : 0) + (hasLast ? points.lastname : 0)
 }
 
@@ -133,8 +135,8 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
       const isAlone = score > (next?.score ?? 0) && !(isByName && (byName.get(nameOf(sent))?.size ?? 0) > 1)
       // Whoever brings an address or number gets the account with all that lies in it: that takes the administrator's word.
       const isListed = !hasLogin(user) || (user.enabled && ownSlot(user))
-      const isMeant = score === SAME_NAME && !next && isListed && !hasLogin(sent) && !met.has(user.id)
-      if (isAlone && (isMeant || action === 'UPDATE')) return { user }
+      const isMeant = isByName && score === SAME_NAME && !next && isListed && !hasLogin(sent) && !met.has(user.id)
+      if (isAlone && (isMeant || (action === 'UPDATE' && score >= LIKELY))) return { user }
       const owner = near.find((each) => !each.isByName)?.user
       return {
         error: owner ? { value: 'somebody_else', about: owner.alias } : { value: 'namesake', about: user.alias },
