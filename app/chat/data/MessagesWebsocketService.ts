@@ -105,6 +105,7 @@ async function open() {
   } catch (error) {
     client = undefined
     zvRemoteLogger.error('MessagesWebsocketService: Error initializing stomp', error)
+    void pause(RECONNECT).then(connectSoon) // its code can get lost, too
   } finally {
     isOpening = false
   }
