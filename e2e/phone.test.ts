@@ -287,7 +287,7 @@ test.each([
     await addPhoto.click()
     if (chooser) await (await chooser).setFiles('public/images/logo.png')
     else await page.getByRole('button', { name: 'Camera' }).click()
-    await page.getByText('uploading 0 %').waitFor()
+    await page.getByText('Waiting to be sent').waitFor()
     await page.getByRole('status').getByText('Changes will be saved').waitFor()
     await page.getByRole('dialog').getByRole('button', { name: 'Close' }).first().click()
     await addPhoto.waitFor({ state: 'detached' })

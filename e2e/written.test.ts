@@ -11,6 +11,8 @@ const field = (page: Page) => page.locator('.composer .ProseMirror')
 const files = (page: Page) => page.locator('.composer li')
 const seeDraft = (page: Page, words: string) => expect.poll(() => field(page).textContent()).toBe(words)
 const count = (page: Page, words: string) => page.locator('.zv-message').filter({ hasText: words }).count()
+const onServer = (words: string) =>
+  messagesOf(app.tenant(), 'g1').filter(({ content }) => content.includes(words)).length
 
 async function write(page: Page, words: string) {
   await field(page).click()
@@ -98,18 +100,17 @@ test('whoever was put out of a group while nobody was signed in gets back what w
 test('a message that is sent after its session has ended, but before the chat has gone, stays a draft', async () => {
   const page = await app.openGroup('g1')
   await write(page, 'Good morning')
-  let showVisitorsPage = () => {}
-  const isWanted = new Promise<void>((resolve) => (showVisitorsPage = resolve))
-  await page.route('**/assets/**', (route) => isWanted.then(() => route.continue()))
-  await app.cause('token', { userId: 'u4', action: 'expire' })
-  await page.evaluate(() => window.dispatchEvent(new Event('online'))) // asks the server for news
-  // In that moment: a little later the key would press the button of the message that tells of the end.
-  await page.waitForFunction(() => {
-    if (localStorage.getItem('zv.auth_token')) return false
-    const key = new KeyboardEvent('keydown', { key: 'Enter', keyCode: 13, bubbles: true, cancelable: true })
-    return document.querySelector('.composer .ProseMirror')!.dispatchEvent(key) || true
+  // In that moment: a little later the chat can have gone.
+  await page.evaluate(() => {
+    const { removeItem } = Storage.prototype
+    Storage.prototype.removeItem = function (name) {
+      removeItem.call(this, name)
+      const key = new KeyboardEvent('keydown', { key: 'Enter', keyCode: 13, bubbles: true, cancelable: true })
+      if (name === 'zv.auth_token') document.querySelector('.composer .ProseMirror')?.dispatchEvent(key)
+    }
   })
-  showVisitorsPage()
+  await app.cause('token', { userId: 'u4', action: 'expire' })
+  await page.evaluate(comeBack)
   await page.getByRole('alertdialog', { name: 'Please sign in again' }).getByRole('button').click()
   await app.signIn(page)
   await page.waitForURL(/group\/messages.*groupId=g1/)
@@ -244,7 +245,6 @@ test('a draft that two tabs send in the same moment arrives once', async () => {
   const second = await first.context().newPage()
   await second.goto(first.url())
   await second.locator('.connected').waitFor({ state: 'attached' })
-  const onServer = () => messagesOf(app.tenant(), 'g1').filter(({ content }) => content.includes('Only once')).length
   await write(first, 'Only once')
   await seeDraft(second, 'Only once')
   // From now on the second tab hears nothing in time.
@@ -260,7 +260,7 @@ test('a draft that two tabs send in the same moment arrives once', async () => {
   await field(first).press('End')
   await first.keyboard.type('Only once') // on purpose
   await first.keyboard.press('Enter')
-  await expect.poll(onServer).toBe(2)
+  await expect.poll(() => onServer('Only once')).toBe(2)
   await expect.poll(() => count(second, 'Only once')).toBe(2)
 })
 
@@ -276,10 +276,9 @@ test('a message that one tab is sending fails in no other, and leaves from there
   await second.locator('.connected').waitFor({ state: 'attached' })
   await second.waitForTimeout(1000)
   expect(await second.getByText('Message not sent').count()).toBe(0)
-  const onServer = () => messagesOf(app.tenant(), 'g1').filter(({ content }) => content.includes('On its way')).length
-  expect(onServer()).toBe(0)
+  expect(onServer('On its way')).toBe(0)
   await first.close()
-  await expect.poll(onServer).toBe(1)
+  await expect.poll(() => onServer('On its way')).toBe(1)
   await expect.poll(() => count(second, 'On its way')).toBe(1)
 })
 
@@ -299,15 +298,13 @@ test('a message that could not be sent shows in each tab, and leaves once when t
   await second.goto(page.url())
   for (const tab of [page, second]) await message(tab).getByRole('button', { name: 'Waiting to be sent' }).waitFor()
 
-  let posts = 0
-  browser.on('requestfinished', (request) => void (posts += Number(request.url().endsWith('/message/v1/group/g1'))))
-  await browser.unroute(calls) // from now on it can leave by itself at any moment
+  await browser.unroute(calls)
   await app.cause('socket', { action: 'drop' })
   for (const tab of [page, second]) {
     await message(tab).and(tab.locator(':not([id*=temp_id])')).waitFor()
     expect(await message(tab).count()).toBe(1)
   }
-  expect(posts).toBe(1)
+  expect(onServer('The crane is damaged')).toBe(1)
 })
 
 test('each tab asks whether to send what has waited for hours, and one answer is enough', async () => {

@@ -205,8 +205,9 @@ async function upload(plan: UploadPlan, record: DocumentMetadata, signal: AbortS
  * answers all the same: then the file itself may be refused on its way, as by a firewall.
  */
 async function hasWaitedForLine() {
+  const nextTry = unfinishedUploads.nextTry() // the line can be back before the answer fails
   if (await succeeds(DocumentDataService.loadImportantUnreadDocuments())) return false
-  await unfinishedUploads.nextTry()
+  await nextTry
   return true
 }
 

@@ -21,11 +21,12 @@ async function loadForm(formId: Id): Promise<FormInstance | undefined> {
   if (held) return held
   const hasLeft = watchSession()
   while (!hasLeft()) {
+    const nextTry = unfinishedUploads.nextTry()
     try {
       return await sameSession(FormDataService.loadForm(formId))
     } catch (error) {
       if (!isPassing(error)) throw error
-      if (!hasLeft()) await unfinishedUploads.nextTry()
+      await nextTry
     }
   }
   return undefined
