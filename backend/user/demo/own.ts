@@ -7,6 +7,7 @@ export const firstAdmin = { id: 'u1', firstname: 'Alex', lastname: 'Admin', user
 
 export function addFirstAdmin(tenant: Tenant) {
   const alias = displayName(firstAdmin.firstname, firstAdmin.lastname)
-  tenant.users.set(firstAdmin.id, newUser({ ...firstAdmin, alias, admin: true }))
+  // The app speaks their browser's language until they choose one.
+  tenant.users.set(firstAdmin.id, newUser({ ...firstAdmin, alias, admin: true, language: undefined }))
   tenant.userGroups.set('ug1', everybodyGroup('ug1'))
 }
