@@ -25,8 +25,9 @@ async function openIdle(page: Page) {
   await page.reload()
   await page.locator('.connected, [data-ready=home]').waitFor({ state: 'attached' })
   const { passes } = countCalls(page, () => lines.forEach((line) => line.send('\n')))
-  await passes(2 * MINUTE) // what loads ahead
+  await passes(MINUTE) // what loads ahead
   isQuiet = true
+  await passes(MINUTE) // what the last changes lead to
   return { page, ...phone, lines, passes }
 }
 
