@@ -55,7 +55,7 @@ export function applyRow(run: Run, { row, sent: values, action, remarks }: ReadR
   const errors = [...remarks, ...people.leaveShared(sent)]
   const { user, error } = people.find(sent, action)
   if (user && isLastTry) errors.push(...people.leaveShared(sent, user))
-  if (action === 'SKIP') return { state: 'SKIPPED' as const, foundId: user?.id }
+  if (action === 'SKIP') return { state: 'SKIPPED' as const, errors: [], foundId: user?.id }
   // Lists of all staff also hold seasonal workers who are back.
   if (user && !user.enabled && (!action || action === 'UPDATE')) errors.push({ value: 'deactivated' })
   const own = !action && user?.state === 'CONFIRMED' && people.ownSlot(user)

@@ -53,6 +53,8 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
         table.outcomes.set(String(place), outcome)
         const counter = counterOf(outcome.state)
         if (counter in noCounts) table.counts[counter]++
+        if (action === 'RUN_AND_INVITE' && outcome.state === 'CREATED') table.counts.countUnreached++
+        if (outcome.errors.some(({ value }) => value === 'deactivated')) table.counts.countLockedOut++
       }
       // Also when it was cancelled: some are gone already.
       const tell = () => inSlices([...run.changedAccounts], (user) => tellChangedAccount(tenant, user), finish)
@@ -67,7 +69,8 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
 /** Invites whom a row has created or given another address, unless they have been invited or have registered meanwhile. */
 function invite(tenant: Tenant, { counts }: UserImport, { userId = '', state }: ImportRow) {
   const user = tenant.users.get(userId)
-  if (!user?.enabled || user.state !== 'INVITED' || user.invitationSent || !invitationAddress(tenant, user)) return
+  if (!user?.enabled || user.state !== 'INVITED' || user.invitationSent) return
+  if (!invitationAddress(tenant, user)) return void counts.countUnreached++
   remind(tenant, user)
   if (state !== 'CREATED') return
   counts.countInvited++

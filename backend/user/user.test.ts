@@ -692,10 +692,8 @@ test('of those whom an import locks out together none takes over a group from an
 test('those whom an import has created are invited later, whatever has become of their codes and of others', async () => {
   const admin = await server.signIn('mara')
   const names = ['ada', 'ben', 'cleo']
-  await importRows(
-    personColumns,
-    names.map((name) => ['', '', name, `${name}@partner.example`]),
-  )
+  const rows = names.map((name) => ['', '', name, `${name}@partner.example`])
+  await importRows(personColumns, [...rows, ['', '', 'dora']])
   const [ada, ben] = names.map((name) => [...server.tenant().users.values()].find((user) => user.lastname === name)!)
   await call('PUT', `user/v1/${ada!.id}/role/superior`, { enabled: true }, admin)
   // Ben registers while Ada is being invited.
@@ -704,10 +702,11 @@ test('those whom an import has created are invited later, whatever has become of
     ben!.state = 'CONFIRMED'
   })
   const { data: imports } = await call('GET', 'user/v1/import', undefined, admin)
-  const { countInvited, records } = await runImport(imports.at(-1).id, 'INVITE', admin)
+  const { countInvited, countUnreached, records } = await runImport(imports.at(-1).id, 'INVITE', admin)
   const sent: { to: string; code: string }[] = (await server.ask('/test/outbox')).data
-  expect([countInvited, sent.map(({ to }) => to)]).toEqual([2, ['ada@partner.example', 'cleo@partner.example']])
-  expect(records.map(({ code }) => code)).toEqual([sent[0]!.code, undefined, sent[1]!.code])
+  expect([countInvited, countUnreached]).toEqual([2, 1])
+  expect(sent.map(({ to }) => to)).toEqual(['ada@partner.example', 'cleo@partner.example'])
+  expect(records.slice(0, 3).map(({ code }) => code)).toEqual([sent[0]!.code, undefined, sent[1]!.code])
 })
 
 test('an import invites nobody who was deactivated', async () => {
@@ -721,6 +720,8 @@ test('an import invites nobody who was deactivated', async () => {
   const before = await count()
   expect([await act('INVITE'), await act('UPDATE', 'new@partner.example')]).toEqual([['ERROR'], ['UPDATED']])
   expect(await count()).toBe(before)
+  const { data: imports } = await call('GET', 'user/v1/import', undefined, await server.signIn('mara'))
+  expect(imports.slice(-3)).toMatchObject([0, 1, 1].map((countLockedOut) => ({ countLockedOut }))) // as the list tells
 })
 
 test('one user group has everybody, also those of whom nothing is known, and stays', async () => {

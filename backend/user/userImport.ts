@@ -50,6 +50,9 @@ export const noCounts = {
   countDeactivated: 0,
   countDeleted: 0,
   countError: 0,
+  /** Who couldn't be invited without an address, and whose account stays deactivated. */
+  countUnreached: 0,
+  countLockedOut: 0,
 }
 
 export interface UserImport {

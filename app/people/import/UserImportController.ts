@@ -5,12 +5,16 @@ import { newestOnly } from '@/shell/newestOnly'
 import { useIntervalWhileShown } from '@/shell/update/refreshWhileShown'
 import { useViewEvents } from '@/shell/useViewEvents'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
+import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { showActions } from '@/ui/modal/showActions'
 import { withSpinner } from '@/ui/modal/withSpinner'
+import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { UserImportHeader } from '@/user/data/UserImport'
 import { UserDataService } from '@/user/data/UserDataService'
+import { userStates } from '@/user/search/searchChoices'
+import { UserSearchService } from '@/user/search/UserSearchService'
 import { UserExportService } from '../export/UserExportService'
 import { importMoves } from './importMoves'
 
@@ -122,5 +126,16 @@ export function useUserImportController() {
     )
   }
 
-  return { imports, isLoading, hasFailed, load, showImportActionSheet }
+  /** Shows the codes of all who haven't been sent one, also as sheets to be printed. */
+  async function showCodes() {
+    const { filter } = userStates.user_state_created
+    const search = withSpinner(() => UserSearchService.serverAdvancedSearch(filter))
+    await openDialog(
+      search.then(({ allUsersFromServer: invitedUserWrappers }) =>
+        ZvModalService.showInviteesSignUpInstructions({ invitedUserWrappers }),
+      ),
+    )
+  }
+
+  return { imports, isLoading, hasFailed, load, showImportActionSheet, showCodes }
 }

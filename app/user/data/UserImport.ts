@@ -72,6 +72,9 @@ export interface UserImportHeader {
   countDeactivated: number
   countDeleted: number
   countError: number
+  /** Who couldn't be invited without an address, and who stays deactivated. Other servers don't count them. */
+  countUnreached?: number
+  countLockedOut?: number
 }
 
 /** A table of users, as read from a file or exported. */
