@@ -614,6 +614,9 @@ test('an import gives an address that a family shares to the first of them', asy
   expect(await importRows(columns, [[...family[1]!, 'update']])).toEqual(['SKIPPED']) // Petra isn't Karl with a new name
   const next = ['', 'Ute', 'Neumann', '', '0171 3920077', 'update'] // with a phone that was Karl's
   expect(await importRows(columns, [next])).toEqual(['ERROR'])
+  const [leonard, leo] = ['Leonard', 'Leo'].map((name) => ['', name, 'Haas', 'haas@partner.example'])
+  await importRows(personColumns, [leo!])
+  expect(await importRows(personColumns, [leonard!, leo!])).toEqual(['CREATED', 'SKIPPED']) // it isn't Leo’s long name
   const numbered = ['P-8', 'P-9'].map((number) => [number, 'Karl', 'Sohn', 'sohn@partner.example'])
   expect(await importRows(personColumns, numbered)).toEqual(['CREATED', 'CREATED'])
 })

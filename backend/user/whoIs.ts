@@ -18,7 +18,7 @@ export type Reason = ImportError & { value: KeyUnder<'users.import_error'> }
  * of people who leave go to others, families share them with their last names, and spreadsheets drop zeros, so that none of
  * these is enough alone. Whoever was taken for somebody else would get the account with all that lies in it.
  */
-const points = { number: 9, numberWithoutZeros: 3, otherNumber: -5, address: 3, phone: 2, firstname: 7, lastname: 2 }
+const points = { number: 9, numberWithoutZeros: 3, address: 3, phone: 2, firstname: 7, lastname: 2, other: -5 }
 const SURE = 10
 /** Enough with the administrator's word, but more than the address or phone of a leaver. */
 const LIKELY = 4
@@ -36,20 +36,22 @@ function namesOf({ firstname, lastname = '' }: Person) {
   return { first: wordsOf(first), last: wordsOf(last) }
 }
 
-function pointsOfNames(user: User, sent: Sent) {
+function pointsOfNames(user: User, sent: Sent, isInFile: boolean) {
   const [one, other] = [namesOf(user), namesOf(sent)]
   const isHalf = [one, other].some(({ first, last }) => !first.length && last.length < 2)
   if (isHalf || haveSameName(user, sent)) return SAME_NAME
   // People call themselves "Max" whom the file calls "Maximilian", and many have a "von" or "de la" in common.
   const isShort = (word: string) => other.first.some((long) => long.startsWith(word) || word.startsWith(long))
   const hasLast = one.last.some((word) => word.length > 3 && other.last.includes(word))
-  return (one.first.some(isShort) ? points.firstname : 0) + (hasLast ? points.lastname : 0)
+  return (
+    (one.first.some(isShort) ? points.firstname : 0) + (hasLast ? points.lastname : 0) + (isInFile ? points.other : 0) // Leonard isn't Leo if both are there
+  )
 }
 
 function pointsOfNumbers(known?: string, sent?: string) {
   if (!known || !sent) return 0
   if (known === sent) return points.number
-  return withoutZeros(known) === withoutZeros(sent) ? points.numberWithoutZeros : points.otherNumber
+  return withoutZeros(known) === withoutZeros(sent) ? points.numberWithoutZeros : points.other
 }
 
 const hasLogin = ({ username, mobilePhoneNumber }: Person) => Boolean(username ?? mobilePhoneNumber)
@@ -62,6 +64,7 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
   const byMark = new Map<string, Set<User>>()
   const met = new Set<Id>()
   const byName = new Map<string, Set<string>>()
+  const names = new Set<string>()
 
   const numberOf = (person: Person) => (key ? person[key as 'id'] : undefined)
   const marksOf = (person: Person) =>
@@ -77,7 +80,8 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
     pointsOfNumbers(numberOf(user), numberOf(sent)) +
     (isAddressOf(user, sent.username ?? '') ? points.address : 0) +
     (isAddressOf(user, sent.mobilePhoneNumber ?? '') ? points.phone : 0)
-  const pointsOf = (user: User, sent: Sent) => pointsOfNames(user, sent) + pointsOfMarks(user, sent)
+  const pointsOf = (user: User, sent: Sent) =>
+    pointsOfNames(user, sent, names.has(nameOf(user))) + pointsOfMarks(user, sent)
 
   const add = (user: User) => marksOf(user).forEach((mark) => addTo(byMark, mark, user))
   tenant.users.forEach(add)
@@ -99,6 +103,7 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
 
     /** To be told of all rows before the first looks for its user: two who are known by their names alone can have one. */
     expect(sent: Sent, action?: string) {
+      names.add(nameOf(sent))
       const isByName = action ? action === 'UPDATE' : !hasLogin(sent)
       if (isByName) addTo(byName, nameOf(sent), JSON.stringify(sent)) // files hold rows twice, too
     },
