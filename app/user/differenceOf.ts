@@ -7,7 +7,7 @@ import { UserCacheService } from './data/UserCacheService'
 /** Sites and functions tell more than numbers do; addresses are for those who look at a profile. */
 const TYPES: UserProfileCustomField['type'][] = ['multi-select', 'text']
 
-function textsOf(user: User) {
+function textsOf(user: User, besideCode?: boolean) {
   const values = valuesOf(user)
   const textOf = (field: UserProfileCustomField) => {
     const value = isVisible(field, values) ? values[keyOf(field)] : undefined
@@ -16,19 +16,21 @@ function textsOf(user: User) {
       .flatMap(({ option, text }) => (option ? text : []))
       .join(', ')
   }
-  // Beside a code on paper, the second factor would let anybody register.
-  const fields = AppSystemService.getUserProfileCustomFields().filter(({ multiFactorAuth }) => !multiFactorAuth)
+  const fields = AppSystemService.getUserProfileCustomFields().filter((field) => !(besideCode && field.multiFactorAuth))
   const texts = TYPES.flatMap((type) => fields.filter((field) => field.type === type).map(textOf))
   return [...texts, user.email ?? '']
 }
 
-/** What tells somebody from others of the same name, as far as the user may know it: "Berlin, Team lead". */
-export function differenceOf(profile?: SmallProfile) {
+/**
+ * What tells somebody from others of the same name, as far as the user may know it: "Berlin, Team lead". `besideCode`: without the
+ * second factor, with which a code on paper would let anybody register.
+ */
+export function differenceOf(profile?: SmallProfile, besideCode?: boolean) {
   const namesakes = profile ? UserCacheService.withName(profile.userDisplayName) : []
   const own = namesakes.find(({ id }) => id === profile!.userId)
   if (!own || namesakes.length < 2) return undefined
-  let alike = namesakes.filter((user) => user !== own).map(textsOf)
-  const told = textsOf(own).filter((text, index) => {
+  let alike = namesakes.filter((user) => user !== own).map((user) => textsOf(user, besideCode))
+  const told = textsOf(own, besideCode).filter((text, index) => {
     const before = alike.length
     alike = alike.filter((texts) => texts[index] === text)
     return text && alike.length < before
@@ -37,5 +39,5 @@ export function differenceOf(profile?: SmallProfile) {
 }
 
 /** Somebody's name where it must not be taken for another one's: "Müller, Olga · Berlin" when there are two of them. */
-export const fullNameOf = (profile?: SmallProfile) =>
-  [profile?.userDisplayName, differenceOf(profile)].filter(Boolean).join(' · ')
+export const fullNameOf = (profile?: SmallProfile, besideCode?: boolean) =>
+  [profile?.userDisplayName, differenceOf(profile, besideCode)].filter(Boolean).join(' · ')

@@ -13,6 +13,7 @@ import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import type { User, UserWrapper } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { UserDataService } from '@/user/data/UserDataService'
+import { differenceOf } from '@/user/differenceOf'
 import { profileFields } from '../../../backend/tenant/demo/profileFields'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
 import { hasWayIn, inviteeOf, loadCode } from './codes'
@@ -139,6 +140,7 @@ test.each([
   vi.spyOn(UserCacheService, 'withName').mockReturnValue(people)
   const sheets = people.map((user) => JSON.stringify(signUpSheet({ userWrapper: wrapperOf({ userId: user.id }) }, {})))
   expect(sheets).toEqual(names.map((name) => expect.stringContaining(name)))
+  expect(differenceOf(wrapperOf({ userId: 'u0' }).smallProfile)).toBe('7') // on the screen it leads nobody in
 })
 
 test('a sheet tells the way in that the organisation has', async () => {

@@ -38,7 +38,7 @@ const labels = (...names: string[]) =>
 function loginOf({ user, smallProfile }: UserWrapper): [label: string, value: string] {
   if (user.email) return [text('email_address'), user.email]
   if (user.mobilePhoneNumber) return [text('mobile_phone_number'), user.mobilePhoneNumber]
-  return [t('common.label.name'), fullNameOf(smallProfile)]
+  return [t('common.label.name'), fullNameOf(smallProfile, true)]
 }
 
 /** Which buttons to tap, from the first screen on, and what to do then. */
@@ -151,7 +151,7 @@ export function codeList(invitees: Invitee[]): PdfElement[] {
   return invitees.flatMap(({ userWrapper: { user, smallProfile }, code = '' }, index) => {
     const name = names[index]!
     const isShared = names.indexOf(name) !== names.lastIndexOf(name)
-    const difference = user.email || user.mobilePhoneNumber || differenceOf(smallProfile)
+    const difference = user.email || user.mobilePhoneNumber || differenceOf(smallProfile, true)
     return [
       row(['Name', 'Code'], { style: 'accountDetailsField' }),
       row([isShared && difference ? `${name} · ${difference}` : name, code], { style: 'field' }),
