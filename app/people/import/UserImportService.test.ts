@@ -209,6 +209,12 @@ test('values find their options by name and as an earlier import had them', () =
     ['blue', blue],
   ])
   expect(column.fieldId).toBe(1)
+
+  const stored = UserImportService.definitionOf(listed)
+  options.push({ ...options[0]!, multiSelectAttributeId: 'new', names: { en: 'Green, dark' } })
+  const later = tableOf(['Surname', field.names.en!], ['B', 'Green, dark'])
+  UserImportService.takeOverDefinitions(later, [stored])
+  expect(later.cols[1]!.multiSelectAttributesFromImportFile![0]!.matchedValue).toBe('new')
 })
 
 test.each([

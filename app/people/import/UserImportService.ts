@@ -57,10 +57,10 @@ function transformServerData({ id, filename, definitions, records }: UserImportD
 function definitionOf(column: UserImportColumn): UserImportDefinition {
   const { fieldId, fieldName, matched, multiSelectAttributesFromImportFile: values } = column
   const { type = 'NO_MAPPING', value: customFieldId, createdAt: fieldCreatedAt, isRefId: refId } = matched ?? {}
-  const multiAttributeMappings = values?.map(({ valueFromImport: original, matchedValue }) => ({
-    original,
-    id: matchedValue || undefined,
-  }))
+  // A value that has no option yet is left out: it finds one that is made later.
+  const multiAttributeMappings = values
+    ?.filter(({ matchedValue, named }) => matchedValue || named)
+    .map(({ valueFromImport: original, matchedValue }) => ({ original, id: matchedValue || undefined }))
   const ofField = { customFieldId, fieldCreatedAt, refId, multiAttributeMappings }
   return { fieldId, fieldName, type, ...(type === 'CUSTOM_FIELD' ? ofField : {}) }
 }

@@ -29,11 +29,10 @@ function valuesIn(
   const values = new Set(rows.flatMap((row) => (row[fieldId] ? partsOf(row[fieldId].value) : [])))
   return [...values].toSorted().map((valueFromImport): ImportedValue => {
     const named = optionsNamed(valueFromImport, options)
-    const isUnclear = named.length > 1
     const known = stored.find(({ original }) => original === valueFromImport)
-    const id = known ? known.id : isUnclear ? undefined : named[0]?.multiSelectAttributeId
+    const id = known ? known.id : named.length === 1 ? named[0]!.multiSelectAttributeId : undefined
     const isThere = options.some(({ multiSelectAttributeId }) => multiSelectAttributeId === id)
-    return { valueFromImport, matchedValue: isThere ? id : undefined, isUnclear }
+    return { valueFromImport, matchedValue: isThere ? id : undefined, named: named.length }
   })
 }
 

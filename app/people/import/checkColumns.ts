@@ -108,7 +108,7 @@ export function checkColumns(table: UserImportTable) {
       warnings.push(about(t(`users.label.mapping_warnings.${fault}`), rows))
     const open = values.filter(({ matchedValue }) => !matchedValue)
     for (const unclear of [false, true]) {
-      const names = open.filter((value) => value.isUnclear === unclear).map(({ valueFromImport }) => valueFromImport)
+      const names = open.filter(({ named }) => named > 1 === unclear).map(({ valueFromImport }) => valueFromImport)
       const fault = unclear ? 'several_options_with_this_name' : 'no_automatic_matching_of_some_multi_attributes'
       if (names.length) warnings.push([`${t(`users.label.mapping_warnings.${fault}`)}:`, ...names].join(' '))
     }

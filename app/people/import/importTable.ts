@@ -27,8 +27,8 @@ export interface ImportedValue {
   valueFromImport: string
   /** The id of the option; without one the value isn't imported. */
   matchedValue?: string
-  /** Whether several options have this name: people keep the one that they have. */
-  isUnclear: boolean
+  /** How many options have this name. With several, people keep the one that they have. */
+  named: number
 }
 
 export interface UserImportColumn {

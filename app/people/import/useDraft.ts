@@ -17,6 +17,10 @@ import type { UserImportTable } from './importTable'
 import { UserImportService } from './UserImportService'
 import { importMoves } from './importMoves'
 
+/** How many values have an option. */
+const countOptions = (definitions: UserImportDefinition[]) =>
+  definitions.flatMap(({ multiAttributeMappings }) => multiAttributeMappings?.filter(({ id }) => id) ?? []).length
+
 interface Kept {
   id: Id
   /** Of the columns that were changed: the others stay as somebody else may have stored them meanwhile. */
@@ -47,6 +51,7 @@ export function useDraft(id: Id) {
       const kept = choices.take({ id })?.edited
       table.value = UserImportService.transformServerData(draft)
       saved()
+      if (countOptions(stored) > countOptions(draft.definitions)) stored = [] // the server doesn't know the new ones
       const own = new Map(kept?.definitions?.map((definition) => [definition.fieldId, definition]))
       if (own.size) {
         const merged = draft.definitions.map((definition) => own.get(definition.fieldId) ?? definition)
