@@ -1,4 +1,4 @@
-import { isValidPhoneNumber, parsePhoneNumberFromString, type CountryCode } from 'libphonenumber-js'
+import { getCountries, isValidPhoneNumber, parsePhoneNumberFromString, type CountryCode } from 'libphonenumber-js'
 import { parsePhoneNumberFromString as parseExactly } from 'libphonenumber-js/max'
 import { parsePhoneNumberFromString as parseMobile } from 'libphonenumber-js/mobile'
 import { dialled } from '@/ui/open-url/dialled'
@@ -7,14 +7,32 @@ import type { User } from '@/user/data/User'
 import { withoutZeros } from '@/user/data/UserImport'
 import type { Tenant } from '../frame/tenant'
 import { nameFrom } from '../frame/call'
+import { usualZone } from '../frame/wallClock'
 import { isAllowedAddress } from './allowedAddress'
 import { fieldsOf } from './profile'
 import { placeFrom } from './userSearch'
 import { plainPhone, slotOf } from './users'
 import type { Reason, Sent } from './whoIs'
 
-/** The country whose numbers stand without its code: that of the organisation's own number. */
-const homeOf = ({ properties }: Tenant) => parsePhoneNumberFromString(properties.supportPhone ?? '')?.country ?? 'DE'
+/** Older and newer platforms tell a region's time zones in different ways. */
+type Region = Intl.Locale & { timeZones?: string[]; getTimeZones?: () => string[] }
+
+let countries: Map<string, CountryCode> | undefined
+
+/** The country whose clocks show a time zone. To list them takes a while. */
+function countryOf(zone: string) {
+  countries ??= new Map(
+    getCountries().flatMap((country) => {
+      const region: Region = new Intl.Locale(`und-${country}`)
+      return (region.getTimeZones?.() ?? region.timeZones ?? []).map((each) => [each, country] as const)
+    }),
+  )
+  return countries.get(zone)
+}
+
+/** The country whose numbers stand without its code: that of the organisation's own number, or else of most people's clocks. */
+const homeOf = (tenant: Tenant) =>
+  parsePhoneNumberFromString(tenant.properties.supportPhone ?? '')?.country ?? countryOf(usualZone(tenant)) ?? 'DE'
 
 /** A number with a plus where it has its country's code. */
 const withPlus = (text: string) => plainPhone(dialled(text)).replace(/^00/, '+')

@@ -545,6 +545,9 @@ test('an import gives nobody the number of a stranger in Germany', async () => {
   expect(await importPhones('+48 (0) 503 111 222')).toEqual(['+48503111222']) // Poland has no nought to leave out
   properties.supportPhone = '+43 1 5550100'
   expect(await importPhones('0664 1234570', '0171 3920093')).toEqual(['+436641234570', '+491713920093'])
+  properties.supportPhone = ''
+  for (const user of users.values()) user.timezone = 'Europe/London'
+  expect(await importPhones('07911 123456')).toEqual(['+447911123456'])
 })
 
 const anna = ['', 'Anna', 'Frisch']
