@@ -226,11 +226,16 @@ test.each([
     await enter('lea')
     pick(ids)
     const { templates } = formsOf(backend.tenant())
-    const L1 = [{ id: 'team', title: {}, restriction: { userIds: ids, userGroupIds: ['ug1'] } }]
-    if (way === 'listed') templates.set(templateId, { ...templates.get(templateId)!, recipients: { L1 } })
+    const list = (userIds: string[]) => {
+      const L1 = [{ id: 'team', title: {}, restriction: { userIds, userGroupIds: ['ug1'] } }]
+      if (way === 'listed') templates.set(templateId, { ...templates.get(templateId)!, recipients: { L1 } })
+    }
+    list(['u1'])
     await forms.refreshFormTemplates()
+    const form = await newForm(templateId)
+    list(ids) // while it is written
     const question = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(false)
-    expect(await forms.doNextStepForForm(await newForm(templateId))).toBeUndefined()
+    expect(await forms.doNextStepForForm(form)).toBeUndefined()
     const [title, body] = question.mock.lastCall!
     const first = typeof body === 'function' && (body() as VNode[])[0]!.children
     const asked = 'form-view-questions.popup'
@@ -240,7 +245,7 @@ test.each([
         : [t(`${asked}.title.send_survey`), t(`${asked}.body.send`, { count: told })],
     )
     question.mockResolvedValue(true)
-    expect((await forms.doNextStepForForm(await newForm(templateId)))!.flowState).toBe('L1')
+    expect((await forms.doNextStepForForm(form))!.flowState).toBe('L1')
   },
 )
 

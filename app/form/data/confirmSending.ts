@@ -1,6 +1,7 @@
 import { noticeText } from '@/notification/noticeText'
 import { countText } from '@/shell/languages/countText'
 import { t } from '@/shell/languages/texts'
+import { inTime } from '@/shell/outbox/inTime'
 import { UserService } from '@/shell/session/UserService'
 import { paragraphs } from '@/ui/modal/markupText'
 import { withSpinner } from '@/ui/modal/withSpinner'
@@ -8,10 +9,15 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { areFew } from './anonymity'
 import type { FormAction, FormInstance } from './Form'
+import { FormDataService } from './FormDataService'
 
 /** How many people a campaign or survey reaches besides its sender, or nothing when that can't be told. */
 async function countOthers(form: FormInstance, { recipientIds, restriction }: Partial<FormAction>) {
-  if (recipientIds) return form.recipients?.L1?.find(({ id }) => id === recipientIds[0])?.reachedCount
+  if (recipientIds) {
+    // The list can have been changed while the text was written.
+    const now = await withSpinner(() => inTime(FormDataService.loadForm(form.id).catch(() => undefined)))
+    return (now ?? form).recipients?.L1?.find(({ id }) => id === recipientIds[0])?.reachedCount
+  }
   const load = form.anonymous.L1 ? UserCacheService.loadReach : UserCacheService.loadAllowed
   const people = await withSpinner(() => load(restriction)).catch(() => undefined) // logged there
   return people?.filter(({ userId }) => userId !== UserService.getUserId()).length
