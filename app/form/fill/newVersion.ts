@@ -1,5 +1,6 @@
 import { quoted } from '@/shell/languages/quoted'
 import { popupTexts } from '@/shell/languages/popupTexts'
+import { t } from '@/shell/languages/texts'
 import { inTime } from '@/shell/outbox/inTime'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -9,6 +10,7 @@ import type { FormInstance, FormItem, FormOption } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import type { FormDraft } from './formDraft'
 import { isReadable } from './questionRules'
+import { stageNotes } from './stageNotes'
 import { contentOf, restoreContent } from './writtenContent'
 
 /** In milliseconds: a form that is to be sent waits no longer for news of its template. */
@@ -17,10 +19,15 @@ const PATIENCE = 2000
 const asked = ({ id, type, title, required, choices, rows, columns }: FormItem) =>
   JSON.stringify([id, type, title, required, choices, rows, columns])
 
-/** What the writer of a form hasn't been asked yet, or in other words, since its template was changed meanwhile. */
-function newQuestions(newest: FormInstance, form: FormInstance) {
-  const known = new Set(form.items.map(asked))
-  return newest.items.filter((item) => isReadable(item, form) && !known.has(asked(item)))
+/**
+ * What the writer of a form hasn't been asked yet, or in other words, since its template was changed meanwhile; and whether it or
+ * its answers have become anonymous.
+ */
+function newsIn(newest: FormInstance, form: FormInstance) {
+  const known = new Set([...form.items.map(asked), ...stageNotes(form).map(({ title }) => title)])
+  const questions = newest.items.filter((item) => isReadable(item, form) && !known.has(asked(item)))
+  const notes = stageNotes(newest).filter(({ title }) => !known.has(title))
+  return [...questions.map(({ title }) => nameOf(title)), ...notes.map(({ title }) => t(title))]
 }
 
 const areFirstOf = (now: FormOption[] = [], options: FormOption[] = []) =>
@@ -65,7 +72,7 @@ export async function draftOfNewVersion(former: FormDraft, open: (filled: FormIn
   await withSpinner(() => inTime(news, PATIENCE))
   const newest = FormCacheService.generateFormWrapperInstance(form.templateId)?.form
   if (!newest || newest.templateVersion <= form.templateVersion) return undefined
-  const names = newQuestions(newest, form).map(({ title }) => quoted(nameOf(title)))
+  const names = newsIn(newest, form).map(quoted)
   if (!names.length) return undefined
   const draft = await renewDraft(former, newest, open)
   if (!draft) return undefined // it goes as it is

@@ -135,6 +135,20 @@ test('whoever writes while questions are changed is told before it is sent, and 
   await vi.waitFor(() => expect(drafts('t2')).toEqual([page.draft.value!.form.id]))
 })
 
+test('a survey that has become anonymous while it was written goes out so, with the text of its sender', async () => {
+  await backend.signOutHere()
+  await backend.signInHere('lea')
+  await vi.waitUntil(() => FormCacheService.getCachedFormTemplateWrapper('t7'))
+  const { templates } = formsOf(backend.tenant())
+  const page = onPage('t7')
+  await page.open()
+  page.draft.value!.form.title = { en: 'Lunch' }
+  const survey = templates.get('t7')!
+  templates.set('t7', { ...survey, version: survey.version + 1, anonymous: { ...survey.anonymous, L1: true } })
+  expect([await page.isCurrent(), await page.isCurrent()]).toEqual([false, true])
+  expect(page.draft.value!.form).toMatchObject({ title: { en: 'Lunch' }, anonymous: { L1: true } })
+})
+
 test('the answers of a preview are there again, also when the server was away meanwhile', async () => {
   const page = onPage('t3')
   await page.open()
