@@ -1,6 +1,7 @@
 import { getCountries, isValidPhoneNumber, parsePhoneNumberFromString, type CountryCode } from 'libphonenumber-js'
 import { parsePhoneNumberFromString as parseExactly } from 'libphonenumber-js/max'
 import { parsePhoneNumberFromString as parseMobile } from 'libphonenumber-js/mobile'
+import { knownZone } from '@/ui/date-choice/zoneClock'
 import { dialled } from '@/ui/open-url/dialled'
 import { withProtocol } from '@/ui/open-url/withProtocol'
 import type { User } from '@/user/data/User'
@@ -27,7 +28,7 @@ function countryOf(zone: string) {
       return (region.getTimeZones?.() ?? region.timeZones ?? []).map((each) => [each, country] as const)
     }),
   )
-  return countries.get(zone)
+  return countries.get(knownZone(zone) ?? zone) // browsers have several names for one
 }
 
 /** The country whose numbers stand without its code: that of the organisation's own number, or else of most people's clocks. */

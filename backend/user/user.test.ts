@@ -548,6 +548,8 @@ test('an import gives nobody the number of a stranger in Germany', async () => {
   properties.supportPhone = ''
   for (const user of users.values()) user.timezone = 'Europe/London'
   expect(await importPhones('07911 123456')).toEqual(['+447911123456'])
+  for (const user of users.values()) user.timezone = 'Asia/Kolkata' // Firefox's name for what is "Asia/Calcutta" elsewhere
+  expect(await importPhones('098765 43210')).toEqual(['+919876543210'])
 })
 
 const anna = ['', 'Anna', 'Frisch']

@@ -200,7 +200,11 @@ test('values find their options by name and as an earlier import had them', () =
   )
 
   const earlier = { ...UserImportService.definitionOf(column), fieldId: 7 }
-  earlier.multiAttributeMappings = [{ original: 'blue', id: blue }, { original: 'Red' }]
+  earlier.multiAttributeMappings = [
+    { original: 'blue', id: blue },
+    { original: 'Red' },
+    { original: 'Blue', id: 'gone' },
+  ]
   UserImportService.takeOverDefinitions(table, [earlier])
   expect(found()).toEqual([
     ['', undefined],
@@ -210,11 +214,17 @@ test('values find their options by name and as an earlier import had them', () =
   ])
   expect(column.fieldId).toBe(1)
 
-  const stored = UserImportService.definitionOf(listed)
-  options.push({ ...options[0]!, multiSelectAttributeId: 'new', names: { en: 'Green, dark' } })
-  const later = tableOf(['Surname', field.names.en!], ['B', 'Green, dark'])
-  UserImportService.takeOverDefinitions(later, [stored])
-  expect(later.cols[1]!.multiSelectAttributesFromImportFile![0]!.matchedValue).toBe('new')
+  const green = { ...options[0]!, multiSelectAttributeId: 'new', names: { en: 'Green, dark' } }
+  const tableWith = (...greens: (typeof green)[]) => {
+    options.splice(2, 2, ...greens)
+    return tableOf(['Surname', field.names.en!], ['B', 'Green, dark'])
+  }
+  for (const before of [[], [green, green]]) {
+    const stored = UserImportService.definitionOf(tableWith(...before).cols[1]!)
+    const later = tableWith(green)
+    UserImportService.takeOverDefinitions(later, [stored])
+    expect(later.cols[1]!.multiSelectAttributesFromImportFile![0]!.matchedValue).toBe('new')
+  }
 })
 
 test.each([

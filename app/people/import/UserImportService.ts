@@ -57,9 +57,9 @@ function transformServerData({ id, filename, definitions, records }: UserImportD
 function definitionOf(column: UserImportColumn): UserImportDefinition {
   const { fieldId, fieldName, matched, multiSelectAttributesFromImportFile: values } = column
   const { type = 'NO_MAPPING', value: customFieldId, createdAt: fieldCreatedAt, isRefId: refId } = matched ?? {}
-  // A value that has no option yet is left out: it finds one that is made later.
+  // A value without one option of its name isn't noted: it finds that once it is made.
   const multiAttributeMappings = values
-    ?.filter(({ matchedValue, named }) => matchedValue || named)
+    ?.filter(({ matchedValue, named }) => matchedValue || named === 1)
     .map(({ valueFromImport: original, matchedValue }) => ({ original, id: matchedValue || undefined }))
   const ofField = { customFieldId, fieldCreatedAt, refId, multiAttributeMappings }
   return { fieldId, fieldName, type, ...(type === 'CUSTOM_FIELD' ? ofField : {}) }

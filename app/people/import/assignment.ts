@@ -1,4 +1,4 @@
-import type { Iso } from '@/shell/records'
+import type { Id, Iso } from '@/shell/records'
 import type { MultiSelectAttribute } from '@/tenant/TenantProperties'
 import { nameInCell, partsOf, type UserImportDefinition } from '@/user/data/UserImport'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
@@ -26,13 +26,13 @@ function valuesIn(
   rows: UserImportRow[],
   stored: Mappings = [],
 ) {
+  const isThere = (id: Id) => options.some(({ multiSelectAttributeId }) => multiSelectAttributeId === id)
   const values = new Set(rows.flatMap((row) => (row[fieldId] ? partsOf(row[fieldId].value) : [])))
   return [...values].toSorted().map((valueFromImport): ImportedValue => {
     const named = optionsNamed(valueFromImport, options)
-    const known = stored.find(({ original }) => original === valueFromImport)
-    const id = known ? known.id : named.length === 1 ? named[0]!.multiSelectAttributeId : undefined
-    const isThere = options.some(({ multiSelectAttributeId }) => multiSelectAttributeId === id)
-    return { valueFromImport, matchedValue: isThere ? id : undefined, named: named.length }
+    const known = stored.find(({ original, id }) => original === valueFromImport && (!id || isThere(id)))
+    const found = named.length === 1 ? named[0]!.multiSelectAttributeId : undefined
+    return { valueFromImport, matchedValue: known ? known.id : found, named: named.length }
   })
 }
 

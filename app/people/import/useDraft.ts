@@ -17,9 +17,8 @@ import type { UserImportTable } from './importTable'
 import { UserImportService } from './UserImportService'
 import { importMoves } from './importMoves'
 
-/** How many values have an option. */
-const countOptions = (definitions: UserImportDefinition[]) =>
-  definitions.flatMap(({ multiAttributeMappings }) => multiAttributeMappings?.filter(({ id }) => id) ?? []).length
+/** The values that have an option. */
+const optionsOf = ({ multiAttributeMappings }: UserImportDefinition) => multiAttributeMappings?.filter(({ id }) => id)
 
 interface Kept {
   id: Id
@@ -36,7 +35,7 @@ export function useDraft(id: Id) {
   const table = ref<UserImportTable>()
   const hasFailed = ref(false)
   const inviteUsers = ref(false)
-  let stored: UserImportDefinition[] = []
+  let stored: (UserImportDefinition | undefined)[] = []
   let loadedVersion = ''
   const definitions = () => table.value!.cols.map(UserImportService.definitionOf)
   const changed = () => definitions().filter((definition, index) => !is.deepEqual(definition, stored[index]))
@@ -50,8 +49,10 @@ export function useDraft(id: Id) {
       loadedVersion = draft.lastModified
       const kept = choices.take({ id })?.edited
       table.value = UserImportService.transformServerData(draft)
-      saved()
-      if (countOptions(stored) > countOptions(draft.definitions)) stored = [] // the server doesn't know the new ones
+      // Options can have come or gone since: the server doesn't know of that.
+      const isKnown = (column: UserImportDefinition, index: number) =>
+        is.deepEqual(optionsOf(column), optionsOf(draft.definitions[index]!))
+      stored = definitions().map((column, index) => (isKnown(column, index) ? column : undefined))
       const own = new Map(kept?.definitions?.map((definition) => [definition.fieldId, definition]))
       if (own.size) {
         const merged = draft.definitions.map((definition) => own.get(definition.fieldId) ?? definition)
