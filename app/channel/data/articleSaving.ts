@@ -3,6 +3,7 @@ import { appEvents } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import type { Iso } from '@/shell/records'
+import { router } from '@/shell/router'
 import { sameSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -74,7 +75,11 @@ export async function saveArticle(
     const isOut = articleWrapper?.article.published
     if (articleWrapper && publishes)
       NotificationFactory.success(isOut ? t('common.notification.publish_success') : undefined)
-    else if (articleWrapper && post.article.id) NotificationFactory.success(t('common.notification.save_success'))
+    else if (
+      articleWrapper &&
+      (post.article.id || router.currentRoute.value.params.channelId === channelWrapper.channel.id)
+    )
+      NotificationFactory.success(t('common.notification.save_success'))
     // Who has written a draft on the start page doesn't see it there.
     else if (articleWrapper)
       NotificationFactory.successWithLongShowTime(
