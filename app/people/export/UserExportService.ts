@@ -100,12 +100,13 @@ const ofExport = (): FurtherColumn[] => [
 
 const reasonOf = ({ value, about }: ImportError) => textOfWord('users.import_error', value, { about })
 
-const errorText = ({ errors = [] }: UserImportRecord) =>
-  errors
+function errorText({ errors = [] }: UserImportRecord) {
+  const texts = errors
     .map((error) => [error.fieldNames && (nameOf(error.fieldNames) || 'unknown field'), reasonOf(error)])
     .map((parts) => parts.filter(Boolean).join(': '))
-    .map((text, index) => `${index + 1}) ${text}`)
-    .join(' ')
+  // Families share both address and phone.
+  return [...new Set(texts)].map((text, index) => `${index + 1}) ${text}`).join(' ')
+}
 
 const ofReport: FurtherColumn[] = [
   { title: 'Invitation Code', textOf: ({ code }) => code },
