@@ -424,13 +424,13 @@ test.each([PHONE, {}])(
     clearAllBadges(app.tenant(), 'u3')
     const page = await app.openHome({ as: 'lea', ...options })
     const entry = page.locator('[data-ready=home] li', { hasText: GROUP })
+    const seen = () => page.waitForResponse(/group\/g1\/type\/MESSAGE_NEW/i)
     const leave = async () => {
-      const seen = page.waitForResponse(/group\/g1\/type\/MESSAGE_NEW/i)
-      await page.goBack()
-      await seen
+      await page.locator('.connected').waitFor({ state: 'attached' }) // before, something could still be missing
+      await Promise.all([seen(), page.goBack()])
     }
     writeLines(1, 60)
-    await entry.click()
+    await Promise.all([seen(), entry.click()])
     await message(page, 'Line 1.').locator('#first-new-message').hover()
     await page.goto('about:blank') // the app ends in the chat
     writeLines(61, 190)

@@ -103,7 +103,7 @@ test('without a connection a missing part can be tried again, and signing out wo
   await page.getByRole('button', { name: 'Settings & notifications' }).click()
   const missing = page.getByText('Part of the app is missing')
   const firstId = await missing.getAttribute('id')
-  await page.getByRole('button', { name: 'Try again' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Try again' }).click()
   await page.locator(`#${firstId}`).waitFor({ state: 'detached' })
   await missing.waitFor() // again, over the app that is still there
   await page.getByRole('button', { name: 'Close' }).last().click()

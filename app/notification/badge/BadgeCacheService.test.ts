@@ -248,6 +248,18 @@ it('gives channels their badges once their cache is there', async () => {
   await vi.waitFor(() => expect(channels[0]!.badges).toMatchObject({ articleSum: 0, articleCommentSum: 1 }))
 })
 
+it('asks only once more for all that comes while the badges are on their way', async () => {
+  await badgeLoading.settled()
+  const { release, asked } = await holdNextLoad()
+  const load = vi.spyOn(BadgeDataService, 'loadBadgesForUser')
+  const loaded = badgeLoading.load()
+  await asked()
+  for (let n = 0; n < 40; n++) BadgeCacheService.increaseBadgeMessage(group('g1'), `burst-${n}`)
+  await release()
+  await loaded
+  expect(load).toHaveBeenCalledTimes(2)
+})
+
 it('keeps nothing for the next user, also when an answer comes late', async () => {
   const { release, asked } = await holdNextLoad()
   const late = badgeLoading.load()

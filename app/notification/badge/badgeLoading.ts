@@ -9,12 +9,18 @@ import * as badgeMerge from './badgeMerge'
 
 /** The running load or the one before. */
 let latest: Promise<void> | undefined
+/** Something has changed here since the running load was asked for. */
+let isOutdated = false
 
 const loads = singleFlight(async (isOver) => {
   const userId = UserService.getUserId()!
   try {
-    const answer = await BadgeDataService.loadBadgesForUser()
-    if (isOver()) return
+    let answer
+    do {
+      isOutdated = false
+      answer = await BadgeDataService.loadBadgesForUser()
+      if (isOver()) return
+    } while (isOutdated)
     badgeMerge.merge(answer)
     if (!badgeMerge.canMergeAll()) {
       await userServices.started
@@ -44,12 +50,11 @@ export function load(): Promise<void> {
 /** For a call after a change on the server: a load that runs can have been answered before it. */
 export const loadAnew = () => loads.settled().then(load)
 
-/** For a call after a change that shows here already: the answer under way may lack it and would look like news. */
-export function replaceRunning() {
-  if (!loads.isRunning()) return
-  loads.forget()
-  void load()
-}
+/**
+ * For a call after a change that shows here already: the answer under way may lack it and would look like news. There can be
+ * dozens at once, and one more request is enough for all.
+ */
+export const replaceRunning = () => void (isOutdated = true)
 
 export const settled = () => loads.settled()
 export const last = () => latest ?? Promise.reject(new Error('No badges were loaded yet'))
