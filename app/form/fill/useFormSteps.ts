@@ -1,6 +1,7 @@
 import { computed, onActivated, onMounted, ref, watch } from 'vue'
 import { appEvents } from '@/shell/events'
 import { t } from '@/shell/languages/texts'
+import { watchSession } from '@/shell/session/sameSession'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import type { FormInstance } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
@@ -80,9 +81,11 @@ export function useFormSteps({ draft, isPublic, isInSight, flush, isComplete, ..
   }
 
   async function submitForm() {
+    const isOver = watchSession()
     await flush()
     const send = isPublic() ? sendNow : sendLater
-    if (await isComplete()) await take((form) => FormCacheService.doNextStepForForm(form, false, isPublic(), send))
+    if ((await isComplete()) && !isOver())
+      await take((form) => FormCacheService.doNextStepForForm(form, false, isPublic(), send))
   }
 
   async function sendPreviewToMyself() {
