@@ -52,6 +52,7 @@ test('a switch changes texts on screen, page and dates, and tells of it once', a
 
   await Promise.all([ZvLanguageService.setLanguageAndNotify('de'), ZvLanguageService.setLanguageAndNotify('de')])
   await ZvLanguageService.setLanguageAndNotify('de')
+  await ZvLanguageService.setLanguageAndNotify(undefined)
 
   expect(label.value).toBe('Abbrechen')
   expect(dayjs('2024-03-05').format('MMM')).toBe('Mär')

@@ -54,7 +54,8 @@ async function setLanguage(language = getLanguage(), load = loadTables) {
   return true
 }
 
-async function setLanguageAndNotify(language: string) {
+/** Without a language, as long as a user has chosen none, that of the browser stays. */
+async function setLanguageAndNotify(language = getLanguage()) {
   if (language === current.value) {
     newestSwitch++ // another switch that is still loading is no longer wanted
     return
