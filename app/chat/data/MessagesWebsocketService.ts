@@ -105,7 +105,7 @@ async function open() {
   } catch (error) {
     client = undefined
     zvRemoteLogger.error('MessagesWebsocketService: Error initializing stomp', error)
-    void pause(RECONNECT).then(connectSoon) // its code can get lost, too
+    void pause(LONGEST).then(connectSoon) // its code can get lost, or be gone since an update
   } finally {
     isOpening = false
   }
