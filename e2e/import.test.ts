@@ -32,6 +32,11 @@ test('an administrator imports a file, mends a column, reads the report and invi
   const fields = app.tenant().properties.tenantConfigProfileFieldResponseList!
   fields.push({ ...fields[7]!, customFieldId: 10, names: { en: 'Office' }, position: 10 })
   Object.assign(draft.definitions[4]!, { type: 'CUSTOM_FIELD', customFieldId: '10' })
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await press('User profile fields')
+  await page.waitForURL(/profile-fields/)
+  await page.goBack()
+  await expect.poll(() => page.getByLabel('Room').locator('option:checked').textContent()).toBe('Office')
   await page.reload()
   await press('Next')
   await page.getByRole('cell', { name: 'Albrecht', exact: true }).waitFor()

@@ -14,12 +14,14 @@ const isOnScreen = () => String(router.currentRoute.value.name).startsWith(LIST)
 export const importMoves = {
   enter: (number: 1 | 2, importId?: Id) => NavigationService.navigateInAppAdminRealm(step(number), paramsOf(importId)),
   /** Not from the list: whoever has gone back to it while a file was sent finds the draft there. */
-  async toStep(number: 1 | 2 | 3, importId?: Id) {
-    if (isOnScreen() && router.currentRoute.value.name !== LIST)
-      await NavigationService.navigate(step(number), paramsOf(importId))
+  toStep(number: 1 | 2 | 3, importId?: Id) {
+    const current = String(router.currentRoute.value.name)
+    if (!isOnScreen() || current === LIST) return
+    navigationHistory.dropCurrent(current)
+    NavigationService.navigateInAppAdminRealm(step(number), paramsOf(importId))
   },
   toList() {
-    for (const number of [1, 2] as const) navigationHistory.remove(step(number))
+    for (const number of [1, 2, 3] as const) navigationHistory.remove(step(number))
     if (isOnScreen()) NavigationService.navigateInAppAdminRealm(LIST)
   },
 }

@@ -67,7 +67,7 @@ export function useDraft(id: Id) {
       reportFailure(error, 'UserImportController: Error loading import meta data')
     }
   }
-  useViewEvents({ entered: () => void (table.value ?? load()) })
+  useViewEvents({ entered: () => void load() }) // fields can have got new options meanwhile
   watch(ZvLanguageService.getLanguage, () => table.value && load()) // the table names its fields
 
   const keep = () =>
