@@ -233,14 +233,20 @@ it('gives channels their badges once their cache is there', async () => {
   }
   const services = later()
   userServices.started = services.promise
+  write('g1', 'seen-early')
   const { release, asked } = await holdNextLoad()
   const loaded = badgeLoading.loadAnew()
   await asked()
   await release()
-  await vi.waitFor(() => expect(group('g1').badges).toBeDefined())
+  await vi.waitFor(() => expect(badges('g1').messageSum).toBeGreaterThan(0))
+  const reset = vi.spyOn(BadgeDataService, 'reset')
+  BadgeCacheService.resetBadgeMessageNew(group('g1')) // whoever opens a chat meanwhile has seen it
+  await vi.waitFor(() => expect(reset).toHaveResolved())
+  await flushPromises()
   subjects.channel = { badges: source, nameOf: () => undefined } as unknown as typeof subjects.channel
   services.resolve()
   await loaded
+  expect(badges('g1').messageSum).toBe(0)
   expect(channels[0]!.badges).toMatchObject({ articleSum: 1, articleCommentSum: 1 })
   await vi.waitFor(() => expect(totals()!.channelBadgeCount).toBe(2))
 

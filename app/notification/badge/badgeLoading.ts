@@ -20,13 +20,12 @@ const loads = singleFlight(async (isOver) => {
       isOutdated = false
       answer = await BadgeDataService.loadBadgesForUser()
       if (isOver()) return
-    } while (isOutdated)
-    badgeMerge.merge(answer)
-    if (!badgeMerge.canMergeAll()) {
+      if (isOutdated || badgeMerge.canMergeAll()) continue
+      badgeMerge.merge(answer)
       await userServices.started
       if (isOver()) return
-      badgeMerge.merge(answer)
-    }
+    } while (isOutdated)
+    badgeMerge.merge(answer)
     appEvents.send('badges:loaded')
   } catch (error) {
     const isExpected = isOver() || ServerErrorService.requestTimeout(error)
