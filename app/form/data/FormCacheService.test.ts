@@ -249,6 +249,17 @@ test.each([
   },
 )
 
+it('nobody is asked whether to send a campaign when their session has ended', async () => {
+  await backend.signOutHere()
+  await enter('lea')
+  pick(['u4'])
+  const form = await newForm('t6')
+  const question = vi.spyOn(ZvPopupService, 'confirm').mockClear()
+  vi.spyOn(UserCacheService, 'loadAllowed').mockRejectedValueOnce({ status: 401 })
+  await expect(forms.doNextStepForForm(form)).rejects.toEqual({ status: 401 })
+  expect(question).not.toHaveBeenCalled()
+})
+
 it('a dialog that is left sends nothing, and without addresses there is none', async () => {
   choose(null)
   const form = await newForm('t1')

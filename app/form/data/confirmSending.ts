@@ -1,4 +1,5 @@
 import { noticeText } from '@/notification/noticeText'
+import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { countText } from '@/shell/languages/countText'
 import { t } from '@/shell/languages/texts'
 import { inTime } from '@/shell/outbox/inTime'
@@ -11,15 +12,20 @@ import { areFew } from './anonymity'
 import type { FormAction, FormInstance } from './Form'
 import { FormDataService } from './FormDataService'
 
+/** The count can be missing, but nobody is asked over the page on which a session has ended. */
+function goOn(error: unknown) {
+  if (ServerErrorService.endsSession(error)) throw error
+}
+
 /** How many people a campaign or survey reaches besides its sender, or nothing when that can't be told. */
 async function countOthers(form: FormInstance, { recipientIds, restriction }: Partial<FormAction>) {
   if (recipientIds) {
     // The list can have been changed while the text was written.
-    const now = await withSpinner(() => inTime(FormDataService.loadForm(form.id).catch(() => undefined)))
+    const now = await withSpinner(() => inTime(FormDataService.loadForm(form.id).catch(goOn)))
     return (now ?? form).recipients?.L1?.find(({ id }) => id === recipientIds[0])?.reachedCount
   }
   const load = form.anonymous.L1 ? UserCacheService.loadReach : UserCacheService.loadAllowed
-  const people = await withSpinner(() => load(restriction)).catch(() => undefined) // logged there
+  const people = await withSpinner(() => load(restriction)).catch(goOn) // logged there
   return people?.filter(({ userId }) => userId !== UserService.getUserId()).length
 }
 
