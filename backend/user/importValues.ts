@@ -18,7 +18,7 @@ import type { Reason, Sent } from './whoIs'
 /** Older and newer platforms tell a region's time zones in different ways. */
 type Region = Intl.Locale & { timeZones?: string[]; getTimeZones?: () => string[] }
 
-let countries: Map<string, CountryCode> | undefined
+let countries: Map<string, CountryCode | undefined> | undefined
 
 /** The country whose clocks show a time zone. To list them takes a while. */
 function countryOf(zone: string) {
@@ -28,7 +28,8 @@ function countryOf(zone: string) {
       return (region.getTimeZones?.() ?? region.timeZones ?? []).map((each) => [each, country] as const)
     }),
   )
-  return countries.get(knownZone(zone) ?? zone) // browsers have several names for one
+  if (!countries.has(zone)) countries.set(zone, countries.get(knownZone(zone) ?? '')) // browsers have several names for one
+  return countries.get(zone)
 }
 
 /** The country whose numbers stand without its code: that of the organisation's own number, or else of most people's clocks. */

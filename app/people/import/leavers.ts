@@ -28,21 +28,22 @@ export function countLeavers(table: UserImportTable) {
   })
 }
 
-/** By what the server finds the person of a row, the surest first. */
-const marksOf = (id?: string, number?: string, address?: string, phone?: string) => [
-  id,
-  number,
-  withoutZeros(number),
-  address?.toLowerCase(),
-  phone,
-]
+/** By what the server finds the person of a row, the surest first. An address is never taken for a number. */
+const marksOf = (id?: string, number?: string, address?: string, phone?: string) =>
+  Object.entries({ id, number, plain: withoutZeros(number), address: address?.toLowerCase(), phone }).flatMap(
+    ([kind, value]) => (value ? `${kind} ${value}` : []),
+  )
 
 /** The ids of the people whom the rows name. */
 async function findPeople(rows: UserImportRow[], { cols }: UserImportTable): Promise<Id[]> {
   const { users } = await UserDataService.searchAdvancedForUsers(ALL)
   const key = cols.find(({ matched }) => matched?.isRefId)
   const numberOf = (user: User) => user[`custom${key?.matched?.value}` as keyof CustomValues]
-  const people = users.map((user) => marksOf(user.id, numberOf(user), user.email, user.mobilePhoneNumber))
+  const people = new Map(
+    users.flatMap((user) =>
+      marksOf(user.id, numberOf(user), user.email, user.mobilePhoneNumber).map((mark) => [mark, user.id]),
+    ),
+  )
   const cellOf = (row: UserImportRow, type: string) =>
     row[cols.find(({ matched }) => matched?.type === type)?.fieldId ?? '']?.value
   const found = rows.map(async (row) => {
@@ -53,8 +54,7 @@ async function findPeople(rows: UserImportRow[], { cols }: UserImportTable): Pro
       withoutLink(cellOf(row, 'LOGIN_EMAIL_ADDRESS') ?? ''),
       phone && (await ZvPhoneNumberService.getFormattedPhoneNumberE164(phone)),
     )
-    const ids = wanted.map((mark, place) => mark && people.find((marks) => marks[place] === mark)?.[0])
-    return ids.find(Boolean) ?? []
+    return wanted.flatMap((mark) => people.get(mark) ?? []).slice(0, 1)
   })
   return [...new Set((await Promise.all(found)).flat())]
 }
