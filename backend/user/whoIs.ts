@@ -43,9 +43,8 @@ function pointsOfNames(user: User, sent: Sent, isInFile: boolean) {
   // People call themselves "Max" whom the file calls "Maximilian", and many have a "von" or "de la" in common.
   const isShort = (word: string) => other.first.some((long) => long.startsWith(word) || word.startsWith(long))
   const hasLast = one.last.some((word) => word.length > 3 && other.last.includes(word))
-  return (
-    (one.first.some(isShort) ? points.firstname : 0) + (hasLast ? points.lastname : 0) + (isInFile ? points.other : 0) // Leonard isn't Leo if both are there
-  )
+  const common = (one.first.some(isShort) ? points.firstname : 0) + (hasLast ? points.lastname : 0)
+  return isInFile ? common + points.other : common // Leonard isn't Leo if both are there
 }
 
 function pointsOfNumbers(known?: string, sent?: string) {

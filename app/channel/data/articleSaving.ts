@@ -57,6 +57,18 @@ async function tellRest(error: unknown, channelWrapper: ChannelWrapper, { image,
   reportFailure(error, 'ChannelCacheService: Error publishing a post', { tell })
 }
 
+/** One that isn't out waits for its date. */
+const tellPublished = ({ article }: ArticleWrapper) =>
+  NotificationFactory.success(article.published ? t('common.notification.publish_success') : undefined)
+
+function tellSaved({ channel, name }: ChannelWrapper, { article }: Pick<PostToSend, 'article'>) {
+  const isInSight = article.id || router.currentRoute.value.params.channelId === channel.id
+  if (isInSight) return NotificationFactory.success(t('common.notification.save_success'))
+  // Who has written a draft on the start page doesn't see it there.
+  const text = t('channel.notification.message.draft_saved', { channelName: shortName(name) })
+  return NotificationFactory.successWithLongShowTime(text)
+}
+
 /**
  * Saves a post, and brings it out if that is wanted. Only a record that can't be saved fails: a second try must not make a second
  * post.
@@ -71,20 +83,8 @@ export async function saveArticle(
   const progress = t(`common.notification.${publishes ? 'publish' : 'save'}_progress`)
   const { articleWrapper, error, left } = await withSpinner(send, progress)
   if (!left) {
-    // One that isn't out waits for its date.
-    const isOut = articleWrapper?.article.published
-    if (articleWrapper && publishes)
-      NotificationFactory.success(isOut ? t('common.notification.publish_success') : undefined)
-    else if (
-      articleWrapper &&
-      (post.article.id || router.currentRoute.value.params.channelId === channelWrapper.channel.id)
-    )
-      NotificationFactory.success(t('common.notification.save_success'))
-    // Who has written a draft on the start page doesn't see it there.
-    else if (articleWrapper)
-      NotificationFactory.successWithLongShowTime(
-        t('channel.notification.message.draft_saved', { channelName: shortName(channelWrapper.name) }),
-      )
+    if (articleWrapper && publishes) tellPublished(articleWrapper)
+    else if (articleWrapper) tellSaved(channelWrapper, post)
     return { done: true, articleWrapper }
   }
   if (!left.isSaved) {
