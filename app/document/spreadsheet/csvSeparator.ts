@@ -1,2 +1,2 @@
-/** Excel puts a CSV file into columns by the separator of its country: ";" where the comma belongs to numbers. */
-export const csvSeparator = () => ((0.5).toLocaleString().includes(',') ? ';' : ',')
+/** Excel puts a CSV file into columns by the separator of its country: "," only where numbers have it between the thousands. */
+export const csvSeparator = () => ((12_345).toLocaleString().includes(',') ? ',' : ';')

@@ -31,7 +31,7 @@ function numberReader(example: string) {
   const pattern = RegExp(`^-?(0|[1-9]\\d{0,2}(\\${group}\\d{3})+|[1-9]\\d{0,11})(?:\\${point}(\\d{1,3}))?$`)
   return (written: string): CellObject | undefined => {
     const [currency = ''] = CURRENCY.exec(written) ?? []
-    const text = written.replace(CURRENCY, '')
+    const text = written.replace(CURRENCY, '').replaceAll(/['’]/g, group) // keyboards have one, regions the other
     const [, , hasGroups, decimals = ''] = pattern.exec(text) ?? []
     if (!pattern.test(text)) return undefined
     const v = Number(text.replaceAll(group, '').replace(point, '.'))

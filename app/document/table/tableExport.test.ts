@@ -6,9 +6,13 @@ test('a file name is never a formula, and quotes stay inside their cell', () => 
   expect(csv).toBe('\uFEFF"Name"\r\n"\'=HYPERLINK(""http://x"")"\r\n"a,""b""\nc"\r\n')
 })
 
-test('where numbers have a comma, cells are parted as Excel expects it there', () => {
-  vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValue('0,5')
-  expect(csvOf([['Name', 'Größe']])).toBe('\uFEFF"Name";"Größe"\r\n')
+test.each([
+  ['12,345', ','],
+  ['12.345', ';'],
+  ['12’345', ';'],
+])('where numbers are written as %s, Excel expects cells parted by "%s"', (number, separator) => {
+  vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValue(number)
+  expect(csvOf([['Name', 'Größe']])).toBe(`\uFEFF"Name"${separator}"Größe"\r\n`)
 })
 
 test('a moment is written as in its reader’s region, for spreadsheet programs as all of them know it', () => {
