@@ -267,7 +267,7 @@ test('a chat opens where its new messages begin, and they are not new any more, 
   await expect.poll(async () => Number(await count(page).textContent())).toBeGreaterThanOrEqual(40)
 
   const resets = new Set<unknown>()
-  page.on('request', (request) => request.url().endsWith('/MESSAGE_NEW') && resets.add(request))
+  page.on('request', (request) => /\/MESSAGE_NEW\b/.test(request.url()) && resets.add(request))
   page.on('requestfinished', (request) => resets.delete(request))
   await entry(page).click()
   await page.locator('#first-new-message').waitFor()

@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
 import type { BadgedChannel, BadgedFormTemplate, FormBadgeSums } from './Badge'
-import type { Id } from './records'
+import type { Id, Ms } from './records'
 
 /** Something whose things the app's frame follows: one group, channel or link at most is on screen. */
 interface Shown {
@@ -98,6 +98,8 @@ interface FormAnswers extends WithNews {
 
 interface Subjects {
   group?: GroupAnswers
+  /** When the newest message of a group was written that is here. */
+  chat?: { newestDate(groupId: Id): Ms | undefined }
   event?: EventAnswers
   channel?: ChannelAnswers
   form?: FormAnswers

@@ -142,7 +142,12 @@ test('badges count what others write, until they are reset', async () => {
   expect(await newMessages('u5', 'g9')).toEqual([...before, message.id])
   expect(await newMessages('u2', 'g9')).toEqual([])
 
-  expect((await call('u5', 'DELETE', 'badge/v1/user/u5/group/g9/type/MESSAGE_NEW')).status).toBe(204)
+  const { body: unseen } = await send('u2', 'g9', 3, 'written while the reader leaves')
+  const reset = 'badge/v1/user/u5/group/g9/type/MESSAGE_NEW'
+  await call('u5', 'DELETE', `${reset}?until=${message.creationDate}`)
+  expect(await newMessages('u5', 'g9')).toEqual([unseen.id])
+  await call('u2', 'DELETE', `message/v1/group/g9/user/u2/message/${unseen.id}`)
+  expect((await call('u5', 'DELETE', reset)).status).toBe(204)
   expect((await call('u5', 'DELETE', 'badge/v1/user/u5/group/g9/type/NONSENSE')).status).toBe(400)
   expect(await newMessages('u5', 'g9')).toEqual([])
   const { badges } = (await call('u5', 'GET', 'badge/v1/user/u5/history')).body

@@ -120,11 +120,11 @@ badgeService.put('/user/:userId/history/lastdisplay', (call) => {
  * A route that takes the matching entries out of the caller's lists. Its first parameter names the group, channel …; entries
  * that are gone already don't matter.
  */
-function resetRoute(path: string, topType: TopType, matching: (call: Call) => Matches) {
+function resetRoute(path: string, topType: TopType, matching: (call: Call, tenant: Tenant) => Matches) {
   const topParam = /:(\w+)/.exec(path)![1]!
   badgeService.delete(`/user/:userId/${path}`, (call) => {
     const { tenant, me } = signedInAs(call, call.req.param('userId'))
-    clearBadges(tenant, me.id, topType, call.req.param(topParam) ?? '', matching(call))
+    clearBadges(tenant, me.id, topType, call.req.param(topParam) ?? '', matching(call, tenant))
     return call.body(null, 204)
   })
 }
@@ -133,10 +133,12 @@ type Matches = (key: string, entry: BadgeEntry) => boolean
 /** The lists by their names in addresses: "MESSAGE_NEW" is messageNew. */
 const ofType =
   (sums: Record<string, readonly BadgeKey[]>) =>
-  (call: Call): Matches => {
+  (call: Call, tenant: Tenant): Matches => {
     const isWanted = (key: BadgeKey) => resetTypeOf(key) === call.req.param('type')
     const wanted = Object.values(sums).flat().find(isWanted) ?? refuse(400, 'unknown type')
-    return (key) => key === wanted
+    const until = Number(call.req.query('until') ?? Infinity)
+    const chat = tenant.messages.get(call.req.param('groupId') ?? '')
+    return (key, { id }) => key === wanted && (chat?.get(id)?.creationDate ?? 0) <= until
   }
 const ofRecord =
   (param: string, keys?: readonly string[]) =>

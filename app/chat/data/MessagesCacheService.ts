@@ -1,6 +1,7 @@
 import { caches, type GroupReference } from '@/shell/caches'
 import type { Id } from '@/shell/records'
 import { appEvents, type PushMessage } from '@/shell/events'
+import { subjects } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import type { ChangedGroup, GroupWrapper } from '@/group/GroupWrapper'
@@ -12,7 +13,7 @@ import * as messageGaps from './messageGaps'
 import * as messageLoading from './messageLoading'
 import * as messageMarker from './messageMarker'
 import * as messageReceipt from './messageReceipt'
-import { hasDuplicates, holdsBeginning, isUnconfirmed, newestPage } from './messageRules'
+import { hasDuplicates, holdsBeginning, isConfirmed, isUnconfirmed, newestOf, newestPage } from './messageRules'
 import * as messageSearch from './messageSearch'
 import * as messageSending from './messageSending'
 import * as messageStore from './messageStore'
@@ -181,6 +182,7 @@ function start() {
     if (isLost) messageMarker.stopAt(groupId)
   })
   appEvents.on('documents:refreshed', messageDisplay.documentsRefreshed)
+  subjects.chat = { newestDate: (id) => newestOf(messageStore.listOf(id).filter(isConfirmed))?.creationDate }
   deletedMessages.start()
   MessagesWebsocketService.start()
   caches.MessagesCacheService = MessagesCacheService

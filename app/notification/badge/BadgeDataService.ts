@@ -1,5 +1,6 @@
 import { BaseUrl } from '@/shell/config'
 import { http } from '@/shell/http/http'
+import type { Ms } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { NEWS_SEEN } from '@/shell/storage/keys'
 import { zvStorage } from '@/shell/storage/zvStorage'
@@ -25,9 +26,9 @@ export const BadgeDataService = {
   loadBadgesForUser: async () => get<UserBadges>(url(me())),
   loadBadgeHistoryForUser: async () => get<NotificationHistory>(url(me(), 'history')),
   setHistorySeenDate: async () => put(url(me(), 'history', 'lastdisplay'), { seen: true }),
-  /** Empties a list, or takes one thing out of all lists. */
-  async reset(...path: string[]) {
-    await http.delete(url(me(), ...path))
+  /** Empties a list, but for messages that came after `until`, or takes one thing out of all lists. */
+  async reset(path: string[], until?: Ms) {
+    await http.delete(url(me(), ...path) + (until ? `?until=${until}` : ''))
     noteSeen()
   },
   /** Gives what is left. */

@@ -57,7 +57,7 @@ async function resetOne(...path: string[]) {
   const isOver = watchSession()
   const news = newsAbout(path[3])
   try {
-    await BadgeDataService.reset(...path)
+    await BadgeDataService.reset(path)
   } catch (error) {
     if (!isOver() && news !== '[]' && ServerErrorService.unanswered(error)) untold.set(path.join('/'), news)
     return badgeLoading.report(`Error reset badges of ${path.join('/')}`, error)

@@ -1,4 +1,5 @@
 import type { Id } from '@/shell/records'
+import { subjects } from '@/shell/subjects'
 import { watchSession } from '@/shell/session/sameSession'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import type { GroupWrapper } from '@/group/GroupWrapper'
@@ -55,7 +56,8 @@ async function resetList<Wrapper extends BadgedWrapper>(kind: BadgeKind<Wrapper>
   const isOver = watchSession()
   const endReset = kind.beginReset(id, key)
   try {
-    await BadgeDataService.reset(kind.path, id, 'type', resetTypeOf(key))
+    const until = key === 'messageNew' ? subjects.chat?.newestDate(id) : undefined // what comes meanwhile stays new
+    await BadgeDataService.reset([kind.path, id, 'type', resetTypeOf(key)], until)
   } catch (error) {
     return badgeLoading.report(`Error reset badge type '${key}' for ${kind.name} with id ${id}`, error)
   } finally {
