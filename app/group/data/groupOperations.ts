@@ -74,7 +74,9 @@ export async function create(
       reportFailure(error, 'GroupCacheService: Error loading the created group')
       return record
     })
-  return record.managed ? initGroupForAppAdminRealm(record) : mergeGroup(record, { replace: true, begun })
+  if (!record.managed) return mergeGroup(record, { replace: true, begun })
+  await groupLoading.reloadList() // administrators can have put themselves into it
+  return initGroupForAppAdminRealm(record)
 }
 
 /** Gives the chat of the signed-in user with one other person; the server knows whether there is one already. */
