@@ -44,6 +44,7 @@ test.each([
   ['Personalnummer', '1'],
   ['Personal-Nr.', '1'],
   ['Handynr.', 'login-phone-number'],
+  ['Natel', 'login-phone-number'],
   ['Personnel number', '1'],
   ['Remark', undefined],
   ['', undefined],

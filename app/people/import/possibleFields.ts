@@ -13,7 +13,7 @@ const emailTitles = titles(
 )
 const phoneTitles = titles(
   'phone, phonenumber, mobile, mobilenumber, mobilephone, mobilephonenumber, loginphonenumber, telefon, telefonnummer, ' +
-    'logintelefonnummer, handy, handynr, handynummer, mobil, mobilnr, mobilnummer, mobiltelefon, telefonmobil, telmobil',
+    'logintelefonnummer, handy, handynr, handynummer, mobil, mobilnr, mobilnummer, mobiltelefon, natel, telefonmobil, telmobil',
 )
 
 const fields: Field[] = [
