@@ -46,6 +46,9 @@ test.each([
   ['Handynr.', 'login-phone-number'],
   ['Natel', 'login-phone-number'],
   ['Personnel number', '1'],
+  ['Personnel No.', '1'],
+  ['Mobile No.', 'login-phone-number'],
+  ['Forename', 'firstname'],
   ['Remark', undefined],
   ['', undefined],
 ])('a column "%s" finds its field', (title, field) => {

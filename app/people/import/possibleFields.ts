@@ -11,10 +11,16 @@ const titles = (list: string) => list.split(', ')
 const emailTitles = titles(
   'email, emailaddress, emailadresse, loginemail, mail, mailadresse, userprincipalname, benutzerprinzipalname',
 )
+/** "Schüler-Nr." and "Schülernummer" are one, and so are "Staff No." and "Staff number". */
+const alike = (title: string) => [
+  title,
+  title.replace(/nummer$/, 'nr').replace(/number$/, 'no'),
+  title.replace(/\Bnr$/, 'nummer').replace(/\Bno$/, 'number'),
+]
 const phoneTitles = titles(
   'phone, phonenumber, mobile, mobilenumber, mobilephone, mobilephonenumber, loginphonenumber, telefon, telefonnummer, ' +
-    'logintelefonnummer, handy, handynr, handynummer, mobil, mobilnr, mobilnummer, mobiltelefon, natel, telefonmobil, telmobil',
-)
+    'logintelefonnummer, handy, handynummer, mobil, mobilnummer, mobiltelefon, natel, telefonmobil, telmobil',
+).flatMap(alike)
 
 const fields: Field[] = [
   { value: '', type: 'NO_MAPPING', label: 'do_not_import', searchValues: [] },
@@ -50,14 +56,14 @@ const fields: Field[] = [
     value: 'firstname',
     type: 'FIRSTNAME',
     label: 'firstname',
-    searchValues: ['firstname', 'givenname', 'vorname'],
+    searchValues: ['firstname', 'forename', 'givenname', 'vorname'],
     recommended: true,
   },
   {
     value: 'lastname',
     type: 'LASTNAME',
     label: 'lastname',
-    searchValues: ['lastname', 'surname', 'nachname'],
+    searchValues: ['lastname', 'surname', 'familyname', 'nachname', 'familienname'],
     emptyCells: 'error',
     required: true,
   },
@@ -65,9 +71,6 @@ const fields: Field[] = [
 
 /** A title as it is compared: "E-Mail-Adresse" is "email adresse", too. */
 export const plainTitle = (title: string) => title.toLowerCase().replace(/[\s._-]+/g, '')
-
-/** "Schüler-Nr." and "Schülernummer" are one. */
-const alike = (title: string) => [title, title.replace(/nummer$/, 'nr'), title.replace(/\Bnr$/, 'nummer')]
 
 function fromProfileField(field: UserProfileCustomField): UserImportPossibleField {
   const { customFieldId, createdAt, names, refId, type, multiSelectAttributes = [] } = field
