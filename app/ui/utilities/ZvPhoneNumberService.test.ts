@@ -54,6 +54,18 @@ test.each([
   expect(service.isValidMobilePhoneNumber(typed)).toBe(formatted !== typed)
 })
 
+test.each([
+  ['de-DE', 'Europe/Zurich', '052 366 37 13', '+41523663713'], // in Germany a landline, too
+  ['de-DE', 'Europe/Zurich', '052 366 37', '052 366 37'],
+  ['de-DE', 'Europe/Zurich', '+49 5236 63713', '+49523663713'],
+  ['de-DE', 'Europe/Zurich', '0171 3920001', '+491713920001'],
+  ['de', 'Europe/Vienna', '0512 533010', '+43512533010'],
+  ['en-US', 'Europe/Berlin', '040 5550100', '+49405550100'],
+])('a browser in %s with the clock of %s reads %s as %s', async (languageTag, timeZone, typed, expected) => {
+  const service = await serviceIn(languageTag, timeZone)
+  expect(await service.getFormattedPhoneNumberE164(typed)).toBe(expected)
+})
+
 test('a Polish phone in Germany reads the own number as it is dialled there, also before the organisation has one', async () => {
   const service = await serviceIn('pl-PL', 'Europe/Berlin')
   expect(await service.getFormattedPhoneNumberE164('0171 3920001')).toBe('+491713920001')

@@ -53,8 +53,9 @@ const withPlus = (text: string) => dialled(plainSigns(text)).replace(/^\s*00/, '
 const isMobile = (number: PhoneNumber) => ['MOBILE', 'FIXED_LINE_OR_MOBILE'].includes(number.getType() ?? '')
 
 /**
- * Without a prefix a number is one of the country that the device's language names, or of the organisation's, which its own
- * phone number tells, or else the clock: many phones in Germany speak English. One that is valid nowhere stays as typed.
+ * Without a prefix a mobile number is one of the country that the device's language names, or of the organisation's, which its
+ * own phone number tells, or of the one that the clock tells: many phones in Germany speak English. A landline is of the
+ * clock's country, if it tells one: browsers in Zurich say "de-DE". A number that is valid nowhere stays as typed.
  */
 function parse(text: string): PhoneNumber | undefined {
   if (!plans.value) {
@@ -63,10 +64,10 @@ function parse(text: string): PhoneNumber | undefined {
   }
   const { library, region, place } = plans.value
   const read = (typed = '', country?: CountryCode) => library.parsePhoneNumberFromString(withPlus(typed), country)
-  const likely = [region, read(useTenant().value.supportPhone)?.country ?? place]
-  const valid = likely.map((country) => read(text, country)).filter((number) => number?.isValid())
+  const likely = [region, read(useTenant().value.supportPhone)?.country, place]
+  const validIn = (among: typeof likely) => among.map((each) => read(text, each)).filter((number) => number?.isValid())
   // "0175 3456789" is a mobile number in Germany, and a landline in Britain.
-  return valid.find((number) => isMobile(number!)) ?? valid[0] ?? read(text)
+  return validIn(likely).find((number) => isMobile(number!)) ?? validIn(place ? [place] : likely)[0] ?? read(text)
 }
 
 /** For display: "+49 1512 3456789"; the text itself when it is no number, nothing for an e-mail address or a name. */
