@@ -43,6 +43,13 @@ function numberReader(example: string) {
 /** Excel shows the lines of a text one behind the other, and glues their words together. */
 const withGaps = (value: Value) => (typeof value === 'string' ? value.replaceAll(/(?<=\S)\n/g, ' \n') : value)
 
+/** Whether all texts of a column are surely read: "1.200" beside "99.90" is 1200, written by somebody from elsewhere. */
+function areRead(cells: (CellObject | undefined)[]) {
+  const exact = cells.filter((cell) => String(cell?.z).includes('.000'))
+  const canBeThousands = exact.some((cell) => Number(cell!.v) >= 1 && Number(cell!.v) < 1000)
+  return cells.every(Boolean) && (!canBeThousands || exact.length === cells.length)
+}
+
 /**
  * The cells of a column with which people reckon, where all of its texts are numbers or all are moments. They look as the texts do.
  * A single other one leaves the column as it is: a sum would lack it without a word.
@@ -53,6 +60,6 @@ export function reckonedCells(values: Value[]): (Value | CellObject)[] {
   if (currencies.size > 1) return values
   // "12,5" is a number wherever it is read, "12.5" can also be a day.
   const regions = [(1_234_567.5).toLocaleString(undefined, { numberingSystem: 'latn' }), '1.234.567,5']
-  const read = [momentIn, ...regions.map(numberReader)].find((reader) => texts.every((text) => reader(text)))
+  const read = [momentIn, ...regions.map(numberReader)].find((reader) => areRead(texts.map(reader)))
   return read ? values.map((value) => (typeof value === 'string' ? read(value.trim()) : value)) : values.map(withGaps)
 }
