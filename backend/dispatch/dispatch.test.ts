@@ -115,6 +115,20 @@ it('hands a file to whoever has its number when it is delivered, as its sender h
   expect((await entriesOf('dm2')).at(-1)).toMatchObject({ matchCount: 0, state: 'ERROR' })
 })
 
+it('finds the people of files that wait by the field that an administrator names later', async () => {
+  const { data: kinds } = await dispatch('u1', 'definition/admin')
+  const kind = kinds.find(({ id }: { id: string }) => id === 'dd2')
+  const { data: batch } = await dispatch('u3', 'mapping', 'POST', { ...kind, dispatchDefinitionId: 'dd2' })
+  await upload('u3', batch.id, 'Course_P-1004.pdf')
+  expect(await entriesOf(batch.id)).toMatchObject([{ state: 'ERROR' }])
+
+  await dispatch('u1', 'definition/dd2', 'PUT', { ...kind, customFieldId: '1', important: true })
+  expect(await entriesOf(batch.id)).toMatchObject([{ state: 'NEW', userId: 'u4' }])
+  await dispatch('u3', 'mapping/delivery', 'PUT', { dispatchMappingId: batch.id })
+  const { data: unread } = await call('u4', 'content/v1/search/document/important/unread')
+  expect(unread).toContainEqual(expect.objectContaining({ secondLevelKey: batch.id }))
+})
+
 it('hands over nothing by a number that people can write themselves, and goes on once it is protected', async () => {
   const number = server.tenant().properties.tenantConfigProfileFieldResponseList![0]!
   const waiting = async () => (await entriesOf('dm2')).find(({ id }) => id === 'de4')!

@@ -14,7 +14,7 @@ import {
   type CallEnv,
   type Sent,
 } from '../frame/call'
-import { edit, orderCall } from '../frame/edits'
+import { edit, noteEdit, orderCall } from '../frame/edits'
 import { createdByClients } from '../frame/sentBefore'
 import { LargeMap } from '../frame/store/large'
 import { choose, newId, type Tenant } from '../frame/tenant'
@@ -103,6 +103,10 @@ calls.put('/definition/:definitionId', async (call) => {
   const sent = await bodyOf(call)
   const definition = definitionOfCall(call)
   edit(definition, sent, () => Object.assign(definition, settingsIn(tenant, sent)))
+  // Batches that are prepared follow: their files could find nobody by what the kind had before.
+  const { id, customFieldId, important, notification } = definition
+  for (const batch of dispatchOf(tenant).batches.values())
+    if (batch.dispatchDefinitionId === id) noteEdit(Object.assign(batch, { customFieldId, important, notification }))
   return call.json(definitionFor(tenant, me, definition))
 })
 
