@@ -133,7 +133,7 @@ export function clearCacheForAllGroups() {
 export function clearCacheForGroup(groupWrapper: GroupReference) {
   const { id } = groupWrapper.group
   documentStore.forgetGroup(id)
-  tellRefreshed([id])
+  tellRefreshed([id, ...Object.keys(documentStore.map())]) // the list of groups is new
   changeGroup(groupWrapper, 0)
 }
 

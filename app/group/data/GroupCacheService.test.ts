@@ -420,6 +420,8 @@ it('takes over what documents and events ask of the user, for new groups too', a
   } as unknown as typeof subjects.event
   appEvents.send('events:refreshed', [{ groupId: id }])
   await vi.waitFor(() => expect(getGroupWrapper(id)?.userHasToVote).toBe(true))
+  await GroupCacheService.refreshGroupWrappers()
+  expect(getGroupWrapper(id)?.userHasToVote).toBe(true)
 })
 
 it('asks for the events again later when a changed one could not be loaded, as people are told', async () => {

@@ -5,6 +5,7 @@ import type { Id, Ms } from '@/shell/records'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { isListOf, storedState } from '@/shell/storage/storedState'
 import { zvStorage } from '@/shell/storage/zvStorage'
+import { subjects } from '@/shell/subjects'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { isSwitchedOff } from '@/tenant/inUse'
 import type { Group } from '../Group'
@@ -127,7 +128,8 @@ export const list = () => groups
 export const metaData = () => facts
 export const find = (id?: Id | null) => (id ? byId.get(id) : undefined)
 export const activeId = () => facts.activeGroupWrapper?.group.id
-export const createWrapper = (group: Group): GroupWrapper => reactive({ group, displayName: '' })
+export const createWrapper = (group: Group): GroupWrapper =>
+  reactive({ group, displayName: '', ...subjects.event?.getEventInfos(group.id) })
 
 /** The ids of the groups opened last, the newest last. */
 export function lastOpened() {
