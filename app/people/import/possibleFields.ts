@@ -63,7 +63,7 @@ const fields: Field[] = [
     value: 'lastname',
     type: 'LASTNAME',
     label: 'lastname',
-    searchValues: ['lastname', 'surname', 'familyname', 'nachname', 'familienname'],
+    searchValues: ['lastname', 'surname', 'nachname', 'familienname'],
     emptyCells: 'error',
     required: true,
   },
