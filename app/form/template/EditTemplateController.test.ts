@@ -65,6 +65,17 @@ test('a new survey is a draft at once; after a refused save every word is still 
   expect(stored(template.id!)).toMatchObject({ published: true, title: { en: 'Shifts', de: 'Schichten' } })
 })
 
+test('whoever writes before the server has the new form keeps the words', async () => {
+  const editor = edit({ type: 'form' })
+  const start = editor.start()
+  editor.template.title.en = 'Inspection'
+  await start
+  const { id, title, items } = editor.template
+  expect([title.en, items]).toEqual(['Inspection', stored(id!).items])
+  await editor.save()
+  expect(stored(id!).title.en).toBe('Inspection')
+})
+
 test('a new template that nobody has touched closes without a question', async () => {
   const editor = edit({ type: 'form' })
   await editor.start()

@@ -1,9 +1,11 @@
+import { extend } from 'quasar'
 import { computed, nextTick, reactive, ref, shallowRef } from 'vue'
 import { removeLanguage } from '@/document/editor/languages/removeLanguage'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { succeeds } from '@/shell/succeeds'
 import { isNameMissing } from '@/ui/modal/missingName'
+import { mergeRecords } from '@/tenant/mergeChanges'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { openDialog } from '@/ui/modal/openDialog'
@@ -56,10 +58,14 @@ export function useEditTemplateController(
   /** The question that is edited, by its key. */
   const openKey = shallowRef<string | number>()
 
-  /** The editing goes on with what the server has made of it. */
-  async function create(draft: EditedTemplate) {
-    const created = await FormCacheService.createFormTemplate(draft)
-    work.saved({ ...draft, ...created }) // an answer can leave out what is empty
+  /** The editing goes on with what the server has made of it, and with the words of whoever didn't wait for that. */
+  async function create(draft?: EditedTemplate) {
+    const sent = extend<EditedTemplate>(true, {}, template)
+    const created = await FormCacheService.createFormTemplate(draft ?? sent)
+    const stored = extend<EditedTemplate>(true, {}, { ...(draft ?? sent), ...created }) // it can leave out what is empty
+    const written = mergeRecords(sent, template, stored)
+    work.saved(stored)
+    Object.assign(template, written)
     const [first] = template.items
     openKey.value = first && template.type !== 'campaign' ? keyOf(first) : undefined
     await nextTick()
@@ -67,7 +73,7 @@ export function useEditTemplateController(
 
   async function start() {
     if (formTemplate) return
-    if (!(await succeeds(withSpinner(() => create(template))))) work.close()
+    if (!(await succeeds(withSpinner(create)))) work.close()
   }
 
   async function duplicate() {
