@@ -122,11 +122,17 @@ it('finds the people of files that wait by the field that an administrator names
   await upload('u3', batch.id, 'Course_P-1004.pdf')
   expect(await entriesOf(batch.id)).toMatchObject([{ state: 'ERROR' }])
 
-  await dispatch('u1', 'definition/dd2', 'PUT', { ...kind, customFieldId: '1', important: true })
+  const change = { ...kind, customFieldId: '1', important: true }
+  const { data: changed } = await dispatch('u1', 'definition/dd2', 'PUT', change)
   expect(await entriesOf(batch.id)).toMatchObject([{ state: 'NEW', userId: 'u4' }])
   await dispatch('u3', 'mapping/delivery', 'PUT', { dispatchMappingId: batch.id })
   const { data: unread } = await call('u4', 'content/v1/search/document/important/unread')
   expect(unread).toContainEqual(expect.objectContaining({ secondLevelKey: batch.id }))
+
+  // What is left of a batch that was delivered finds nobody else by another field.
+  await upload('u3', batch.id, 'Course_u2.pdf')
+  expect((await dispatch('u1', 'definition/dd2', 'PUT', { ...changed, customFieldId: undefined })).status).toBe(200)
+  expect(await entriesOf(batch.id)).toMatchObject([{ state: 'DELIVERED' }, { state: 'ERROR' }])
 })
 
 it('hands over nothing by a number that people can write themselves, and goes on once it is protected', async () => {

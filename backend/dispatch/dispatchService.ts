@@ -103,10 +103,12 @@ calls.put('/definition/:definitionId', async (call) => {
   const sent = await bodyOf(call)
   const definition = definitionOfCall(call)
   edit(definition, sent, () => Object.assign(definition, settingsIn(tenant, sent)))
-  // Batches that are prepared follow: their files could find nobody by what the kind had before.
+  // Batches that are prepared follow: their files could find nobody by what the kind had before. Of one that was delivered
+  // those that are left, as of somebody who has left, would find others.
   const { id, customFieldId, important, notification } = definition
   for (const batch of dispatchOf(tenant).batches.values())
-    if (batch.dispatchDefinitionId === id) noteEdit(Object.assign(batch, { customFieldId, important, notification }))
+    if (batch.dispatchDefinitionId === id && !batchRecord(tenant, batch).stats.deliveredCount)
+      noteEdit(Object.assign(batch, { customFieldId, important, notification }))
   return call.json(definitionFor(tenant, me, definition))
 })
 
