@@ -71,11 +71,12 @@ test('files that are just coming into the list have not changed in the meantime'
 })
 
 test('the question before a delivery says whether people hear of it', async () => {
-  const { batch, deliver } = await openPage()
+  const { deliver } = await openPage()
   const asked = vi.spyOn(ZvPopupService, 'confirm').mockReset().mockResolvedValue(false)
   const notification = { push: false, email: false, badge: false }
   for (const settings of [{}, { important: true }, { notification: { ...notification, email: true } }]) {
-    batch.value = { ...batch.value!, important: false, notification, ...settings }
+    // An administrator has changed them since the page has opened.
+    Object.assign(dispatchOf(backend.tenant()).batches.get('dm2')!, { important: false, notification, ...settings })
     await deliver()
   }
   expect(asked.mock.calls.map(([, body]) => linesOf(body).at(-1))).toEqual([

@@ -67,12 +67,15 @@ export function useDeliverBatchController(definitionId: Id, batchId: Id) {
   const loads = singleFlight(async () => {
     loadingState.value = 'mapping_entries_loading'
     try {
-      const [entries] = await Promise.all([
+      const [entries, batches] = await Promise.all([
         DocumentDispatchCacheService.loadDocumentDispatchMappingEntries(batchId),
+        DocumentDispatchCacheService.loadDocumentDispatchMappings(definitionId), // it follows changes of its kind
         // An administrator can have protected the field that names people, or opened it.
         TenantConfigurationService.refreshTenantProperties().catch(() => undefined), // has been logged
       ])
-      rows.value = rowsOf(entries, batch.value!, await peopleIn(entries))
+      const people = await peopleIn(entries)
+      batch.value = batches.find(({ id }) => id === batchId) ?? batch.value
+      rows.value = rowsOf(entries, batch.value!, people)
       loadingState.value = 'mapping_entries_loaded'
     } catch (error) {
       loadingState.value = 'mapping_entries_loading_error' // the cache has reported it
