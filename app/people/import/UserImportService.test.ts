@@ -48,6 +48,8 @@ test.each([
   ['Personnel number', '1'],
   ['Personnel No.', '1'],
   ['Mobile No.', 'login-phone-number'],
+  ['Telefon-Nr.', undefined], // an office's landline would take the place of the number that somebody signs in with
+  ['Phone No.', undefined],
   ['Forename', 'firstname'],
   ['Remark', undefined],
   ['', undefined],

@@ -17,10 +17,12 @@ const alike = (title: string) => [
   title.replace(/nummer$/, 'nr').replace(/number$/, 'no'),
   title.replace(/\Bnr$/, 'nummer').replace(/\Bno$/, 'number'),
 ]
+/** "Telefon-Nr." and "Phone No." are none: their landlines would take the place of the numbers with which people sign in. */
 const phoneTitles = titles(
-  'phone, phonenumber, mobile, mobilenumber, mobilephone, mobilephonenumber, loginphonenumber, telefon, telefonnummer, ' +
-    'logintelefonnummer, handy, handynummer, mobil, mobilnummer, mobiltelefon, natel, telefonmobil, telmobil',
-).flatMap(alike)
+  'phone, phonenumber, mobile, mobileno, mobilenumber, mobilephone, mobilephoneno, mobilephonenumber, loginphonenumber, telefon, ' +
+    'telefonnummer, logintelefonnummer, handy, handynr, handynummer, mobil, mobilnr, mobilnummer, mobiltelefon, natel, natelnr, ' +
+    'telefonmobil, telmobil',
+)
 
 const fields: Field[] = [
   { value: '', type: 'NO_MAPPING', label: 'do_not_import', searchValues: [] },
