@@ -601,9 +601,19 @@ test.each([
   await call('POST', `registration/v1/confirmation/${registrationId}/password`, { password: 'Quay-7-lantern' })
   expect(await importRows(personColumns, [row])).toEqual(['SKIPPED'])
   expect(await importRows(personColumns, [[...row, 'anna@partner.example']])).toEqual([state])
-  expect(server.tenant().users.get(id)!.username).toBe('anna@home.example')
-  server.tenant().users.get(id)!.enabled = false
+  const mother = server.tenant().users.get(id)!
+  expect(mother.username).toBe('anna@home.example')
+  mother.firstname = 'Petra' // the code was for her child, whom lists go on naming
+  expect(await importRows(personColumns, [row])).toEqual(['UPDATED'])
+  mother.enabled = false
   expect(await importRows(personColumns, [anna])).toEqual(['ERROR']) // it may be a newcomer
+})
+
+test('an import gives nobody the account of a namesake who has another name by now, and is in the list, too', async () => {
+  await importRows(personColumns, [anna])
+  const married = [...server.tenant().users.values()].find(({ lastname }) => lastname === 'Frisch')!
+  married.lastname = 'Neumann'
+  expect(await importRows(personColumns, [anna, ['', 'Anna', 'Neumann']])).toEqual(['CREATED', 'SKIPPED'])
 })
 
 test('an import knows people whose names its file has without umlauts', async () => {

@@ -70,19 +70,26 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
     [withoutZeros(numberOf(person)), person.username?.toLowerCase(), person.mobilePhoneNumber, nameOf(person)].flatMap(
       (mark) => mark || [], // an export can hold people without a name
     )
+  /** Somebody by the own name and, unless the file has that, by the one of the invitation. */
+  const knownAs = (user: User): User[] => {
+    const lastname = registrationOf(tenant, user.id)?.invitedAs
+    return lastname && !names.has(nameOf(user)) ? [user, { ...user, firstname: '', lastname }] : [user]
+  }
+  const marksOfUser = (user: User) => knownAs(user).flatMap(marksOf)
   /** Those who have one of the marks: others may have had it until a row brought them a new one. */
   const usersWith = (marks: string[]) =>
     [...new Set(marks.flatMap((mark) => [...(byMark.get(mark) ?? [])]))].filter(
-      (user) => isPresent(user) && marksOf(user).some((mark) => marks.includes(mark)),
+      (user) => isPresent(user) && marksOfUser(user).some((mark) => marks.includes(mark)),
     )
   const pointsOfMarks = (user: User, sent: Sent) =>
     pointsOfNumbers(numberOf(user), numberOf(sent)) +
     (isAddressOf(user, sent.username ?? '') ? points.address : 0) +
     (isAddressOf(user, sent.mobilePhoneNumber ?? '') ? points.phone : 0)
   const pointsOf = (user: User, sent: Sent) =>
-    pointsOfNames(user, sent, names.has(nameOf(user))) + pointsOfMarks(user, sent)
+    Math.max(...knownAs(user).map((one) => pointsOfNames(one, sent, names.has(nameOf(user))))) +
+    pointsOfMarks(user, sent)
 
-  const add = (user: User) => marksOf(user).forEach((mark) => addTo(byMark, mark, user))
+  const add = (user: User) => marksOfUser(user).forEach((mark) => addTo(byMark, mark, user))
   tenant.users.forEach(add)
 
   /** With what somebody came in by a code on paper. Lists don't know it, and would lock them out with another one. */
