@@ -69,7 +69,7 @@ function faultsIn({ fieldId, fieldName, matched }: UserImportColumn, { cols, dat
   const [action, address] = [columnOf('ACTION'), columnOf('LOGIN_EMAIL_ADDRESS')]
   const { type = 'NO_MAPPING', isRefId } = matched ?? {}
   const isLogin = type.startsWith('LOGIN_')
-  const isOfEnd = /austritt|abgang|entlass|kündigung|termination|leaving|leavedate|dateleft/.test(plainTitle(fieldName))
+  const isOfEnd = /austritt|abgang|entlass|kündig|termination|leaving|leaver?date|dateleft/.test(plainTitle(fieldName))
   const faults = new Map<Fault, UserImportRow[]>()
   const met = new Set<string>()
   for (const row of data) {
