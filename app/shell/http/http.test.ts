@@ -32,6 +32,7 @@ const pages = {
   untold: { headers: {}, body: '\uFEFF <html><body>Sign in</body></html>' },
   words: { headers: html, body: 'Please sign in' },
   empty: { headers: html, body: '' },
+  forbidden: { status: 403, headers: html, body: '<h1>Only from the company network</h1>' },
   done: { headers: { 'Content-Type': 'text/plain' }, body: 'OK' },
 }
 
@@ -47,8 +48,9 @@ async function startHost() {
     const [, what] = request.url!.split('/')
     if (what === 'silent') return
     if (what === 'dropped' || received.length <= (lost[what!] ?? 0)) return void request.socket.destroy()
-    const page = pages[what as keyof typeof pages]
-    if (page) return void response.writeHead(200, { 'X-AUTH-TOKEN': freshToken, ...page.headers }).end(page.body)
+    const page: { status?: number; headers: object; body: string } | undefined = pages[what as keyof typeof pages]
+    const headers = { 'X-AUTH-TOKEN': freshToken, ...page?.headers }
+    if (page) return void response.writeHead(page.status ?? 200, headers).end(page.body)
     const withToken = request.url!.includes('token')
     const answer = () =>
       response.writeHead(Number(what) || 200, withToken ? { 'X-AUTH-TOKEN': freshToken } : {}).end('{}')
@@ -220,6 +222,11 @@ it.each([
     expect(reports).toHaveBeenCalledTimes(status ? 0 : 1)
   },
 )
+
+it('whoever is forbidden everything by a page, such as one of the company network, stays signed in', async () => {
+  expect(await failureOf(`${backend}/forbidden`)).toMatchObject({ status: 0 })
+  expect(UserService.signedIn()).toBe(true)
+})
 
 it('an answer of which only the beginning has come is none', async () => {
   expect(await failureOf(`${backend}/begun`)).toMatchObject({ status: 0 })

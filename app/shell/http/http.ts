@@ -53,9 +53,9 @@ function read(data: unknown, { responseType }: Request) {
 async function send(request: Request): Promise<Answer> {
   const reply = await sendUnlessStuck(request, mayRepeat(request), () => noteTry(request))
   const answer = { ...reply, data: read(reply.data, request), config: request }
+  if (isNoAnswer(answer)) throw new FailedResponse(0, request) // as without a line: nobody has kept or sent anything
   if (reply.status < 200 || reply.status >= 300)
     throw new FailedResponse(reply.status, request, reply.headers, answer.data)
-  if (isNoAnswer(answer)) throw new FailedResponse(0, request) // as without a line: nobody has kept or sent anything
   return answer
 }
 

@@ -1,10 +1,7 @@
 import { isBackendUrl } from '../config'
 import type { Answer } from './http'
 
-/**
- * Company proxies, gateways and public networks answer in the back end's place: with a page, such as a sign-in form, and
- * the status of a success.
- */
+/** Company proxies, gateways and public networks answer in the back end's place: with a page, such as a sign-in form. */
 function isForeignPage({ data, headers, config }: Answer) {
   if (config.zvTakesPage || !data || !isBackendUrl(config.url)) return false
   const isPage = String(headers['content-type']).startsWith('text/html')
@@ -24,5 +21,9 @@ function isCutOff({ data, headers, config }: Answer) {
   return config.method === 'GET' ? length !== '0' : Number(length) > COMPRESSED_NOTHING
 }
 
-/** True for what has the status of a success, and doesn't come from the back end, or not whole. */
-export const isNoAnswer = (answer: Answer) => isForeignPage(answer) || isCutOff(answer)
+/**
+ * True for what doesn't come from the back end, or not whole, though its status says that all is well, or that the session has
+ * ended: whoever leaves the company's network is forbidden everything by a page.
+ */
+export const isNoAnswer = (answer: Answer) =>
+  answer.status === 403 ? isForeignPage(answer) : answer.status < 300 && (isForeignPage(answer) || isCutOff(answer))
