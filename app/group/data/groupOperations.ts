@@ -75,7 +75,7 @@ export async function create(
       return record
     })
   if (!record.managed) return mergeGroup(record, { replace: true, begun })
-  await groupLoading.reloadList() // administrators can have put themselves into it
+  void groupLoading.reloadList() // administrators can have put themselves into it
   return initGroupForAppAdminRealm(record)
 }
 
