@@ -76,6 +76,19 @@ test('whoever writes before the server has the new form keeps the words', async 
   expect(stored(id!).title.en).toBe('Inspection')
 })
 
+test('words written into a new form that the server has refused or not yet answered are saved with it', async () => {
+  const editor = edit({ type: 'form' })
+  await backend.cause('fail', { status: 500, match: 'flow/v1/template' })
+  const start = editor.start()
+  editor.template.title.en = 'Inspection'
+  await start
+  expect([editor.template.id, closeModal.mock.calls]).toEqual([undefined, []])
+  const again = editor.start()
+  await Promise.all([again, editor.save()])
+  expect(closeModal).toHaveBeenCalledExactlyOnceWith('form_template_updated_or_created')
+  expect(stored(editor.template.id!).title.en).toBe('Inspection')
+})
+
 test('a new template that nobody has touched closes without a question', async () => {
   const editor = edit({ type: 'form' })
   await editor.start()

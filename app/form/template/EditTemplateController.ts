@@ -3,6 +3,7 @@ import { computed, nextTick, reactive, ref, shallowRef } from 'vue'
 import { removeLanguage } from '@/document/editor/languages/removeLanguage'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
+import { singleFlight } from '@/shell/singleFlight'
 import { succeeds } from '@/shell/succeeds'
 import { isNameMissing } from '@/ui/modal/missingName'
 import { mergeRecords } from '@/tenant/mergeChanges'
@@ -61,20 +62,23 @@ export function useEditTemplateController(
   /** The editing goes on with what the server has made of it, and with the words of whoever didn't wait for that. */
   async function create(draft?: EditedTemplate) {
     const sent = extend<EditedTemplate>(true, {}, template)
-    const created = await FormCacheService.createFormTemplate(draft ?? sent)
+    const created = await FormCacheService.createFormTemplate(draft ?? sent).finally(flush)
     const stored = extend<EditedTemplate>(true, {}, { ...(draft ?? sent), ...created }) // it can leave out what is empty
     const written = mergeRecords(sent, template, stored)
     work.saved(stored)
     Object.assign(template, written)
+    if (work.isChanged()) return
     const [first] = template.items
     openKey.value = first && template.type !== 'campaign' ? keyOf(first) : undefined
     await nextTick()
   }
 
-  async function start() {
-    if (formTemplate) return
-    if (!(await succeeds(withSpinner(create)))) work.close()
-  }
+  /** Whether the server has the template. Where it has failed, whoever has written meanwhile tries again by saving. */
+  const { join: start } = singleFlight(async () => {
+    if (template.id || (await succeeds(withSpinner(create)))) return true
+    if (!work.isChanged()) work.close()
+    return false
+  })
 
   async function duplicate() {
     await flush()
@@ -103,6 +107,7 @@ export function useEditTemplateController(
   /** True when it is saved. */
   const save = async (published: boolean) => {
     await flush()
+    if (!template.id && !(await withSpinner(start))) return false
     let isSaved = false
     await work.finish(async (copy, before) => {
       if (isNameMissing(copy.title)) return undefined
@@ -152,6 +157,7 @@ export function useEditTemplateController(
     /** Decided once: the duplicate can be deleted as well. */
     mayDelete: Boolean(formTemplate),
     start,
+    isChanged: work.isChanged,
     duplicate,
     openSettings,
     save: () => save(template.published),
