@@ -67,7 +67,7 @@ interface Look {
   /** What came up to this number is none of the user's any more. */
   after?: number
   isUnopened?: boolean
-  /** When somebody has added the user to the group. */
+  /** When the user has come into the group. */
   addedAt?: Iso
 }
 
@@ -321,17 +321,15 @@ function changeLook(tenant: Tenant, place: string, change: Partial<Look>) {
   looksOf(tenant).set(place, { ...look, seen: look.seen.filter((number) => itemsOf(tenant).has(number)) })
 }
 
+const added = () => ({ isUnopened: true, addedAt: new Date(now()).toISOString() })
+
 /** Somebody was added to a group, or has opened it. */
 export const noteOpened = (tenant: Tenant, userId: Id, groupId: Id, isOpened: boolean) =>
-  changeLook(
-    tenant,
-    lookKey(userId, 'group', groupId),
-    isOpened ? { isUnopened: false } : { isUnopened: true, addedAt: new Date(now()).toISOString() },
-  )
+  changeLook(tenant, lookKey(userId, 'group', groupId), isOpened ? { isUnopened: false } : added())
 
 /**
- * Changes profiles or a user group. Whoever comes into groups by that finds them marked as new, like those to which somebody
- * has added them.
+ * Changes profiles or a user group. Whoever comes into groups by that finds them marked as new and on top, like those to which
+ * somebody has added them.
  */
 export function changeUserGroups(tenant: Tenant, users: User[], change: () => void) {
   const groups = [...tenant.groups.values()].filter((group) => rolesOf(group).some((role) => role.userGroupIds.length))
@@ -341,7 +339,7 @@ export function changeUserGroups(tenant: Tenant, users: User[], change: () => vo
     )
   const before = new Set(memberships())
   change()
-  for (const place of memberships()) if (!before.has(place)) changeLook(tenant, place, { isUnopened: true })
+  for (const place of memberships()) if (!before.has(place)) changeLook(tenant, place, added())
 }
 
 export type Seen = Pick<News, 'topType' | 'topId'> & { number: string }

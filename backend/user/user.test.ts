@@ -327,13 +327,16 @@ test('who was in a group by a user group stays there when that is deleted', asyn
   expect(group.ownerRestriction).toEqual({ userIds: ['u5'], userGroupIds: [] })
 })
 
-test('who comes into a group by the profile or a user group finds it marked as new', async () => {
+test('who comes into a group by the profile or a user group finds it marked as new, and on top', async () => {
   const mara = await server.signIn('mara')
   const { userGroups } = server.tenant()
-  const isSeen = (userId: string) => newsOf(server.tenant(), userId).top('group', 'g4').groupSeen
+  const began = new Date().toISOString()
+  const topOf = (userId: string) => newsOf(server.tenant(), userId).top('group', 'g4')
   await call('PUT', 'user/v1/u2/profile', { custom2: '12' }, mara)
   await call('PUT', 'user/v1/usergroup/ug2', { ...userGroups.get('ug2'), additionalUserIds: ['u11'] }, mara)
-  expect(['u2', 'u11', 'u4'].map(isSeen)).toEqual([false, false, true])
+  const tops = ['u2', 'u11', 'u4'].map(topOf)
+  expect(tops.map(({ groupSeen }) => groupSeen)).toEqual([false, false, true])
+  expect(tops.map(({ lastModifiedDisplay }) => lastModifiedDisplay >= began)).toEqual([true, true, false])
 })
 
 test('an import changes, creates and reports', async () => {
