@@ -20,12 +20,13 @@ export function sortByName(users: User[]) {
   return users.toSorted((a, b) => compare(names.get(a)!, names.get(b)!))
 }
 
-/** The people whom a user knows of. Unlisted ones only administrators and those who share a group with them do. */
+/** The people whom a user knows of. Unlisted ones only administrators, inviters and those who share a group do. */
 export function directoryOf(tenant: Tenant, me: User) {
   const users = presentUsers(tenant)
   if (me.admin) return users
   const known = new Set(groupsWith(tenant, me).flatMap((group) => [...membersOf(tenant, group)]))
-  return users.filter((user) => isListed(user, tenant.properties) || user.id === me.id || known.has(user.id))
+  const isMine = ({ id, invitedBy }: User) => [id, invitedBy].includes(me.id)
+  return users.filter((user) => isListed(user, tenant.properties) || isMine(user) || known.has(user.id))
 }
 
 /** Finds people by the words of a text: each must be the beginning of a word of their names. */
