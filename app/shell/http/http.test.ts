@@ -223,8 +223,12 @@ it.each([
   },
 )
 
-it('whoever is forbidden everything by a page, such as one of the company network, stays signed in', async () => {
+it('whom a page of the company network forbids something stays signed in; where all is forbidden, changes wait', async () => {
+  const change = () => http.post(`${backend}/forbidden`)
+  await http.get(`${backend}/record`)
+  await expect(change()).rejects.toMatchObject({ status: 406 })
   expect(await failureOf(`${backend}/forbidden`)).toMatchObject({ status: 0 })
+  await expect(change()).rejects.toMatchObject({ status: 0 })
   expect(UserService.signedIn()).toBe(true)
 })
 

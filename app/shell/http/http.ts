@@ -3,6 +3,7 @@ import { watchSession } from '../session/sameSession'
 import { tokenAuthInterceptor } from '../session/tokenAuthInterceptor'
 import { UserService } from '../session/UserService'
 import { lifecycle } from '../update/lifecycle'
+import { lineState } from '../update/lineState'
 import { serverNews } from '../update/serverNews'
 import { bodyFor } from './additions'
 import { appHeaders } from './appHeaders'
@@ -50,10 +51,16 @@ function read(data: unknown, { responseType }: Request) {
   }
 }
 
+const NOT_ACCEPTABLE = 406
+
 async function send(request: Request): Promise<Answer> {
   const reply = await sendUnlessStuck(request, mayRepeat(request), () => noteTry(request))
   const answer = { ...reply, data: read(reply.data, request), config: request }
-  if (isNoAnswer(answer)) throw new FailedResponse(0, request) // as without a line: nobody has kept or sent anything
+  if (isNoAnswer(answer)) {
+    // Where all others are answered, a firewall forbids these very words, or this file: they would wait for ever.
+    const isRefused = reply.status === 403 && request.method !== 'GET' && !lineState.isLost()
+    throw new FailedResponse(isRefused ? NOT_ACCEPTABLE : 0, request) // as without a line: nobody has kept or sent anything
+  }
   if (reply.status < 200 || reply.status >= 300)
     throw new FailedResponse(reply.status, request, reply.headers, answer.data)
   return answer
