@@ -58,8 +58,9 @@ export function reckonedCells(values: Value[]): (Value | CellObject)[] {
   const texts = values.flatMap((value) => (typeof value === 'string' && value.trim() ? value.trim() : []))
   const currencies = new Set(texts.flatMap((text) => CURRENCY.exec(text)?.[1] ?? []))
   if (currencies.size > 1) return values
-  // "12,5" is a number wherever it is read, "12.5" can also be a day.
-  const regions = [(1_234_567.5).toLocaleString(undefined, { numberingSystem: 'latn' }), '1.234.567,5']
+  const own = (1_234_567.5).toLocaleString(undefined, { numberingSystem: 'latn' })
+  // "12,5" is a number wherever it is read, "12.5" can also be a day, but not beside "1'250.50".
+  const regions = [own, '1.234.567,5', ...(texts.some((text) => /\d['’]\d/.test(text)) ? ["1'234'567.5"] : [])]
   const read = [momentIn, ...regions.map(numberReader)].find((reader) => areRead(texts.map(reader)))
   return read ? values.map((value) => (typeof value === 'string' ? read(value.trim()) : value)) : values.map(withGaps)
 }
