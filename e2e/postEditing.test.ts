@@ -1,4 +1,7 @@
 // @vitest-environment node
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Locator, Page, Route } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { postsOfChannel } from '../backend/channel/posts'
@@ -233,19 +236,20 @@ test('in an open channel everybody posts with a few words, and an administrator 
   const [page, admin] = await Promise.all([openChannel('tom', 'c2'), openChannel('mara', 'c2')])
   await newPost(page)
   await page.keyboard.type('Who has a bicycle < 50 €?')
-  // Only pictures can stand in the text itself.
-  const dataTransfer = await page.evaluateHandle(() => {
-    const data = new DataTransfer()
-    data.items.add(new File(['%PDF-1.4'], 'helmets.pdf', { type: 'application/pdf' }))
-    return data
-  })
-  const { x: clientX, y: clientY } = (await text(page).locator('p').boundingBox())!
-  await text(page).dispatchEvent('drop', { dataTransfer, clientX, clientY })
+  // Only pictures can stand in the text itself. A folder that is dropped there brings its files.
+  const folder = mkdtempSync(join(tmpdir(), 'safety-'))
+  writeFileSync(join(folder, 'helmets.pdf'), '%PDF-1.4')
+  const { x, y } = (await text(page).locator('p').boundingBox())!
+  const mouse = await page.context().newCDPSession(page)
+  const data = { items: [], files: [folder], dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await mouse.send('Input.dispatchDragEvent', { type, x: x + 5, y: y + 5, data })
   await press(page, 'Upload')
   await press(page, 'Post')
   await isClosed(page)
   await page.getByText('Who has a bicycle < 50 €?').waitFor()
   await page.getByText('helmets').waitFor()
+  rmSync(folder, { recursive: true })
 
   await admin.getByRole('main').getByRole('button', { name: 'Pinboard' }).click()
   await press(admin, 'English')

@@ -9,6 +9,7 @@ import { isComposing } from '@/ui/keyboard/isComposing'
 import { shortened } from '@/ui/utilities/shortened'
 import { MimeTypeService } from '../data/MimeTypeService'
 import { ZvFileSystemService } from '../data/ZvFileSystemService'
+import { droppedFiles } from '../upload/droppedFiles'
 import { tellMissingPicture } from '../upload/uploadFailures'
 import { endList } from './extensions/wholeLists'
 import { cleanPastedHtml, isImageAddress, plainTextSlice, withOuterBlanks } from './paste'
@@ -25,8 +26,6 @@ interface Tools {
 
 /** How long the return key of an iPhone can take for its new line, in milliseconds. */
 const CORRECTED = 250
-
-const filesOf = (data: DataTransfer | null) => [...(data?.files ?? [])]
 
 /** Office programs add a picture of what was copied to its text. Then the text counts. */
 const hasText = (data: DataTransfer) => {
@@ -59,11 +58,13 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
     }
   }
 
-  /** True when the files were taken. */
-  function takeFiles(files: File[], position?: number) {
-    if (!files.length) return false
-    if (isDelegated()) emit('fileDropAndClipboardInput', files)
-    else if (pictures().canAdd()) pictures().insert(files, position)
+  /** True when there were files. */
+  function takeFiles(data: DataTransfer | null, position?: number) {
+    if (!data?.files.length) return false
+    void droppedFiles(data).then((files) => {
+      if (isDelegated()) emit('fileDropAndClipboardInput', files)
+      else if (pictures().canAdd()) pictures().insert(files, position)
+    })
     return true
   }
 
@@ -83,7 +84,7 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
       void takePictureFrom(text)
       return true
     }
-    return data.files.length > 0 && !hasText(data) && takeFiles(filesOf(data))
+    return data.files.length > 0 && !hasText(data) && takeFiles(data)
   }
 
   /** Where the browser is in a text that has come without a key: Safari tells of each line by itself. */
@@ -118,10 +119,7 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
   }
 
   function handleDrop(view: EditorView, event: DragEvent) {
-    const files = filesOf(event.dataTransfer)
-    if (!files.length) return false
-    event.preventDefault()
-    return takeFiles(files, view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos)
+    return takeFiles(event.dataTransfer, view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos)
   }
 
   function handleKeyDown(_view: EditorView, event: KeyboardEvent) {
