@@ -165,8 +165,12 @@ test('an address tells who has it to those who invite and would find the person,
   const search = async () => (await call('GET', 'user/v1/search?value=fontaine', undefined, tom)).data.fullCount
   expect(await search()).toBe(0)
   users.get('u10')!.invitedBy = 'u4' // who goes on to choose the newcomer for a group
+  expect(await search()).toBe(0) // the person has chosen not to be listed
+  Object.assign(users.get('u10')!, { notSearchable: undefined })
+  properties.userNotSearchable = true
   expect(await search()).toBe(1)
   users.get('u10')!.invitedBy = 'u1'
+  expect(await search()).toBe(0)
 
   const statuses = new Set<number>()
   for (let tries = 0; tries < 400; tries++) statuses.add((await lookUp(`nobody${tries}`)).status)

@@ -25,7 +25,7 @@ export function directoryOf(tenant: Tenant, me: User) {
   const users = presentUsers(tenant)
   if (me.admin) return users
   const known = new Set(groupsWith(tenant, me).flatMap((group) => [...membersOf(tenant, group)]))
-  const isMine = ({ id, invitedBy }: User) => [id, invitedBy].includes(me.id)
+  const isMine = (user: User) => user.id === me.id || (user.invitedBy === me.id && !user.notSearchable)
   return users.filter((user) => isListed(user, tenant.properties) || isMine(user) || known.has(user.id))
 }
 
