@@ -98,7 +98,7 @@ test('nobody waits for people who cannot sign in: their names stand at the end, 
   const [done, missing] = wrapper.findAll('.q-tab')
   expect([done!.text(), missing!.text()]).toEqual(['Opened (1)', 'Not opened (1)'])
   await missing!.trigger('click')
-  expect(wrapper.get('.zv-statistic__count').text()).toBe('Not opened yet: 1')
+  expect(wrapper.get('.zv-statistic__count').text()).toBe('Not opened yet: 1Not registered yet: 1')
   expect(wrapper.findAll('.zv-row__title').map((title) => title.text())).toEqual(['Name c', 'Name a'])
 })
 
