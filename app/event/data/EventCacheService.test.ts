@@ -119,7 +119,7 @@ it('lets go of the events of a group with the group itself, and not before', asy
 })
 
 it('whoever comes back to a group finds all its events again, also the one that was open when it was lost', async () => {
-  const { events, names } = await openBrowser('tom')
+  const { appEvents, events, names } = await openBrowser('tom')
   const held = names('g1')
   const { readerRestriction, authorRestriction } = structuredClone(backend.tenant().groups.get('g1')!)
   const change = (method: string, path: string, body?: object) =>
@@ -128,8 +128,8 @@ it('whoever comes back to a group finds all its events again, also the one that 
   expect(await events.load(group, 'e3')).toBeUndefined()
   await vi.waitFor(() => expect(names('g1')).toEqual([]))
   await change('PUT', 'restriction', { readerRestriction, authorRestriction })
-  await events.refreshEvents()
-  expect(names('g1')).toEqual(held)
+  appEvents.send('group:new', { groupId: 'g1' })
+  await vi.waitFor(() => expect(names('g1')).toEqual(held))
 })
 
 it('follows a poll that two people see, from the draft to its end', async () => {

@@ -98,6 +98,7 @@ function start() {
     if (eventId) await refreshInBackground('push_refresh_events')
   })
   ZvUpdateService.onChangedEvent('events', () => refreshInBackground('new_event_refresh_events'))
+  ZvUpdateService.onNewGroup('events', () => refreshInBackground('new_group_refresh_events'))
   // The events are loaded at each return to the app: what the user has done on another device gives no badge.
   ZvUpdateService.onResumeOrOnline('events', () => refreshInBackground('resume_refresh_events'))
   ZvUpdateService.onChangeGroup('events', (data) =>
