@@ -8,16 +8,7 @@ import { asInProfiles, isLandline, mistakeIn, phoneMistakeIn, signInPhone } from
 import { conflictOf, fieldNamed, isSuperiorByProfile, writeValues } from './profile'
 import { addRegistration, invitationAddress, registrationOf, remind } from './registrations'
 import { plainColumns, type ImportColumn, type ImportRow } from './userImport'
-import {
-  activateUser,
-  deactivateUser,
-  deleteUser,
-  displayName,
-  findByPhone,
-  isAddressOf,
-  newUser,
-  slotOf,
-} from './users'
+import { activateUser, deactivateUser, deleteUser, displayName, findByPhone, newUser, slotOf } from './users'
 import { haveSameName, peopleOf, type Reason, type Sent } from './whoIs'
 
 export type Outcome = 'SKIPPED' | 'CREATED' | 'INVITED' | 'UPDATED' | 'ACTIVATED' | 'DEACTIVATED' | 'DELETED' | 'ERROR'
@@ -58,11 +49,9 @@ export function applyRow(run: Run, { row, sent: values, action, remarks }: ReadR
   if (action === 'SKIP') return { state: 'SKIPPED' as const, errors: [], foundId: user?.id }
   // Lists of all staff also hold seasonal workers who are back.
   if (user && !user.enabled && (!action || action === 'UPDATE')) errors.push({ value: 'deactivated' })
-  const own = !action && user?.state === 'CONFIRMED' && people.ownSlot(user)
-  if (own && sent[own] && !isAddressOf(user, sent[own])) {
-    delete sent[own]
-    errors.push({ value: 'own_address' })
-  }
+  const own = !action && user ? people.ownOf(user, sent) : []
+  for (const name of own) delete sent[name]
+  if (own.length) errors.push({ value: 'own_address' })
   const isRepeated = user && !action && people.isMet(user)
   const reason: Reason | undefined = error ?? (isRepeated ? { value: 'named_before' } : undefined)
   return { errors, ...(reason ? failed(reason) : act(run, row, user, sent, action)), foundId: user?.id }
@@ -121,7 +110,10 @@ function writeRow({ tenant, admin, people }: Run, user: User, sent: Sent) {
   writeValues(tenant, user, asInProfiles(tenant, user, sent), admin)
   if (wasSuperior && !isSuperiorByProfile(tenant, user)) user.superior = false
   const name = displayName(user.firstname, user.lastname)
-  if (name !== former) user.alias = name
+  if (name !== former) {
+    user.alias = name
+    Object.assign(registrationOf(tenant, user.id) ?? {}, { invitedAs: name })
+  }
   if (sent.language) user.language = sent.language.toLowerCase()
   people.meet(user)
   return undefined

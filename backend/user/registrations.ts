@@ -30,7 +30,7 @@ export interface Registration {
   sentTo: Set<string>
   /** An address that the person has given since: it is the user's once the code that was sent there has come back. */
   newAddress?: Address & { code: string }
-  /** The name of the invitation, by which lists go on naming whoever has changed it: parents put in their own. */
+  /** The name that lists go on giving whoever has changed it: parents put in their own. */
   invitedAs?: string
   userId: Id
   /** Whoever has begun alone joins the users at the end of it. */
@@ -88,7 +88,7 @@ export function startRegistrations(tenant: Tenant) {
 export function addRegistration(tenant: Tenant, user: User, code = newCode()): Registration {
   const progress = { completed: false, reminders: 0, readers: new Set<Id>(), sentTo: invitedAt(user) }
   const newcomer = tenant.users.has(user.id) ? undefined : user
-  const invitedAs = user.firstname && displayName(user.firstname, user.lastname) // half a name would fit anybody
+  const invitedAs = displayName(user.firstname, user.lastname)
   const registration = { id: secretId(), code, codeMadeAt: now(), userId: user.id, invitedAs, newcomer, ...progress }
   registrationsOf(tenant).set(user.id, registration)
   if (user.invitedBy) noteAct(tenant, user.invitedBy, 'invitedCount')

@@ -616,7 +616,8 @@ test.each([
   const mother = server.tenant().users.get(id)!
   expect(mother.username).toBe('anna@home.example')
   mother.firstname = 'Petra' // the code was for her child, whom lists go on naming
-  expect(await importRows(personColumns, [row])).toEqual(['UPDATED'])
+  expect(await importRows(personColumns, [row])).toEqual([number ? 'UPDATED' : 'SKIPPED'])
+  expect(mother.firstname).toBe(number ? 'Anna' : 'Petra') // lists of names know no better one
   mother.enabled = false
   expect(await importRows(personColumns, [anna])).toEqual(['ERROR']) // it may be a newcomer
 })
@@ -626,6 +627,20 @@ test('an import gives nobody the account of a namesake who has another name by n
   const married = [...server.tenant().users.values()].find(({ lastname }) => lastname === 'Frisch')!
   married.lastname = 'Neumann'
   expect(await importRows(personColumns, [anna, ['', 'Anna', 'Neumann']])).toEqual(['CREATED', 'SKIPPED'])
+  expect(await importRows(personColumns, [anna])).toEqual(['SKIPPED']) // by now she is there herself
+  expect(married.lastname).toBe('Neumann')
+})
+
+test('people keep the name that they have put in, but not a mistake of an earlier list', async () => {
+  await importRows(personColumns, [['', '', 'Haas Ben']])
+  const ben = [...server.tenant().users.values()].find(({ lastname }) => lastname === 'Haas Ben')!
+  Object.assign(ben, { firstname: 'Ute', lastname: 'Haas', state: 'CONFIRMED' })
+  expect(await importRows(personColumns, [['', '', 'Haas Ben']])).toEqual(['SKIPPED'])
+
+  const row = (lastname: string) => ['', 'Carl', lastname, 'carl@partner.example']
+  await importRows(personColumns, [row('Frisch')])
+  for (const lastname of ['Frosch', 'Frisch'])
+    expect(await importRows(personColumns, [row(lastname)])).toEqual(['UPDATED'])
 })
 
 test('an import knows people whose names its file has without umlauts', async () => {

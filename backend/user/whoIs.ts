@@ -6,7 +6,7 @@ import type { User } from '@/user/data/User'
 import { withoutZeros, type ImportError } from '@/user/data/UserImport'
 import type { Tenant } from '../frame/tenant'
 import { registrationOf } from './registrations'
-import { displayName, isAddressOf, isPresent, type Slot } from './users'
+import { displayName, isAddressOf, isPresent, presentUsers, type Slot } from './users'
 
 /** What a row says of somebody, by the names of the user's fields. */
 export type Sent = Record<string, string>
@@ -70,10 +70,14 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
     [withoutZeros(numberOf(person)), person.username?.toLowerCase(), person.mobilePhoneNumber, nameOf(person)].flatMap(
       (mark) => mark || [], // an export can hold people without a name
     )
-  /** Somebody by the own name and, unless the file has that, by the one of the invitation. */
+  const ownNames = new Set(presentUsers(tenant).map(nameOf))
+  const invitedAs = (user: User) => registrationOf(tenant, user.id)?.invitedAs ?? ''
+  /** Somebody by the own name and, unless the file has that, by the one of the invitation, if nobody else has it. */
   const knownAs = (user: User): User[] => {
-    const lastname = registrationOf(tenant, user.id)?.invitedAs
-    return lastname && !names.has(nameOf(user)) ? [user, { ...user, firstname: '', lastname }] : [user]
+    const lastname = invitedAs(user)
+    const isHalf = !lastname.includes(' ') // it would fit anybody
+    if (isHalf || ownNames.has(nameOf({ lastname })) || names.has(nameOf(user))) return [user]
+    return [user, { ...user, firstname: '', lastname }]
   }
   const marksOfUser = (user: User) => knownAs(user).flatMap(marksOf)
   /** Those who have one of the marks: others may have had it until a row brought them a new one. */
@@ -99,7 +103,14 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
   }
 
   return {
-    ownSlot,
+    /** What people have put in on their own, and a row would replace. Who keeps lists with numbers also keeps the names. */
+    ownOf(user: User, sent: Sent) {
+      const isOwnName =
+        !numberOf(sent) && !haveSameName(user, sent) && haveSameName({ lastname: invitedAs(user) }, sent)
+      const slot = user.state === 'CONFIRMED' && ownSlot(user)
+      const isOwnAddress = slot && sent[slot] && !isAddressOf(user, sent[slot])
+      return [...(isOwnName ? ['firstname', 'lastname'] : []), ...(isOwnAddress ? [slot] : [])]
+    },
     isMet: (user: User) => met.has(user.id),
     /** To be told of each user whom a row has named, once it is written. */
     meet(user: User) {
