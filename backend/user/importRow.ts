@@ -51,7 +51,7 @@ export function applyRow(run: Run, { row, sent: values, action, remarks }: ReadR
   if (user && !user.enabled && (!action || action === 'UPDATE')) errors.push({ value: 'deactivated' })
   const own = !action && user ? people.ownOf(user, sent) : []
   for (const name of own) delete sent[name]
-  if (own.length) errors.push({ value: 'own_address' })
+  if (own.length) errors.push({ value: 'own_address', about: user?.alias })
   const isRepeated = user && !action && people.isMet(user)
   const reason: Reason | undefined = error ?? (isRepeated ? { value: 'named_before' } : undefined)
   return { errors, ...(reason ? failed(reason) : act(run, row, user, sent, action)), foundId: user?.id }
