@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { BASE_CONFIG, Config, ENV } from '../config'
+import { BASE_CONFIG, BaseUrl, Config, ENV } from '../config'
 import * as errorReporter from '../errorReporter'
 import { appEvents } from '../events'
 import { router } from '../router'
@@ -39,13 +39,15 @@ const pages = {
 /** How many answers get lost at the beginning. */
 const lost: Record<string, number> = { once: 1, twice: 2 }
 
+let isAllForbidden = false
+
 /** Ends the wait of the address "/slow". */
 let slow = later()
 
 async function startHost() {
   const server = createServer((request, response) => {
     received.push(request.headers)
-    const [, what] = request.url!.split('/')
+    const what = isAllForbidden ? 'forbidden' : request.url!.split('/')[1]
     if (what === 'silent') return
     if (what === 'dropped' || received.length <= (lost[what!] ?? 0)) return void request.socket.destroy()
     const page: { status?: number; headers: object; body: string } | undefined = pages[what as keyof typeof pages]
@@ -65,6 +67,7 @@ async function startHost() {
 beforeAll(async () => {
   useNodeTransport()
   backend = ENV.baseurl = await startHost()
+  BaseUrl.tenant = `${backend}/`
   foreign = await startHost()
 })
 afterAll(() => {
@@ -78,6 +81,7 @@ beforeEach(async () => {
   await UserService.signOut()
   UserService.signIn(authToken({ id: 'u1' }))
   received.length = 0
+  isAllForbidden = false
   vi.clearAllMocks()
 })
 
@@ -223,13 +227,16 @@ it.each([
   },
 )
 
-it('whom a page of the company network forbids something stays signed in; where all is forbidden, changes wait', async () => {
-  const change = () => http.post(`${backend}/forbidden`)
-  await http.get(`${backend}/record`)
-  await expect(change()).rejects.toMatchObject({ status: 406 })
-  expect(await failureOf(`${backend}/forbidden`)).toMatchObject({ status: 0 })
-  await expect(change()).rejects.toMatchObject({ status: 0 })
-  expect(UserService.signedIn()).toBe(true)
+it.each([
+  ['everything, as outside of the company network', 'GET', {}, 0],
+  ['everything, also a file that can be a page', 'GET', { zvTakesPage: true }, 0],
+  ['everything, first of all a message', 'POST', {}, 0],
+  ['these words alone, as firewalls do', 'POST', {}, 406],
+  ['whoever was signed in, as when the session has ended', 'GET', {}, 403],
+])('a page that forbids %s (%s %o) ends it with %i', async (_what, method, options, status) => {
+  isAllForbidden = !status
+  await expect(http.request({ method, url: `${backend}/forbidden`, ...options })).rejects.toMatchObject({ status })
+  expect(UserService.signedIn()).toBe(status !== 403)
 })
 
 it('an answer of which only the beginning has come is none', async () => {

@@ -1,9 +1,8 @@
-import { Config, ENV, isBackendUrl } from '../config'
+import { BaseUrl, Config, ENV, isBackendUrl } from '../config'
 import { watchSession } from '../session/sameSession'
 import { tokenAuthInterceptor } from '../session/tokenAuthInterceptor'
 import { UserService } from '../session/UserService'
 import { lifecycle } from '../update/lifecycle'
-import { lineState } from '../update/lineState'
 import { serverNews } from '../update/serverNews'
 import { bodyFor } from './additions'
 import { appHeaders } from './appHeaders'
@@ -14,7 +13,7 @@ import { readRecord } from './readRecord'
 import { sendUnlessStuck } from './sendUnlessStuck'
 import { serverClock } from './serverClock'
 import { timeoutHttpIntercept } from './timeoutHttpIntercept'
-import type { Reply, Sending } from './transport'
+import { transport, type Reply, type Sending } from './transport'
 
 export interface RequestOptions extends Partial<
   Pick<Sending, 'headers' | 'responseType' | 'signal' | 'onUploadProgress'>
@@ -51,16 +50,20 @@ function read(data: unknown, { responseType }: Request) {
   }
 }
 
-const NOT_ACCEPTABLE = 406
+/** What a page that forbids something stands for: outside of the company's network not even visitors are answered. */
+async function meaningOfForbidden({ method }: Request) {
+  const visit = { method: 'GET', url: `${BaseUrl.tenant}config/app/search`, zvRemoveAuthToken: true }
+  const { status } = await transport.send(prepare(visit))
+  if ([-1, 0, 403].includes(status)) return 0
+  return method === 'GET' ? 403 : 406 // a firewall forbids these very words, or this file: they would wait for ever
+}
 
 async function send(request: Request): Promise<Answer> {
   const reply = await sendUnlessStuck(request, mayRepeat(request), () => noteTry(request))
   const answer = { ...reply, data: read(reply.data, request), config: request }
-  if (isNoAnswer(answer)) {
-    // Where all others are answered, a firewall forbids these very words, or this file: they would wait for ever.
-    const isRefused = reply.status === 403 && request.method !== 'GET' && !lineState.isLost()
-    throw new FailedResponse(isRefused ? NOT_ACCEPTABLE : 0, request) // as without a line: nobody has kept or sent anything
-  }
+  // As without a line: nobody has kept or sent anything.
+  if (isNoAnswer(answer))
+    throw new FailedResponse(reply.status === 403 ? await meaningOfForbidden(request) : 0, request)
   if (reply.status < 200 || reply.status >= 300)
     throw new FailedResponse(reply.status, request, reply.headers, answer.data)
   return answer

@@ -2,8 +2,8 @@ import { isBackendUrl } from '../config'
 import type { Answer } from './http'
 
 /** Company proxies, gateways and public networks answer in the back end's place: with a page, such as a sign-in form. */
-function isForeignPage({ data, headers, config }: Answer) {
-  if (config.zvTakesPage || !data || !isBackendUrl(config.url)) return false
+function isForeignPage({ data, headers, config, status }: Answer) {
+  if ((config.zvTakesPage && status < 300) || !data || !isBackendUrl(config.url)) return false
   const isPage = String(headers['content-type']).startsWith('text/html')
   return isPage || (typeof data === 'string' && /^\s*</.test(data))
 }
@@ -21,9 +21,6 @@ function isCutOff({ data, headers, config }: Answer) {
   return config.method === 'GET' ? length !== '0' : Number(length) > COMPRESSED_NOTHING
 }
 
-/**
- * True for what doesn't come from the back end, or not whole, though its status says that all is well, or that the session has
- * ended: whoever leaves the company's network is forbidden everything by a page.
- */
+/** True for what doesn't come from the back end, or not whole. Whoever leaves the company's network gets a page with 403. */
 export const isNoAnswer = (answer: Answer) =>
   answer.status === 403 ? isForeignPage(answer) : answer.status < 300 && (isForeignPage(answer) || isCutOff(answer))
