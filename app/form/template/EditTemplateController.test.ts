@@ -3,6 +3,7 @@ import { useBackend } from '@/testing/useBackend'
 import { effectScope } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { appEvents } from '@/shell/events'
+import { http } from '@/shell/http/http'
 import { NavigationService } from '@/navigation/NavigationService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
@@ -86,6 +87,23 @@ test('words written into a new form that the server has refused or not yet answe
   const again = editor.start()
   await Promise.all([again, editor.save()])
   expect(closeModal).toHaveBeenCalledExactlyOnceWith('form_template_updated_or_created')
+  expect(stored(editor.template.id!).title.en).toBe('Inspection')
+})
+
+test('words written while the answer to a new form was lost stay when the server gives the form as it first came', async () => {
+  const { post } = http
+  let made: unknown
+  const sending = vi.spyOn(http, 'post').mockImplementation(async (...request) => {
+    if (made) return made as never
+    made = await post(...request)
+    throw new Error('lost')
+  })
+  const editor = edit({ type: 'form' })
+  const start = editor.start()
+  editor.template.title.en = 'Inspection'
+  await start
+  await editor.save()
+  sending.mockRestore()
   expect(stored(editor.template.id!).title.en).toBe('Inspection')
 })
 

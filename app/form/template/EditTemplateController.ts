@@ -60,11 +60,10 @@ export function useEditTemplateController(
   const openKey = shallowRef<string | number>()
 
   /** The editing goes on with what the server has made of it, and with the words of whoever didn't wait for that. */
-  async function create(draft?: EditedTemplate) {
-    const sent = extend<EditedTemplate>(true, {}, template)
-    const created = await FormCacheService.createFormTemplate(draft ?? sent).finally(flush)
-    const stored = extend<EditedTemplate>(true, {}, { ...(draft ?? sent), ...created }) // it can leave out what is empty
-    const written = mergeRecords(sent, template, stored)
+  async function create(draft: EditedTemplate, before = extend<EditedTemplate>(true, {}, template)) {
+    const created = await FormCacheService.createFormTemplate(draft).finally(flush)
+    const stored = extend<EditedTemplate>(true, {}, { ...draft, ...created }) // it can leave out what is empty
+    const written = mergeRecords(before, template, stored)
     work.saved(stored)
     Object.assign(template, written)
     if (work.isChanged()) return
@@ -73,9 +72,10 @@ export function useEditTemplateController(
     await nextTick()
   }
 
+  const first = extend<EditedTemplate>(true, {}, template) // each try sends the same: the server can have it already
   /** Whether the server has the template. Where it has failed, whoever has written meanwhile tries again by saving. */
   const { join: start } = singleFlight(async () => {
-    if (template.id || (await succeeds(withSpinner(create)))) return true
+    if (template.id || (await succeeds(withSpinner(() => create(first, first))))) return true
     if (!work.isChanged()) work.close()
     return false
   })

@@ -52,16 +52,14 @@ function read(data: unknown, { responseType }: Request) {
 
 /** What a page that forbids something stands for: outside of the company's network not even visitors are answered. */
 async function meaningOfForbidden({ method }: Request) {
-  const visit = { method: 'GET', url: `${BaseUrl.tenant}config/app/search`, zvRemoveAuthToken: true }
-  const { status } = await transport.send(prepare(visit))
-  if ([-1, 0, 403].includes(status)) return 0
+  const visit = prepare({ method: 'GET', url: `${BaseUrl.tenant}config/app/search`, zvRemoveAuthToken: true })
+  if ([-1, 0, 403].includes((await transport.send(visit)).status)) return 0 // as without a line: nobody has kept or sent anything
   return method === 'GET' ? 403 : 406 // a firewall forbids these very words, or this file: they would wait for ever
 }
 
 async function send(request: Request): Promise<Answer> {
   const reply = await sendUnlessStuck(request, mayRepeat(request), () => noteTry(request))
   const answer = { ...reply, data: read(reply.data, request), config: request }
-  // As without a line: nobody has kept or sent anything.
   if (isNoAnswer(answer))
     throw new FailedResponse(reply.status === 403 ? await meaningOfForbidden(request) : 0, request)
   if (reply.status < 200 || reply.status >= 300)

@@ -4,8 +4,7 @@ import type { Answer } from './http'
 /** Company proxies, gateways and public networks answer in the back end's place: with a page, such as a sign-in form. */
 function isForeignPage({ data, headers, config, status }: Answer) {
   if ((config.zvTakesPage && status < 300) || !data || !isBackendUrl(config.url)) return false
-  const isPage = String(headers['content-type']).startsWith('text/html')
-  return isPage || (typeof data === 'string' && /^\s*</.test(data))
+  return String(headers['content-type']).startsWith('text/html') || (typeof data === 'string' && /^\s*</.test(data))
 }
 
 /** What nothing takes when it is compressed. */
