@@ -32,7 +32,7 @@ import { withdrawBadge } from './notification/badges'
 import { historyOf } from './report/history'
 import { subjects } from './subjects'
 import { startTestServer } from './testClient'
-import { registrationOf } from './user/registrations'
+import { registrationOf, type Registration } from './user/registrations'
 import { settingsOf } from './user/settings'
 import { importsOf, rowsOf } from './user/userImport'
 
@@ -460,11 +460,12 @@ test('data of an earlier version gets what has come since', async () => {
     const legalTexts = own.legalTexts as { defaultPrivacy: object }
     legalTexts.defaultPrivacy = { en: { value: 'Earlier', lastModified: '2026-01-01T00:00:00.000Z' } }
     users.get('u5')!.notSearchable = true
-    const registrations = own.registrations as Map<string, { code: string; sentTo?: unknown; userId?: string }>
+    const registrations = own.registrations as Map<string, Partial<Registration> & { code: string }>
     for (const [id, registration] of registrations) {
       Object.assign(registration, { user: users.get(id) })
       delete registration.userId
       delete registration.sentTo
+      delete registration.invitedAs
     }
     code = registrations.get('u20')!.code
     const { records } = (own.imports as Map<string, { records: object[] }>).get('i3')!
@@ -482,6 +483,7 @@ test('data of an earlier version gets what has come since', async () => {
   const remind = { method: 'PUT', token, body: { userId: 'u9' } }
   expect((await server.ask('/service/registration/v1/appinvitation/reminder', remind)).status).toBe(204)
   expect((await get('user/v1/import/i3')).records[0].code).toBe(code)
+  expect(registrationOf(server.tenant(), 'u9')!.invitedAs).toBe(users.get('u9')!.alias) // as the next list names them
   expect(await get('content/v1/channel/c1/article/c1a23/comment')).not.toEqual([])
 
   const tom = await server.signIn('tom')

@@ -63,8 +63,8 @@ function invitedAt(user: User) {
 }
 
 /**
- * Earlier versions have kept a copy of each person with the registration, haven't noted where codes were sent, and have named
- * who had seen one in another way.
+ * Earlier versions have kept a copy of each person with the registration, haven't noted where codes were sent and to what
+ * name, and have named who had seen one in another way.
  */
 export function startRegistrations(tenant: Tenant) {
   for (const [id, registration] of registrationsOf(tenant) as Map<
@@ -74,7 +74,9 @@ export function startRegistrations(tenant: Tenant) {
     registration.userId ??= id
     if (registration.user && !tenant.users.has(id)) registration.newcomer = registration.user
     delete registration.user
-    registration.sentTo ??= invitedAt(personOf(tenant, registration))
+    const person = personOf(tenant, registration)
+    registration.sentTo ??= invitedAt(person)
+    registration.invitedAs ??= displayName(person.firstname, person.lastname)
     registration.readers ??= new Set(Object.keys(registration.readBy ?? {}))
   }
   // Somebody may have begun alone before an import or invitation brought the account.

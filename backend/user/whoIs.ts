@@ -74,10 +74,9 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
   const invitedAs = (user: User) => registrationOf(tenant, user.id)?.invitedAs ?? ''
   /** Somebody by the own name and, unless the file has that, by the one of the invitation, if nobody else has it. */
   const knownAs = (user: User): User[] => {
-    const lastname = invitedAs(user)
-    const isHalf = !lastname.includes(' ') // it would fit anybody
-    if (isHalf || ownNames.has(nameOf({ lastname })) || names.has(nameOf(user))) return [user]
-    return [user, { ...user, firstname: '', lastname }]
+    const invited = { ...user, firstname: '', lastname: invitedAs(user) }
+    const isHalf = !invited.lastname.includes(' ') // it would fit anybody
+    return isHalf || ownNames.has(nameOf(invited)) || names.has(nameOf(user)) ? [user] : [user, invited]
   }
   const marksOfUser = (user: User) => knownAs(user).flatMap(marksOf)
   /** Those who have one of the marks: others may have had it until a row brought them a new one. */
