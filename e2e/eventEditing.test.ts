@@ -241,8 +241,10 @@ test('the price of a published event can still be changed, but never be missing'
 })
 
 test('a time of today that has passed is asked about: nobody could change the event back', async () => {
+  const noon = new Date().setHours(12, 0)
+  await app.cause('clock', { minutes: Math.round((noon - Date.now()) / 60_000) }) // the app goes by the server's time
   const page = await openEvents('mara')
-  await page.clock.setFixedTime(new Date().setHours(12, 0))
+  await page.clock.setFixedTime(noon)
   await (await create(page, 'New event')).fill('Barbecue')
   async function typeTime(index: number, time: string) {
     await dialog(page).getByRole('textbox', { name: 'hour' }).nth(index).click()
