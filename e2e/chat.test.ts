@@ -456,6 +456,7 @@ test('a chat that opens with some of its new messages, while the others are on t
   await page.evaluate(() => window.dispatchEvent(new Event('blur')))
   for (let n = 1; n <= 5; n++) await say('u1', `Line ${n}.`)
   await message(page, 'Line 5.').waitFor({ state: 'attached' })
+  await seeStored(page, 'cachedMessagesMap', 'Line 5.')
   await page.goto('about:blank')
   writeLines(6, 45)
   const answer = await app.hold('GET /service/message/v1/group/g1/new')
