@@ -13,7 +13,7 @@ import * as messageGaps from './messageGaps'
 import * as messageLoading from './messageLoading'
 import * as messageMarker from './messageMarker'
 import * as messageReceipt from './messageReceipt'
-import { hasDuplicates, holdsBeginning, isConfirmed, isUnconfirmed, newestOf, newestPage } from './messageRules'
+import { hasDuplicates, holdsBeginning, isConfirmed, isUnconfirmed, newestPage } from './messageRules'
 import * as messageSearch from './messageSearch'
 import * as messageSending from './messageSending'
 import * as messageStore from './messageStore'
@@ -182,7 +182,7 @@ function start() {
     if (isLost) messageMarker.stopAt(groupId)
   })
   appEvents.on('documents:refreshed', messageDisplay.documentsRefreshed)
-  subjects.chat = { newestDate: (id) => newestOf(messageStore.listOf(id).filter(isConfirmed))?.creationDate }
+  subjects.chat = { newestDate: (id) => messageStore.listOf(id).findLast(isConfirmed)?.creationDate }
   deletedMessages.start()
   MessagesWebsocketService.start()
   caches.MessagesCacheService = MessagesCacheService
