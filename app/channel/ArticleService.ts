@@ -77,16 +77,12 @@ const planLine = (start: Date) =>
 function askToPublish({ name }: ChannelWrapper, article: Article) {
   const start = planned(article)
   const place = name ? [t('channel.popup.body.publish_post.in_channel', { channelName: shortName(name) })] : []
-  if (!start || !articleDates.isAhead(article))
-    return ZvPopupService.confirm(
-      t('channel.popup.title.publish_post'),
-      paragraphs(...place, notificationLine(article), ...visitorsLine(article)),
-      t('channel.button.publish_post'),
-    )
+  const isPlanned = start && articleDates.isAhead(article)
+  const kind = isPlanned ? 'publish_post_scheduled' : 'publish_post'
   return ZvPopupService.confirm(
-    t('channel.popup.title.publish_post_scheduled'),
-    paragraphs(...place, planLine(start), notificationLine(article), ...visitorsLine(article)),
-    t('channel.button.publish_post_scheduled'),
+    t(`channel.popup.title.${kind}`),
+    paragraphs(...place, ...(isPlanned ? [planLine(start)] : []), notificationLine(article), ...visitorsLine(article)),
+    t(`channel.button.${kind}`),
   )
 }
 
