@@ -56,13 +56,15 @@ test('lines and things to do stay what they are in copies, and a link among them
   const words = '<span class="todo-list__label__description">Ask <a href="#/my-events">when</a></span>'
   const post = postsOfChannel(app.tenant(), 'c1').find(({ id }) => id === 'c1a25')!
   for (const language of Object.values(post.languages))
-    language!.contentText = `<p>Before</p><ul class="todo-list"><li><label class="todo-list__label">${box}${words}</label></li></ul><p>Gate 2<br>Hall 3</p>`
+    language!.contentText = `<p>Before</p><ul class="todo-list"><li><label class="todo-list__label">${box}${words}</label></li></ul><p>Gate 2<br>&nbsp; Hall 3</p>`
   const page = await app.openLink('/content/c1?articleId=c1a25', { ...VISIT, permissions: [...VISIT.permissions] })
   const link = page.getByRole('dialog').getByRole('link', { name: 'when' })
   await page.getByRole('dialog').getByText('Before').click()
   await expect.poll(async () => (await copyAll(page)).html).toMatch(/^(?!.*background).*<input [^>]*checked.*Ask/s)
   await link.evaluate((element) => getSelection()!.selectAllChildren(element.closest('.zv-user-text')!))
-  expect((await copy(page)).html).toMatch(/Gate 2<br>Hall 3/)
+  const copied = await copy(page)
+  expect(copied.html).toMatch(/Gate 2<br>&nbsp; Hall 3/)
+  expect(copied.text).toContain('Gate 2\n  Hall 3') // hard blanks would stop code that is copied
 
   const { x, y } = (await link.boundingBox())!
   await page.mouse.move(x + 8, y + 8)

@@ -46,5 +46,5 @@ export function copiedText(html: string) {
     writeSigns(body)
     writeAddresses(body)
   }
-  return plainTextOf(marked, complete).trim()
+  return plainTextOf(marked, complete).trim().replaceAll('\u00a0', ' ')
 }

@@ -75,6 +75,7 @@ test('the text of a message keeps its lines, and whatever looks like markup', ()
   expect(copiedText(links.map(([href, text]) => `<p><a href="${href}">${text}</a></p>`).join(''))).toBe(
     'the plan (https://x.org/plan?a=1)\nx.org\na@x.org\nAnna (a@x.org)',
   )
+  expect(copiedText('<p>if x:<br>&nbsp; &nbsp; run()</p>')).toBe('if x:\n    run()') // others couldn't run hard blanks
   expect(copiedText('')).toBe('')
 })
 

@@ -539,6 +539,14 @@ test('what is pasted arrives clean', async () => {
       '<p>12<br><strong>34</strong></p><p>a b</p>',
     ],
     [
+      {
+        'text/html':
+          '<div style="white-space: pre;"><div><span>if</span><span> x:</span></div><div><span>    </span><span>run()</span></div><div><span>\t\tend  x</span></div></div>',
+        'text/plain': 'if x:',
+      },
+      '<p>if x:</p><p>&nbsp;&nbsp;&nbsp; run()</p><p>&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;end&nbsp; x</p>',
+    ],
+    [
       { 'text/html': '<ul style="white-space: pre-wrap">\n<li>a</li>\n<li>b</li>\n</ul>', 'text/plain': 'a' },
       '<ul><li>a</li><li>b</li></ul>',
     ],

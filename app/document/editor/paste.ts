@@ -112,14 +112,12 @@ function addPoint(open: { list: Element; level: number }[], point: Element, plac
 
 const KEEPS_LINES = /white-space(?:-collapse)?:\s*(?:pre|break-spaces)/i
 
-/** Keeps the lines of plain mails and messages of other apps, which show them by a style: that goes. */
+/** Keeps lines and indents of code, plain mails and messages of other apps, which show them by a style: that goes. */
 function keepLines(content: HTMLElement) {
   for (const text of textNodes(content)) {
     const box = text.parentElement!.closest('pre, [style*="white-space" i]')
-    if (!box || !text.data.includes('\n') || box.closest('pre') || !KEEPS_LINES.test(box.getAttribute('style')!))
-      continue
-    if (isSourceLayout(text)) continue
-    const lines = text.data.split('\n')
+    if (!box || box.closest('pre') || !KEEPS_LINES.test(box.getAttribute('style')!) || isSourceLayout(text)) continue
+    const lines = text.data.replace(/\t| (?= )/g, (blank) => '\u00a0'.repeat(blank === '\t' ? 4 : 1)).split('\n')
     text.replaceWith(...lines.flatMap((line, index) => (index ? [document.createElement('br'), line] : [line])))
   }
 }

@@ -64,8 +64,11 @@ function copied(event: ClipboardEvent) {
   const isOther =
     target!.isContentEditable || target!.matches?.('input, textarea') || isForeign(event.target as Element)
   if (event.defaultPrevented || isOther || !selection?.rangeCount || selection.isCollapsed) return
-  // Browsers put empty lines around each paragraph, also an empty one. Three quick clicks mark those below as well.
-  const text = selection.toString().replace(/\n(?:[ \u00a0]*\n){2,}/g, '\n\n')
+  // Browsers put empty lines around each paragraph, and hard blanks before indented code, which wouldn't run.
+  const text = selection
+    .toString()
+    .replaceAll('\u00a0', ' ')
+    .replace(/\n(?: *\n){2,}/g, '\n\n')
   event.clipboardData!.setData('text/plain', text.replace(/^\n+|\n\s*$/g, ''))
   event.clipboardData!.setData('text/html', `<meta name="${OWN_COPY}">${markupOf(selection.getRangeAt(0))}`)
   event.preventDefault()
