@@ -643,6 +643,19 @@ test('people keep the name that they have put in, but not a mistake of an earlie
     expect(await importRows(personColumns, [row(lastname)])).toEqual(['UPDATED'])
 })
 
+test('people keep the language in which they use the app, unless a row asks for another', async () => {
+  const columns = [...personColumns, { fieldId: 5, type: 'ACTION' }, { fieldId: 6, type: 'LANGUAGE' }]
+  const row = (action: string) => [[...withMail, action, 'it']]
+  await importRows(columns, row(''))
+  const user = [...server.tenant().users.values()].find(({ lastname }) => lastname === 'Frisch')!
+  expect(user.language).toBe('it')
+  Object.assign(user, { state: 'CONFIRMED', language: 'de' })
+  expect(await importRows(columns, row(''))).toEqual(['SKIPPED'])
+  expect(user.language).toBe('de')
+  expect(await importRows(columns, row('UPDATE'))).toEqual(['UPDATED'])
+  expect(user.language).toBe('it')
+})
+
 test('an import knows people whose names its file has without umlauts', async () => {
   expect(await importRows(personColumns, [['P-1002', 'Joe', 'Oeztuerk']])).toEqual(['UPDATED'])
 })
