@@ -22,21 +22,20 @@ function momentIn(text: string): CellObject | undefined {
   return isReal && (v < 1 || v > 60) ? { t: 'n', v, z } : undefined
 }
 
-/** What stands behind an amount: "12,50 €", "12 CHF", "12 Euro", "80 km". */
-const UNIT = /\s?(\p{Sc}|[A-Z]{3}|[Ee]uro?|km)$/u
+/** What stands behind an amount, or before it: "12,50 €", "12 CHF", "12 Euro", "80 km", "€ 12,50". */
+const UNIT = /^\p{Sc}|(\p{Sc}|[A-Z]{3}|[Ee]uro?|km)$/u
 
 /** Reads numbers and amounts as they are written in a region, of which it takes an example. A "007" is none. */
 function numberReader(example: string) {
   const [group, point] = [/\D/.exec(example)![0], example.at(-2)!]
   const pattern = RegExp(`^-?(0|[1-9]\\d{0,2}(\\${group}\\d{3})+|[1-9]\\d{0,11})(?:\\${point}(\\d{1,3}))?$`)
   return (written: string): CellObject | undefined => {
-    const [unit = ''] = UNIT.exec(written) ?? []
-    const text = written.replace(UNIT, '').replaceAll(/['’]/g, group) // keyboards have one, regions the other
+    const text = written.replace(UNIT, '').trim().replaceAll(/['’]/g, group) // keyboards have one, regions the other
     const [, , hasGroups, decimals = ''] = pattern.exec(text) ?? []
     if (!pattern.test(text)) return undefined
     const v = Number(text.replaceAll(group, '').replace(point, '.'))
     const z = (hasGroups ? '#,##0' : '0') + (decimals && `.${'0'.repeat(decimals.length)}`)
-    return { t: 'n', v, z: z + (unit && `"${unit}"`) }
+    return { t: 'n', v, z: written.replace(/^[^-\d]+|\D+$/g, '"$&"').replace(/-?\d(.*\d)?/, z) }
   }
 }
 
@@ -56,7 +55,7 @@ function areRead(cells: (CellObject | undefined)[]) {
  */
 export function reckonedCells(values: Value[]): (Value | CellObject)[] {
   const texts = values.flatMap((value) => (typeof value === 'string' && value.trim() ? value.trim() : []))
-  const units = new Set(texts.flatMap((text) => UNIT.exec(text)?.[1]!.replace(/^eur.*/i, '€') ?? []))
+  const units = new Set(texts.flatMap((text) => UNIT.exec(text)?.[0].replace(/^eur.*/i, '€') ?? []))
   const own = (1_234_567.5).toLocaleString(undefined, { numberingSystem: 'latn' })
   // "12,5" is a number wherever it is read, "12.5" can also be a day, but not beside "1'250.50".
   const regions = [own, '1.234.567,5', ...(texts.some((text) => /\d['’]\d/.test(text)) ? ["1'234'567.5"] : [])]
