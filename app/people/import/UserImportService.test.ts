@@ -165,13 +165,13 @@ test('says which rows will be refused, and which names have lost letters', () =>
 
 test('points at people who have left, and at a first row that is a person', () => {
   const { cols } = tableOf(
-    ['Surname', 'Austritt am', 'Kündigungsfrist', 'Entlassung am', 'Leaving date', 'Leaver date'],
-    ['A', '', '', '', '', ''],
-    ['B', '31.12.2025', '3 Monate', '31.7.2026', '31/07/2026', '31/07/2026'],
+    ['Surname', 'Austritt am', 'Kündigungsfrist', 'Entlassung am', 'Leaving date', 'Leaver date', 'Status'],
+    ['A', '', '', '', '', '', 'aktiv'],
+    ['B', '31.12.2025', '3 Monate', '31.7.2026', '31/07/2026', '31/07/2026', 'Verstorben'],
   )
   expect(cols[2]!.warning).toBeUndefined()
-  for (const column of [1, 3, 4, 5])
-    expect(cols[column]!.warning).toMatch(/^Whoever has a date here is imported, too.* Rows: 3$/)
+  for (const column of [1, 3, 4, 5, 6])
+    expect(cols[column]!.warning).toMatch(/^Whoever leaves or has left .* is imported, too.* Rows: 3$/)
   expect(problemsOf(tableOf(['Keller', 'tom@demo.example'], ['A', 'a@demo.example'])).recommended[0]).toMatch(
     /first row/,
   )

@@ -45,6 +45,9 @@ function about(text: string, rows: UserImportRow[]) {
   return `${text} ${t('users.label.rows', { rows: lines.slice(0, MOST_LINES).join(', ') + more })}`
 }
 
+/** What lists say of people who are only kept in the books. */
+const hasLeft = /^(verstorben|ausgetreten|ausgeschieden|gekündigt|inaktiv|deceased|resigned|inactive)/i
+
 type Fault = KeyUnder<'users.label.mapping_warnings'>
 /** Programs write "?" for letters that an encoding lacks: whoever is there already would lose their name. */
 const lostLetters = (value: string) => (/\p{L}\?|\?\p{L}/u.test(value) ? 'lost_letters' : undefined)
@@ -81,9 +84,9 @@ function faultsIn({ fieldId, fieldName, matched }: UserImportColumn, { cols, dat
     const isOfOne = isLogin ? type === 'LOGIN_EMAIL_ADDRESS' || !row[address] : isRefId || type === 'ID'
     const isRepeated = isOfOne && wanted !== 'update' && met.has(key)
     met.add(key)
-    const isDate = isOfEnd && /\d\D+\d/.test(value) // not "3 Monate"
+    const isLeaver = isOfEnd ? /\d\D+\d/.test(value) : hasLeft.test(value) // not "3 Monate"
     const repeated = isLogin ? 'named_before' : 'same_number'
-    const fault = isDate ? 'leavers' : (refusals[type]?.(value) ?? (isRepeated ? repeated : undefined))
+    const fault = isLeaver ? 'leavers' : (refusals[type]?.(value) ?? (isRepeated ? repeated : undefined))
     if (fault && !faults.get(fault)?.push(row)) faults.set(fault, [row])
   }
   return faults
