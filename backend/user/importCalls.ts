@@ -14,18 +14,10 @@ function importCall(call: Call) {
   return { ...caller, table }
 }
 
-const header = ({ id, filename, lastModified, state, counts }: UserImport) => ({
-  id,
-  filename,
-  lastModified,
-  state,
-  ...counts,
-})
-const whole = (table: UserImport, records: object[]) => ({
-  ...header(table),
-  definitions: table.definitions,
-  records,
-})
+const header = ({ id, filename, lastModified, state, counts }: UserImport) => {
+  return { id, filename, lastModified, state, ...counts }
+}
+const whole = (table: UserImport, records: object[]) => ({ ...header(table), definitions: table.definitions, records })
 
 imports.get('/', (call) => call.json([...importsOf(signedInAdmin(call).tenant).values()].map(header)))
 imports.get('/:id', (call) => {

@@ -112,10 +112,10 @@ function writeRow({ tenant, admin, people }: Run, user: User, sent: Sent) {
   writeValues(tenant, user, asInProfiles(tenant, user, sent), admin)
   if (wasSuperior && !isSuperiorByProfile(tenant, user)) user.superior = false
   const name = displayName(user.firstname, user.lastname)
-  if (name !== former) {
-    user.alias = name
-    Object.assign(registrationOf(tenant, user.id) ?? {}, { invitedAs: name })
-  }
+  const registration = registrationOf(tenant, user.id)
+  const { username, mobilePhoneNumber } = { ...registration?.listed, ...sent }
+  Object.assign(registration ?? {}, { listed: { username, mobilePhoneNumber } }, name !== former && { invitedAs: name })
+  if (name !== former) user.alias = name
   if (sent.language) user.language = sent.language.toLowerCase()
   people.meet(user)
   return undefined

@@ -30,8 +30,9 @@ export interface Registration {
   sentTo: Set<string>
   /** An address that the person has given since: it is the user's once the code that was sent there has come back. */
   newAddress?: Address & { code: string }
-  /** The name that lists go on giving whoever has changed it: parents put in their own. */
+  /** The name and addresses that lists go on giving whoever has others by now: parents put in their own. */
   invitedAs?: string
+  listed?: Address
   userId: Id
   /** Whoever has begun alone joins the users at the end of it. */
   newcomer?: User
@@ -90,8 +91,9 @@ export function startRegistrations(tenant: Tenant) {
 export function addRegistration(tenant: Tenant, user: User, code = newCode()): Registration {
   const progress = { completed: false, reminders: 0, readers: new Set<Id>(), sentTo: invitedAt(user) }
   const newcomer = tenant.users.has(user.id) ? undefined : user
-  const invitedAs = displayName(user.firstname, user.lastname)
-  const registration = { id: secretId(), code, codeMadeAt: now(), userId: user.id, invitedAs, newcomer, ...progress }
+  const { id: userId, username, mobilePhoneNumber } = user
+  const invited = { invitedAs: displayName(user.firstname, user.lastname), listed: { username, mobilePhoneNumber } }
+  const registration = { id: secretId(), code, codeMadeAt: now(), userId, newcomer, ...invited, ...progress }
   registrationsOf(tenant).set(user.id, registration)
   if (user.invitedBy) noteAct(tenant, user.invitedBy, 'invitedCount')
   return registration

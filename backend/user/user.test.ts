@@ -713,6 +713,25 @@ test('an import finds whoever signs in with a landline', async () => {
   expect(await importRows(columns, [row])).toEqual(['DEACTIVATED'])
 })
 
+test.each(['INVITED', 'CONFIRMED'] as const)(
+  'lists that repeat a former address leave the one that was put right by hand: %s',
+  async (state) => {
+    const row = (address: string) => ['P-9', 'Carl', 'Frisch', address, '0171 3920077']
+    const update = (address: string) => importRows(personColumns, [row(address)])
+    await update('old@partner.example')
+    const carl = [...server.tenant().users.values()].find(({ lastname }) => lastname === 'Frisch')!
+    carl.state = state
+    const typed = { username: 'carl@home.example', mobilePhoneNumber: '+491713920078' }
+    await call('PUT', `user/v1/${carl.id}/profile`, typed, await server.signIn('mara'))
+    for (const _week of [1, 2]) expect(await update('old@partner.example')).toEqual(['SKIPPED'])
+    expect(carl).toMatchObject(typed)
+    for (const username of ['new@partner.example', 'old@partner.example']) {
+      expect(await update(username)).toEqual(['UPDATED']) // the list has changed, and corrects itself
+      expect(carl).toMatchObject({ ...typed, username })
+    }
+  },
+)
+
 test('an import invites those anew whose address it corrects', async () => {
   const row = (address: string) => ['P-9', 'Carl', 'Frisch', address]
   await importRows(personColumns, [row('crl@partner.example')], 'RUN_AND_INVITE')

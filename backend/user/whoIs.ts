@@ -53,6 +53,7 @@ function pointsOfNumbers(known?: string, sent?: string) {
   return withoutZeros(known) === withoutZeros(sent) ? points.numberWithoutZeros : points.other
 }
 
+const logins = ['username', 'mobilePhoneNumber'] as const
 const hasLogin = ({ username, mobilePhoneNumber }: Person) => Boolean(username ?? mobilePhoneNumber)
 
 const addTo = <Value>(map: Map<string, Set<Value>>, key: string, value: Value) =>
@@ -98,7 +99,7 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
   /** With what somebody came in by a code on paper. Lists don't know it, and would lock them out with another one. */
   function ownSlot(user: User) {
     const address = registrationOf(tenant, user.id)?.newAddress
-    return (['username', 'mobilePhoneNumber'] as const).find((slot) => isAddressOf(user, address?.[slot] ?? ''))
+    return logins.find((slot) => isAddressOf(user, address?.[slot] ?? ''))
   }
 
   return {
@@ -106,9 +107,12 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
     ownOf(user: User, sent: Sent) {
       const isOwnName =
         !numberOf(sent) && !haveSameName(user, sent) && haveSameName({ lastname: invitedAs(user) }, sent)
-      const slot = user.state === 'CONFIRMED' && ownSlot(user)
-      const isOwnAddress = slot && sent[slot] && !isAddressOf(user, sent[slot])
-      return [...(isOwnName ? ['firstname', 'lastname'] : []), ...(isOwnAddress ? [slot] : [])]
+      const ownLogin = user.state === 'CONFIRMED' && ownSlot(user)
+      const { listed } = registrationOf(tenant, user.id) ?? {} // lists repeat for months what has been put right here
+      const kept = logins
+        .filter((slot) => sent[slot] && !isAddressOf(user, sent[slot]))
+        .filter((slot) => slot === ownLogin || (user[slot] && sent[slot] === listed?.[slot]))
+      return [...(isOwnName ? ['firstname', 'lastname'] : []), ...kept]
     },
     isMet: (user: User) => met.has(user.id),
     /** To be told of each user whom a row has named, once it is written. */
@@ -129,7 +133,7 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
      * whom the row means, only that of people in earlier rows is surely not its own.
      */
     leaveShared: (sent: Sent, known?: User) =>
-      (['username', 'mobilePhoneNumber'] as const).flatMap((slot): Reason[] => {
+      logins.flatMap((slot): Reason[] => {
         const address = sent[slot] ?? ''
         const isOther = (user: User) => (known ? user !== known : met.has(user.id) && pointsOf(user, sent) < SURE)
         const owner = usersWith([address.toLowerCase()]).find((user) => isAddressOf(user, address) && isOther(user))
