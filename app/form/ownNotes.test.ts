@@ -14,6 +14,7 @@ const stateMessages = { L1: text('Print it.'), L2: text('Call Mara.'), CONFIRM: 
 test.each([
   ['who sent it', 'u4', {}, ['Print it.']],
   ['who passed it on', 'u2', { createdByMe: false }, ['Call Mara.']],
+  ['whose form was rejected', 'u4', { flowState: 'CANCEL' }, []],
   ['who only sees it', 'u1', { createdByMe: false }, []],
   ['who answered an anonymous survey', 'u1', { createdByMe: false, config: { multiple: true } }, ['File it.']],
   [
