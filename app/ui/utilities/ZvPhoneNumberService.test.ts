@@ -60,6 +60,9 @@ test.each([
   ['de-DE', 'Europe/Zurich', '+49 5236 63713', '+49523663713'],
   ['de-DE', 'Europe/Zurich', '0171 3920001', '+491713920001'],
   ['de', 'Europe/Vienna', '0512 533010', '+43512533010'],
+  ['de-DE', 'Europe/Rome', '0471 700003', '+390471700003'], // in Germany a landline in Bremerhaven
+  ['de-DE', 'Europe/Rome', '339 5551235', '+393395551235'],
+  ['de-DE', 'Europe/Luxembourg', '27 12 34 56', '+35227123456'],
   ['en-US', 'Europe/Berlin', '040 5550100', '+49405550100'],
 ])('a browser in %s with the clock of %s reads %s as %s', async (languageTag, timeZone, typed, expected) => {
   const service = await serviceIn(languageTag, timeZone)

@@ -14,7 +14,7 @@ let loading: Promise<void> | undefined
 async function load() {
   const library = await import('libphonenumber-js/max')
   const region = regionOf(navigator.language)
-  const place = countries[Intl.DateTimeFormat().resolvedOptions().timeZone]
+  const place = clocks[Intl.DateTimeFormat().resolvedOptions().timeZone.replace('Europe/', '')]
   plans.value = { library, region: region && library.isSupportedCountry(region) ? region : undefined, place }
 }
 
@@ -29,7 +29,7 @@ function regionOf(languageTag: string) {
 }
 
 /** What a device's clock tells of where it is, whatever language it speaks. */
-const countries: Record<string, CountryCode> = { 'Europe/Berlin': 'DE', 'Europe/Vienna': 'AT', 'Europe/Zurich': 'CH' }
+const clocks: Record<string, CountryCode> = { Berlin: 'DE', Vienna: 'AT', Zurich: 'CH', Rome: 'IT', Luxembourg: 'LU' }
 
 /** Settles when numbers can be judged. Starts the loading; after a failure the next call tries again. */
 function ready() {
