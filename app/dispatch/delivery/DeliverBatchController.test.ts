@@ -193,14 +193,17 @@ test('once a wrongly named file is there again with the right name, its sender c
     firstLevelKey: 'de5',
     galleryId: 'pd5',
   })
-  const file = new File([content], 'Pay_P-1001.pdf', { type: 'application/pdf' })
-  const picked: DocumentForUploadResult = { fileInfo: MimeTypeService.lookupFileInfo(file.name), file }
-  ZvModalService.showBrowserUploadDialog = async () => [picked]
+  const picked = ['Pay_P-1001.pdf', 'The same for nobody.pdf'].map((name): DocumentForUploadResult => {
+    const file = new File([content], name, { type: 'application/pdf' })
+    return { fileInfo: MimeTypeService.lookupFileInfo(name), file }
+  })
+  ZvModalService.showBrowserUploadDialog = async () => picked
   const asked = vi.spyOn(ZvPopupService, 'confirm').mockReset().mockResolvedValue(true)
   await page.add()
   const question = (asked.mock.lastCall![1] as () => VNode)().children as string
   expect(question.match(/\S+\.pdf/g)).toEqual([wrong])
-  expect(page.rows.value.flatMap(({ id, state }) => (state === 'ERROR' ? id : []))).toEqual(['gone'])
+  const left = page.rows.value.flatMap(({ documentName, state }) => (state === 'ERROR' ? documentName : []))
+  expect(left.toSorted()).toEqual(['Pay_P-1007.pdf', 'The same for nobody.pdf'])
 })
 
 test('who deletes a file reads that its recipient loses it, also when another sender has just delivered it', async () => {

@@ -5,13 +5,14 @@ import type { DocumentDispatchMappingEntry } from '../data/Dispatch'
 const isSame = (one: Uint8Array, other: Uint8Array) =>
   one.length === other.length && one.every((byte, place) => byte === other[place])
 
-/** What is for nobody, and was now added once more under a name that has found its person. */
+/** What was for nobody, and was now added once more under a name that has found its person. */
 export async function renamedAmong<Entry extends DocumentDispatchMappingEntry>(
   entries: readonly Entry[],
   picked: readonly DocumentForUploadResult[],
 ) {
   const arrived = new Set(entries.flatMap(({ state, documentName }) => (state === 'ERROR' ? [] : documentName)))
   const added = picked.filter(({ fileInfo }) => arrived.has(fileInfo.filename)).map(fileOf)
+  const names = new Set(picked.map(({ fileInfo }) => fileInfo.filename)) // everybody can get the same, all at once
 
   async function isAdded({ id: firstLevelKey, documentGalleryId = '', mimeType }: Entry) {
     const record = { type: 'dispatch_mapping' as const, firstLevelKey, galleryId: documentGalleryId, mimeType }
@@ -22,8 +23,8 @@ export async function renamedAmong<Entry extends DocumentDispatchMappingEntry>(
     return false
   }
   const renamed: Entry[] = []
-  if (added.length)
-    for (const entry of entries)
-      if (entry.state === 'ERROR' && entry.documentGalleryId && (await isAdded(entry))) renamed.push(entry)
+  for (const entry of added.length ? entries : [])
+    if (entry.state === 'ERROR' && entry.documentGalleryId && !names.has(entry.documentName) && (await isAdded(entry)))
+      renamed.push(entry)
   return renamed
 }
