@@ -9,7 +9,7 @@ import Participants from './Participants.vue'
 beforeAll(() => ZvLanguageService.setLanguage('en'))
 const global = { plugins: [Quasar] }
 
-test('the list of those who come counts them, and the guests apart', () => {
+test('the list of those who come counts them, their guests and who is still to register apart', async () => {
   vi.stubGlobal(
     'IntersectionObserver',
     class {
@@ -20,11 +20,18 @@ test('the list of those who come counts them, and the guests apart', () => {
   vi.spyOn(EventService, 'getParticipants').mockReturnValue({
     JOIN: [{ userId: 'a', additionalParticipants: 2 }, { userId: 'b' }],
     DECLINE: [],
-    NONE: [],
+    NONE: [
+      { userId: 'c', smallProfile: {} },
+      { userId: 'd', smallProfile: { isInvited: true } },
+      { userId: 'e', smallProfile: { enabled: false } },
+    ],
   } as never)
   const parameters = { eventWrapper: { event: { options: {} } }, members: [] } as never
   const dialog = mount(Participants, { props: { parameters, closeModal: undefined }, global })
-  expect(dialog.get('.zv-participants__head').text().replace(/\s+/g, ' ')).toBe('2 going +2')
+  const head = () => dialog.get('.zv-participants__head').text().replace(/\s+/g, ' ')
+  expect(head()).toBe('2 going +2')
+  await dialog.get('[value=NONE]').setValue()
+  expect(head()).toBe('1 without a reply Not registered yet: 1')
 })
 
 test.each([
