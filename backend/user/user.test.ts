@@ -656,6 +656,17 @@ test('people keep the language in which they use the app, unless a row asks for 
   expect(user.language).toBe('it')
 })
 
+test('landlines in Italy get back the 0 that a spreadsheet has dropped', async () => {
+  const { users, properties } = server.tenant()
+  properties.supportPhone = '+39 0471 700000'
+  const office = { fieldId: 5, type: 'CUSTOM_FIELD', customFieldId: '4', refId: false }
+  const phones = ['471700003', '0471 700004', '3355551234', '201']
+  const rows = phones.map((phone, row) => ['', 'Ada', `Office ${row}`, '', '', phone])
+  await importRows([...personColumns, office], rows)
+  const stored = [...users.values()].flatMap(({ firstname, custom4 }) => (firstname === 'Ada' ? custom4 : []))
+  expect(stored).toEqual(['+390471700003', '+390471700004', '+393355551234', '201'])
+})
+
 test('an import knows people whose names its file has without umlauts', async () => {
   expect(await importRows(personColumns, [['P-1002', 'Joe', 'Oeztuerk']])).toEqual(['UPDATED'])
 })
