@@ -103,6 +103,22 @@ test('an administrator is told of a taken address, also when an older answer com
   expect(userOf('u3').username).toBe('lea.brandt@demo.example')
 })
 
+test('a company phone comes back with its number, as long as an address is left to sign in with', async () => {
+  Object.assign(userOf('u3'), { mobilePhoneNumber: '+491713920099', mobilePhoneNumberExists: true })
+  const page = await app.openLink('/user-profile?userId=u3', { as: 'mara' })
+  await press(page, 'Edit profile')
+  const [email, phone] = [field(page, 'inputUserEmail'), field(page, 'inputUserMobilePhoneNumber')]
+  const address = await email.inputValue()
+  await phone.fill('')
+  await email.fill('')
+  await saveButton(page).click()
+  await dialog(page).getByText('This field must be filled.').first().waitFor()
+  await email.fill(address)
+  await saveButton(page).click()
+  await isClosed(page)
+  expect(userOf('u3')).toMatchObject({ username: address, mobilePhoneNumber: undefined })
+})
+
 test('whoever corrects the address of an invited person can invite them there at once', async () => {
   const page = await app.openLink('/user-profile?userId=u9', { as: 'mara' })
   await press(page, 'Edit profile')
