@@ -541,10 +541,10 @@ test('what is pasted arrives clean', async () => {
     [
       {
         'text/html':
-          '<div style="white-space: pre;"><div><span>if</span><span> x:</span></div><div><span>    </span><span>run()</span></div><div><span>\t\tend  x</span></div></div>',
+          '<div style="white-space: pre;"><div><span>if</span><span> x:</span></div><div><span>    </span><span>run()</span></div><br><div><span>\t\tend  x</span></div></div>',
         'text/plain': 'if x:',
       },
-      '<p>if x:</p><p>&nbsp;&nbsp;&nbsp; run()</p><p>&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;end&nbsp; x</p>',
+      '<p>if x:<br>&nbsp;&nbsp;&nbsp; run()<br><br>&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;end&nbsp; x</p>',
     ],
     [
       { 'text/html': '<ul style="white-space: pre-wrap">\n<li>a</li>\n<li>b</li>\n</ul>', 'text/plain': 'a' },

@@ -114,6 +114,10 @@ const KEEPS_LINES = /white-space(?:-collapse)?:\s*(?:pre|break-spaces)/i
 
 /** Keeps lines and indents of code, plain mails and messages of other apps, which show them by a style: that goes. */
 function keepLines(content: HTMLElement) {
+  for (const line of content.querySelectorAll('[style*="white-space: pre;"] > div')) {
+    if (line.previousSibling) line.before(document.createElement('br'))
+    unwrap(line)
+  }
   for (const text of textNodes(content)) {
     const box = text.parentElement!.closest('pre, [style*="white-space" i]')
     if (!box || box.closest('pre') || !KEEPS_LINES.test(box.getAttribute('style')!) || isSourceLayout(text)) continue
