@@ -730,16 +730,20 @@ test('a picture in a line stands there alone, without the place of a missing one
   expect((await page.locator('.ProseMirror p').first().boundingBox())!.height).toBeLessThan(50)
 })
 
-test('a chosen picture that readers could not see stays out of the text', async () => {
+test('a chosen picture that readers could not see stays out of the text, and is no document instead', async () => {
   await page.evaluate(() => {
+    window.settings.takeOtherFiles = ([file]: File[]) => window.told.push(`taken ${file!.name}`)
     window.pictureStore.addChannelDocumentOnBrowser = (_channelId: string, { name }: File) => ({
       done: Promise.resolve({ galleryId: name }),
     })
   })
   await open({ embeddedType: 'embedded-type-channel', channelId: 'C7', setFocusOnStart: true })
   const file = (name: string) => ({ name, mimeType: `image/${name}`, buffer: Buffer.from('x') })
-  await page.locator('input[type=file]').setInputFiles(['heic', 'tiff', 'webp'].map(file))
+  await page.locator('input[type=file]').setInputFiles(['heic', 'tiff', 'webp', 'pdf'].map(file))
   await expect.poll(stored).toMatchObject({ embeddedGalleryIds: ['webp'] })
+  expect(await page.evaluate(() => window.told.filter((word: string) => word.startsWith('taken')))).toEqual([
+    'taken pdf',
+  ])
 })
 
 test('a picture of a pasted text is stored, be it as small as a QR code or an address that the browser has given it, as Safari does', async () => {

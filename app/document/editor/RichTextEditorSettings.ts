@@ -28,7 +28,7 @@ export interface RichTextEditorSettings {
   hideHeading1?: boolean
   /** Files that are dropped or pasted go to `fileDropAndClipboardInput`. */
   delegateFileDropAndClipboardInput?: boolean
-  /** Takes the dropped and pasted files that a text can't show. Without it their user is told. */
+  /** Takes the files that are no pictures. Without it their user is told, as of pictures that a text can't show. */
   takeOtherFiles?: (files: File[]) => void
   /** Browser: Enter sends; with the toolbar shown, together with Ctrl or Cmd. */
   disableEnter?: boolean

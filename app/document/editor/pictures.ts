@@ -5,6 +5,7 @@ import { http } from '@/shell/http/http'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
 import { documentUrl, getChannelDocumentUrl, getFormDocumentUrl } from '../data/documentUrls'
+import { MimeTypeService } from '../data/MimeTypeService'
 import { prepareForText } from '../upload/preparePicture'
 import { UploadDocumentService } from '../upload/UploadDocumentService'
 import { tellNoPicture } from '../upload/uploadFailures'
@@ -139,9 +140,9 @@ export function usePictures(editor: Editor, owner: PictureOwner, tell: Listener)
     canAdd: () => Boolean(owner.embeddedType),
     /** Several pictures, each on its own, below the line with the cursor or where they were dropped. */
     insert(files: File[], position?: number) {
-      const others = files.filter((file) => !canBeShown(file))
-      if (owner.takeOtherFiles) owner.takeOtherFiles(others)
-      else others.forEach(tellNoPicture)
+      for (const file of files.filter((other) => !canBeShown(other)))
+        if (owner.takeOtherFiles && MimeTypeService.getFileCategory(file.name) !== 'image') owner.takeOtherFiles([file])
+        else tellNoPicture(file)
       const pictures = files.filter(canBeShown)
       if (!pictures.length) return
       const { figure } = editor.schema.nodes
