@@ -117,7 +117,10 @@ test('names what is wrong before anything starts', () => {
   expect(bad!.error).toBe('Invalid action: later')
   expect(problemsOf(table)).toEqual({
     required: [],
-    recommended: ['The field “Given name” is recommended but not assigned to any column yet.'], // the surname can be the whole name
+    recommended: [
+      'The field “Given name” is recommended but not assigned to any column yet.', // the surname can be the whole name
+      'Please check what stands below at these columns: Surname, Action, Personnel number',
+    ],
     blocked: true,
   })
 
@@ -133,7 +136,7 @@ test('names what is wrong before anything starts', () => {
     problemsOf(tableOf(['Personnel number', 'Given name', 'Surname', title], ['7', 'Mara', 'Lindt', value])).recommended
   expect(numbered('Work email', 'm@demo.example')).toEqual([expect.stringContaining('Login email address')])
   expect(numbered('Room', '4.17')).toEqual([])
-  expect(numbered('custom2', 'm@demo.example')).toEqual([]) // a private one that has its field
+  expect(numbered('custom2', 'm@demo.example')).toEqual([expect.stringMatching(/: custom2$/)]) // a private one that has its field
 })
 
 test('says which rows will be refused, and which names have lost letters', () => {

@@ -154,5 +154,8 @@ export function problemsOf({ cols, possibleFields, data }: UserImportTable) {
   const required = says('required')
   const isFirstPersonLost = cols.some(({ fieldName }) => ZvEmailService.isValidEmailAddress(fieldName))
   const recommended = isFirstPersonLost ? [t('users.helptext.user-import-step1-select-file-1')] : says('recommended')
+  // These can stand far below.
+  const names = cols.flatMap(({ error, warning, fieldName }) => (error || warning ? fieldName : [])).join(', ')
+  if (names) recommended.push(t('users.label.noted_columns', { names }))
   return { required, recommended, blocked: required.length > 0 || cols.some(({ error }) => error) }
 }

@@ -52,10 +52,7 @@ export type UserImportRow = Record<string, { value: string }>
  * that belong to no column.
  */
 const LINE = 100_000
-export const withLine = (row: UserImportRow, line: number): UserImportRow => ({
-  ...row,
-  [LINE]: { value: String(line) },
-})
+export const withLine = (row: UserImportRow, line: number) => ({ ...row, [LINE]: { value: String(line) } })
 /** Imports of earlier versions don't know it. */
 export const lineOf = (row: UserImportRow) => row[LINE]?.value
 
