@@ -155,13 +155,13 @@ const bold = withCloseSigns(
   [/(?<!\S)\*\*(?!\s)([^*]+)(?<!\s)\*\*/g],
 )
 
-/** A word that goes on after its closing underscore is a name, "_old_plan.pdf": it gets its signs back. */
+/** A word that goes on after its closing underscore is a name, "_old_plan.pdf", "__init__()": it gets its signs back. */
 const backToUnderscores = (editor: Editor) =>
   new Plugin({
     props: {
       handleTextInput({ state, composing }, from, to, text) {
         const hasClosed = state.plugins.some((rules) => rules.spec.isInputRules && rules.getState(state)?.text === '_')
-        if (!hasClosed || composing || from !== to || !/^[\p{L}\p{N}]$/u.test(text)) return false
+        if (!hasClosed || composing || from !== to || !/^[\p{L}\p{N}(]$/u.test(text)) return false
         editor.commands.undoInputRule()
         editor.view.dispatch(editor.state.tr.insertText(text).scrollIntoView())
         return true
