@@ -232,3 +232,20 @@ test('an admin of a group who may invite gives new members their codes, unless t
     expect(await place.getByRole('button', { name: 'Send code' }).count()).toBe(0)
   }
 })
+
+test('whoever is new to the organisation is created on the way into a group, by admins who may invite', async () => {
+  const { groups, users } = app.tenant()
+  users.get('u3')!.superior = true
+  const page = await app.openLink('/group/members?groupId=g3', { as: 'lea' })
+  await role(page, 'Members').first().getByRole('button', { name: 'Add user' }).click()
+  await dialog(page).getByRole('button', { name: 'Create new user' }).click()
+  const form = page.getByRole('dialog', { name: 'Add user' })
+  await form.getByLabel('Invitee email or phone number').fill('detlef@demo.example')
+  await form.getByLabel('Surname').fill('Brinkmann')
+  await form.getByRole('button', { name: 'Done' }).click()
+  await page.getByRole('dialog', { name: 'Send code' }).getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('button', { name: 'Add (1)' }).click()
+  await row(page, 'Members', 'Brinkmann').first().waitFor()
+  const { id } = [...users.values()].find(({ lastname }) => lastname === 'Brinkmann')!
+  await expect.poll(() => groups.get('g3')!.readerRestriction.userIds).toContain(id)
+})

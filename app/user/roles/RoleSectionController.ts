@@ -32,6 +32,8 @@ export interface RoleSectionProps {
   readOnly?: boolean
   /** Whole user groups can be added, too. */
   withUserGroups?: boolean
+  /** Whoever isn't there yet can be created on the way. */
+  withNewUsers?: boolean
   withoutRemoveAll?: boolean
   /** Stands there when nobody holds the role. */
   emptyText?: string
@@ -140,6 +142,7 @@ export function useRoleSectionController(props: RoleSectionProps, tellChange: ()
         alreadyIncludedUserIds: [...restriction.userIds, ...fixedUserIds],
         alreadyIncludedUserGroupIds: restriction.userGroupIds,
         pickedSinglyUserIds: props.higherUserIds,
+        currentUserMayInviteOtherNotRegisteredUsers: props.withNewUsers,
         canInviteHimself: true,
         disableNextStepButtonIfEmptyList: true,
         pickedUsers: picked?.users,
