@@ -143,14 +143,8 @@ export function usePictures(editor: Editor, owner: PictureOwner, tell: Listener)
       for (const file of files.filter((other) => !canBeShown(other)))
         if (owner.takeOtherFiles && MimeTypeService.getFileCategory(file.name) !== 'image') owner.takeOtherFiles([file])
         else tellNoPicture(file)
-      const pictures = files.filter(canBeShown)
-      if (!pictures.length) return
-      const { figure } = editor.schema.nodes
-      insertBelow(
-        editor,
-        pictures.map((file) => figure!.create({ src: add(file) })),
-        position,
-      )
+      const figures = files.filter(canBeShown).map((file) => editor.schema.nodes.figure!.create({ src: add(file) }))
+      if (figures.length) insertBelow(editor, figures, position)
     },
     look,
     forget() {
