@@ -9,7 +9,7 @@ import { conflictOf, fieldNamed, isSuperiorByProfile, writeValues } from './prof
 import { addRegistration, invitationAddress, registrationOf, remind } from './registrations'
 import { plainColumns, type ImportColumn, type ImportRow } from './userImport'
 import { activateUser, deactivateUser, deleteUser, displayName, findByPhone, newUser, slotOf } from './users'
-import { haveSameName, peopleOf, type Reason, type Sent } from './whoIs'
+import { haveSameName, logins, peopleOf, type Reason, type Sent } from './whoIs'
 
 export type Outcome = 'SKIPPED' | 'CREATED' | 'INVITED' | 'UPDATED' | 'ACTIVATED' | 'DEACTIVATED' | 'DELETED' | 'ERROR'
 type Result = { state: Outcome; userId?: Id; errors?: ImportRow['errors'] }
@@ -56,7 +56,11 @@ export function applyRow(run: Run, { row, sent: values, action, remarks }: ReadR
   if (own.length) errors.push({ value: 'own_address', about: user?.alias })
   const isRepeated = user && !action && people.isMet(user)
   const reason: Reason | undefined = error ?? (isRepeated ? { value: 'named_before' } : undefined)
-  return { errors, ...(reason ? failed(reason) : act(run, row, user, sent, action)), foundId: user?.id }
+  const news = logins.filter((slot) => values[slot] && values[slot] !== user?.[slot]) // an export repeats what was put right
+  const result = reason ? failed(reason) : act(run, row, user, sent, action)
+  const { listed } = registrationOf(run.tenant, user?.id ?? result.userId ?? '') ?? {}
+  if (listed && result.state !== 'ERROR') for (const slot of news) listed[slot] = values[slot]
+  return { errors, ...result, foundId: user?.id }
 }
 
 function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wanted?: string): Result {
@@ -112,10 +116,10 @@ function writeRow({ tenant, admin, people }: Run, user: User, sent: Sent) {
   writeValues(tenant, user, asInProfiles(tenant, user, sent), admin)
   if (wasSuperior && !isSuperiorByProfile(tenant, user)) user.superior = false
   const name = displayName(user.firstname, user.lastname)
-  const registration = registrationOf(tenant, user.id)
-  const { username, mobilePhoneNumber } = { ...registration?.listed, ...sent }
-  Object.assign(registration ?? {}, { listed: { username, mobilePhoneNumber } }, name !== former && { invitedAs: name })
-  if (name !== former) user.alias = name
+  if (name !== former) {
+    user.alias = name
+    Object.assign(registrationOf(tenant, user.id) ?? {}, { invitedAs: name })
+  }
   if (sent.language) user.language = sent.language.toLowerCase()
   people.meet(user)
   return undefined

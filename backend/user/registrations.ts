@@ -32,7 +32,7 @@ export interface Registration {
   newAddress?: Address & { code: string }
   /** The name and addresses that lists go on giving whoever has others by now: parents put in their own. */
   invitedAs?: string
-  listed?: Address
+  listed: Address
   userId: Id
   /** Whoever has begun alone joins the users at the end of it. */
   newcomer?: User
@@ -68,16 +68,15 @@ function invitedAt(user: User) {
  * name, and have named who had seen one in another way.
  */
 export function startRegistrations(tenant: Tenant) {
-  for (const [id, registration] of registrationsOf(tenant) as Map<
-    Id,
-    Registration & { user?: User; readBy?: object }
-  >) {
+  type Earlier = Registration & { user?: User; readBy?: object }
+  for (const [id, registration] of registrationsOf(tenant) as Map<Id, Earlier>) {
     registration.userId ??= id
     if (registration.user && !tenant.users.has(id)) registration.newcomer = registration.user
     delete registration.user
     const person = personOf(tenant, registration)
     registration.sentTo ??= invitedAt(person)
     registration.invitedAs ??= displayName(person.firstname, person.lastname)
+    registration.listed ??= { username: person.username, mobilePhoneNumber: person.mobilePhoneNumber }
     registration.readers ??= new Set(Object.keys(registration.readBy ?? {}))
   }
   // Somebody may have begun alone before an import or invitation brought the account.

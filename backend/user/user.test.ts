@@ -734,7 +734,8 @@ test.each(['INVITED', 'CONFIRMED'] as const)(
     carl.state = state
     const typed = { username: 'carl@home.example', mobilePhoneNumber: '+491713920078' }
     await call('PUT', `user/v1/${carl.id}/profile`, typed, await server.signIn('mara'))
-    for (const _week of [1, 2]) expect(await update('old@partner.example')).toEqual(['SKIPPED'])
+    for (const address of ['old@partner.example', typed.username, 'old@partner.example'])
+      expect(await update(address)).toEqual(['SKIPPED']) // also after an export was imported
     expect(carl).toMatchObject(typed)
     for (const username of ['new@partner.example', 'old@partner.example']) {
       expect(await update(username)).toEqual(['UPDATED']) // the list has changed, and corrects itself
@@ -742,6 +743,14 @@ test.each(['INVITED', 'CONFIRMED'] as const)(
     }
   },
 )
+
+test('a couple keeps the addresses that were typed by hand in place of the one that lists go on giving both', async () => {
+  const couple = ['Karl', 'Petra'].map((name, row) => [`P-${row}`, name, 'Frisch', 'frisch@partner.example'])
+  expect(await importRows(personColumns, couple)).toEqual(['CREATED', 'CREATED'])
+  const [karl, petra] = [...server.tenant().users.values()].filter(({ lastname }) => lastname === 'Frisch')
+  for (const user of [karl!, petra!]) user.username = `${user.firstname}@partner.example`
+  expect(await importRows(personColumns, couple)).toEqual(['SKIPPED', 'SKIPPED'])
+})
 
 test('an import invites those anew whose address it corrects', async () => {
   const row = (address: string) => ['P-9', 'Carl', 'Frisch', address]

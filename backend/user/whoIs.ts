@@ -53,7 +53,7 @@ function pointsOfNumbers(known?: string, sent?: string) {
   return withoutZeros(known) === withoutZeros(sent) ? points.numberWithoutZeros : points.other
 }
 
-const logins = ['username', 'mobilePhoneNumber'] as const
+export const logins = ['username', 'mobilePhoneNumber'] as const
 const hasLogin = ({ username, mobilePhoneNumber }: Person) => Boolean(username ?? mobilePhoneNumber)
 
 const addTo = <Value>(map: Map<string, Set<Value>>, key: string, value: Value) =>
@@ -108,10 +108,10 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
       const isOwnName =
         !numberOf(sent) && !haveSameName(user, sent) && haveSameName({ lastname: invitedAs(user) }, sent)
       const ownLogin = user.state === 'CONFIRMED' && ownSlot(user)
-      const { listed } = registrationOf(tenant, user.id) ?? {} // lists repeat for months what has been put right here
+      const { listed = {} } = registrationOf(tenant, user.id) ?? {} // lists repeat for months what has been put right here
       const kept = logins
         .filter((slot) => sent[slot] && !isAddressOf(user, sent[slot]))
-        .filter((slot) => slot === ownLogin || (user[slot] && sent[slot] === listed?.[slot]))
+        .filter((slot) => slot === ownLogin || (user[slot] && isAddressOf(listed, sent[slot]!)))
       return [...(isOwnName ? ['firstname', 'lastname'] : []), ...kept]
     },
     isMet: (user: User) => met.has(user.id),
