@@ -58,7 +58,7 @@ export const isLandline = (tenant: Tenant, text = '') => parseExactly(text, home
 function phoneIn(text: string, home: CountryCode) {
   const plain = /^[+\d\s()/.-]+$/.test(text) ? withPlus(text) : ''
   const hasLostPlus = !/^(\+|0|1[567])/.test(plain) && isValidPhoneNumber(`+${plain}`)
-  const written = [hasLostPlus ? `+${plain}` : plain, `0${plain}`] // Italian landlines always need their 0
+  const written = [hasLostPlus ? `+${plain}` : plain, plain.replace(/^(?=[1-9])/, '0')] // as Italian landlines need it
   return written.map((each) => parsePhoneNumberFromString(each, home)).find((phone) => phone?.isValid())?.number ?? text
 }
 

@@ -660,11 +660,11 @@ test('landlines in Italy get back the 0 that a spreadsheet has dropped', async (
   const { users, properties } = server.tenant()
   properties.supportPhone = '+39 0471 700000'
   const office = { fieldId: 5, type: 'CUSTOM_FIELD', customFieldId: '4', refId: false }
-  const phones = ['471700003', '0471 700004', '3355551234', '201']
+  const phones = ['471700003', '0471 700004', '3355551234', '201', '0499154577123'] // the last one is no German number
   const rows = phones.map((phone, row) => ['', 'Ada', `Office ${row}`, '', '', phone])
   await importRows([...personColumns, office], rows)
   const stored = [...users.values()].flatMap(({ firstname, custom4 }) => (firstname === 'Ada' ? custom4 : []))
-  expect(stored).toEqual(['+390471700003', '+390471700004', '+393355551234', '201'])
+  expect(stored).toEqual(['+390471700003', '+390471700004', '+393355551234', ...phones.slice(3)])
 })
 
 test('an import knows people whose names its file has without umlauts', async () => {
