@@ -5,7 +5,7 @@ import type { Tenant } from '../frame/tenant'
 import { shownDayOf } from '../frame/wallClock'
 import { displayName, userFor } from '../user/users'
 import { asShown, isAnonymous, type Sending, type StoredForm, type StoredTemplate } from './forms'
-import { countedIn, recipientOf } from './sendings'
+import { countedIn, recipientOf, unregisteredIn } from './sendings'
 
 type Cell = Omit<ExportCell, 'column'>
 interface Column {
@@ -145,5 +145,6 @@ export function exportSending(tenant: Tenant, me: User, sending: Sending) {
         read: (form: StoredForm) => (form.flowState === 'CONFIRM' ? read(form) : {}),
       })),
   ]
-  return tableOf(columns, countedIn(tenant, sending).map(asShown))
+  const forms = [...countedIn(tenant, sending), ...(isHidden ? [] : unregisteredIn(tenant, sending))]
+  return tableOf(columns, forms.map(asShown))
 }

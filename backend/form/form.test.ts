@@ -219,7 +219,8 @@ it('a campaign goes to each recipient, and its sender follows how far they are',
   expect(statistic!.unread.map(({ userId }) => userId).sort()).toEqual(['u1', 'u10', 'u2', 'u3'])
   expect(statistic!.unregistered).toEqual([{ userId: 'u9' }])
   const { data: table } = await flow<FormExportData>('u3', `form/template/t6/multiple/${draft.id}/export`)
-  expect(table.records).toHaveLength(5) // the same people
+  const listed = table.records.map(({ data }) => data[0]!.value)
+  expect(listed.sort()).toEqual(['u1', 'u10', 'u2', 'u3', 'u5', 'u9']) // the same people, for whoever must ask those who are missing
 
   expect((await flow('u5', `form/${draft.id}`, 'DELETE')).status).toBe(400)
   expect((await flow('u3', `form/${draft.id}`, 'DELETE')).status).toBe(204)

@@ -34,6 +34,9 @@ const isWaitedFor = (tenant: Tenant, form: StoredForm) => {
 }
 
 const willRegister = (user: User | undefined) => user?.state === 'INVITED' && user.enabled
+/** The forms of people who have yet to register: they stand beside the others. */
+export const unregisteredIn = (tenant: Tenant, sending: Sending) =>
+  formsIn(tenant, sending).filter((form) => willRegister(tenant.users.get(recipientOf(form))))
 
 /**
  * The forms of a sending that its sender is told of, in figures and files alike. Of anonymous ones also those of people who have
@@ -60,9 +63,7 @@ export function reachedCountOf(tenant: Tenant, sending: Sending) {
 function statisticOf(tenant: Tenant, sending: Sending): SendingStatistic {
   const isHidden = isAnonymous(sending.original, 'L1')
   const entryOf = (form: StoredForm) => ({ userId: isHidden ? NOBODY : recipientOf(form) })
-  const unregistered = formsIn(tenant, sending)
-    .filter((form) => willRegister(tenant.users.get(recipientOf(form))))
-    .map(entryOf)
+  const unregistered = unregisteredIn(tenant, sending).map(entryOf)
   const statistic: SendingStatistic = { unread: [], read: [], inWork: [], confirm: [], cancel: [], unregistered }
   for (const form of countedIn(tenant, sending)) statistic[listOf(form)].push(entryOf(form))
   return statistic
