@@ -182,6 +182,8 @@ test.each<[string, string, (string | number)[], (string | number)[], string[]?]>
     ['9.50 €', '12 Euro', '7 EURO', '8 EUR', '€ 1,049.00', '€5'],
   ],
   ['distances', '1.234.567,5', ['120', '80 km'], [120, 80]],
+  ['hours', '1.234.567,5', ['2,5 h', '3', '1,25h'], [2.5, 3, 1.25], ['2.5 h', '3', '1.25h']],
+  ['hours in German', '1.234.567,5', ['7,5 Std.', '8'], [7.5, 8], ['7.5 Std.', '8']],
   [
     'amounts in Switzerland',
     '1’234’567.5',

@@ -22,8 +22,8 @@ function momentIn(text: string): CellObject | undefined {
   return isReal && (v < 1 || v > 60) ? { t: 'n', v, z } : undefined
 }
 
-/** What stands behind an amount, or before it: "12,50 €", "12 CHF", "12 Euro", "80 km", "€ 12,50", "CHF 12.50". */
-const UNIT = /^(\p{Sc}|CHF|EUR)|(\p{Sc}|[A-Z]{3}|[Ee]uro?|EURO|km)$/u
+/** What stands behind an amount, or before it: "12,50 €", "12 CHF", "12 Euro", "80 km", "2 h", "€ 12,50", "CHF 12.50". */
+const UNIT = /^(\p{Sc}|CHF|EUR)|(\p{Sc}|[A-Z]{3}|[Ee]uro?|EURO|km|h|Std\.?)$/u
 
 /** Reads numbers and amounts as they are written in a region, of which it takes an example. A "007" is none. */
 function numberReader(example: string) {
