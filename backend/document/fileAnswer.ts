@@ -10,7 +10,7 @@ const WEEK = 'private, max-age=604800'
  * The types that browsers show without a danger to our pages. All else is handed out for saving: a page could run a script from
  * here, and so could whatever calls itself "+xml".
  */
-const SHOWN = /^(image\/(jpeg|png|gif|webp)|(video|audio)\/[\w.-]+|application\/pdf)$/
+const SHOWN = /^(image\/(jpeg|png|gif|webp|avif|bmp)|(video|audio)\/[\w.-]+|application\/pdf)$/
 
 /** The part of a file that is asked for, as "bytes=0-99", "bytes=100-" or "bytes=-50"; nothing when it is the whole. */
 function rangeIn(header: string | undefined, size: number) {

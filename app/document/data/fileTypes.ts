@@ -13,6 +13,7 @@ const table: [FileCategory, Record<string, string>][] = [
       png: 'image/png',
       gif: 'image/gif',
       webp: 'image/webp',
+      avif: 'image/avif',
       heic: 'image/heic',
       heif: 'image/heif',
       bmp: 'image/bmp',

@@ -738,8 +738,12 @@ test('a chosen picture that readers could not see stays out of the text, and is 
     })
   })
   await open({ embeddedType: 'embedded-type-channel', channelId: 'C7', setFocusOnStart: true })
-  const file = (name: string) => ({ name, mimeType: `image/${name}`, buffer: Buffer.from('x') })
-  await page.locator('input[type=file]').setInputFiles(['heic', 'tiff', 'webp', 'pdf'].map(file))
+  const file = (type: string) => ({
+    name: type.replace('+xml', ''),
+    mimeType: `image/${type}`,
+    buffer: Buffer.from('x'),
+  })
+  await page.locator('input[type=file]').setInputFiles(['heic', 'tiff', 'svg+xml', 'webp', 'pdf'].map(file))
   await expect.poll(stored).toMatchObject({ embeddedGalleryIds: ['webp'] })
   expect(await page.evaluate(() => window.told.filter((word: string) => word.startsWith('taken')))).toEqual([
     'taken pdf',

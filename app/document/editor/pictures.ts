@@ -32,8 +32,8 @@ async function store(
   return isChannel ? getChannelDocumentUrl(channelId, galleryId) : getFormDocumentUrl(formRefIdAsJson, galleryId)
 }
 
-/** What every reader's browser shows. HEIC photos, TIFF scans and DWG drawings call themselves images too. */
-const canBeShown = ({ type }: File) => /^image\/(jpeg|png|gif|webp|avif|bmp|svg\+xml)$/.test(type)
+/** What every reader sees. HEIC photos, TIFF scans and SVG drawings, which can carry scripts, call themselves images too. */
+const canBeShown = ({ type }: File) => /^image\/(jpeg|png|gif|webp|avif|bmp)$/.test(type)
 
 function findPictures(text: Node, source: string) {
   const positions: number[] = []
