@@ -752,6 +752,19 @@ test('a couple keeps the addresses that were typed by hand in place of the one t
   expect(await importRows(personColumns, couple)).toEqual(['SKIPPED', 'SKIPPED'])
 })
 
+test('lists of names know people again whose address was put right by hand, and give a leaver nothing back', async () => {
+  const row = [...withMail.slice(0, 4), '0171 3920081']
+  await importRows(personColumns, [row])
+  const user = [...server.tenant().users.values()].find(({ lastname }) => lastname === 'Frisch')!
+  Object.assign(user, { username: 'anna@home.example', mobilePhoneNumber: '+491713920082' })
+  expect(await importRows(personColumns, [row])).toEqual(['SKIPPED'])
+  Object.assign(user, { username: undefined, mobilePhoneNumber: undefined, enabled: false }) // for whoever comes next
+  expect(await importRows(personColumns, [row])).toEqual(['SKIPPED'])
+  const next = ['', 'Ute', 'Neumann', 'anna@partner.example', '0171 3920081']
+  expect(await importRows(personColumns, [row, next])).toEqual(['SKIPPED', 'CREATED'])
+  expect([user.username, user.mobilePhoneNumber]).toEqual([undefined, undefined])
+})
+
 test('an import invites those anew whose address it corrects', async () => {
   const row = (address: string) => ['P-9', 'Carl', 'Frisch', address]
   await importRows(personColumns, [row('crl@partner.example')], 'RUN_AND_INVITE')

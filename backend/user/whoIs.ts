@@ -85,10 +85,14 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
     [...new Set(marks.flatMap((mark) => [...(byMark.get(mark) ?? [])]))].filter(
       (user) => isPresent(user) && marksOfUser(user).some((mark) => marks.includes(mark)),
     )
+  const listedOf = (user: User) => registrationOf(tenant, user.id)?.listed ?? {}
+  /** Lists repeat for months an address that has been put right here. Under another name it has gone to somebody else. */
+  const hasHad = (user: User, sent: Sent, address = '') =>
+    isAddressOf(user, address) || (haveSameName(user, sent) && isAddressOf(listedOf(user), address))
   const pointsOfMarks = (user: User, sent: Sent) =>
     pointsOfNumbers(numberOf(user), numberOf(sent)) +
-    (isAddressOf(user, sent.username ?? '') ? points.address : 0) +
-    (isAddressOf(user, sent.mobilePhoneNumber ?? '') ? points.phone : 0)
+    (hasHad(user, sent, sent.username) ? points.address : 0) +
+    (hasHad(user, sent, sent.mobilePhoneNumber) ? points.phone : 0)
   const pointsOf = (user: User, sent: Sent) =>
     Math.max(...knownAs(user).map((one) => pointsOfNames(one, sent, names.has(nameOf(user))))) +
     pointsOfMarks(user, sent)
@@ -107,11 +111,10 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
     ownOf(user: User, sent: Sent) {
       const isOwnName =
         !numberOf(sent) && !haveSameName(user, sent) && haveSameName({ lastname: invitedAs(user) }, sent)
-      const ownLogin = user.state === 'CONFIRMED' && ownSlot(user)
-      const { listed = {} } = registrationOf(tenant, user.id) ?? {} // lists repeat for months what has been put right here
+      const own = user.state === 'CONFIRMED' && ownSlot(user)
       const kept = logins
         .filter((slot) => sent[slot] && !isAddressOf(user, sent[slot]))
-        .filter((slot) => slot === ownLogin || (user[slot] && isAddressOf(listed, sent[slot]!)))
+        .filter((slot) => slot === own || (isAddressOf(listedOf(user), sent[slot]!) && (user[slot] || !user.enabled)))
       return [...(isOwnName ? ['firstname', 'lastname'] : []), ...kept]
     },
     isMet: (user: User) => met.has(user.id),

@@ -42,14 +42,9 @@ function transformExcelCsvData({ cols, data, lines }: SheetReadResult, filename:
 
 /** A stored import, assigned as it was stored. */
 function transformServerData({ id, filename, definitions, records }: UserImportData) {
-  const data = records.map((record) =>
-    Object.fromEntries(record.data.map(({ fieldId, value }) => [fieldId, { value }])),
-  )
-  const named = definitions.map(({ fieldId, fieldName }) => ({
-    fieldId,
-    fieldName: fieldName || '<missing field name>',
-  }))
-  const table = newTable(filename, named, data, id)
+  const rows = records.map(({ data }) => Object.fromEntries(data.map(({ fieldId, value }) => [fieldId, { value }])))
+  const named = definitions.map((each) => ({ ...each, fieldName: each.fieldName || '<missing field name>' }))
+  const table = newTable(filename, named, rows, id)
   matchAsStored(table, definitions)
   return table
 }
