@@ -759,7 +759,8 @@ test('a picture of a pasted text is stored, be it as small as a QR code or an ad
   })
   await open({ embeddedType: 'embedded-type-channel', channelId: 'C7', setFocusOnStart: true })
   const code = `data:image/png;base64,${'A'.repeat(400)}`
-  await paste({ 'text/html': `<p>a</p><img src="${source}"><img src="${code}">` })
+  const drawing = `${code.replace('png', 'svg+xml')}AAAA` // readers would see an empty place
+  await paste({ 'text/html': `<p>a</p><img src="${source}"><img src="${drawing}"><img src="${code}">` })
   await expect.poll(stored).toMatchObject({ embeddedGalleryIds: ['Size3', 'Size300'] })
 })
 

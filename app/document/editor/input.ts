@@ -148,7 +148,7 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
     const [, type, content] = /^data:(image\/[\w+.-]+);base64,(.+)$/s.exec(source) ?? []
     // Nobody misses what held the place of a picture to come, nor a website's little signs. A QR code is as short as these.
     if (content && content.length < (pictures().canAdd() ? 200 : 2000)) return undefined
-    if (!type || !content || !pictures().canAdd()) {
+    if (!type || !content || type.endsWith('+xml') || !pictures().canAdd()) {
       tellMissingPicture(nameOf(image, source))
       return undefined
     }
