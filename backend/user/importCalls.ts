@@ -45,7 +45,7 @@ async function save(call: Call, check: (call: Call) => { tenant: Tenant; table?:
   await pause()
   const sent = (await call.get('keepUpload')?.(file)) ?? file
   const { tenant, table } = check(call)
-  return call.json(whole(saveImport(tenant, body, rows, table?.id, sent), rows))
+  return call.json(whole(saveImport(tenant, body, rows, sent, table?.id), rows))
 }
 imports.post('/', (call) => save(call, signedInAdmin))
 imports.put('/:id', (call) => save(call, draftOfCall))

@@ -21,6 +21,9 @@ const results: Record<RunAction, { during: string; after: string }> = {
 const counterOf = (outcome: Outcome) =>
   `count${outcome.charAt(0)}${outcome.slice(1).toLowerCase()}` as keyof typeof noCounts
 
+/** The organisations whose people an import is changing. */
+const atWork = new WeakSet<Tenant>()
+
 /** Runs for a while, so that it can be watched and cancelled, and changes the users at the end. */
 export function startImport(tenant: Tenant, table: UserImport, action: RunAction, admin: User) {
   const { during, after } = results[action]
@@ -36,10 +39,13 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
       touch(table)
     }
     if (isNewest()) runningImports.delete(table)
+    atWork.delete(tenant)
     unattended(() => forgetDeleted(tenant))
     changedByItself.tell(tenant)
   }
-  const timer = setTimeout(() => {
+  function start() {
+    if (atWork.has(tenant)) return void setTimeout(start, 100).unref() // it doesn't know whom the other one creates
+    atWork.add(tenant)
     if (action === 'INVITE') inSlices(rowsOf(table), (row) => goesOn() && invite(tenant, table, row), finish)
     else {
       const run = newRun(tenant, table.definitions, action === 'RUN_AND_INVITE', admin)
@@ -62,8 +68,8 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
       const begin = () => inSlices(rows, (entry) => work(entry, false), workAgain)
       inSlices([...rowsOf(table).entries()], ([place, row]) => void rows.push([place, readRow(run, row)]), begin)
     }
-  }, RUN_TIME)
-  timer.unref()
+  }
+  setTimeout(start, RUN_TIME).unref()
 }
 
 /** Invites whom a row has created or given another address, unless they have been invited or have registered meanwhile. */

@@ -667,6 +667,22 @@ test('landlines in Italy get back the 0 that a spreadsheet has dropped', async (
   expect(stored).toEqual(['+390471700003', '+390471700004', '+393355551234', ...phones.slice(3)])
 })
 
+test('two imports of one list at the same time bring nobody twice', async () => {
+  const rows = Array.from({ length: 500 }, (_, row) => ['', 'Eva', `Frisch ${row}`]) // more than one slice
+  const admin = await server.signIn('mara')
+  const records = rows.map((row) => ({ data: row.map((value, column) => ({ fieldId: `${column}`, value })) }))
+  const save = () => call('POST', 'user/v1/import', { filename: 'a.csv', definitions: personColumns, records }, admin)
+  const ids = [(await save()).data.id, (await save()).data.id]
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  for (const id of ids) await call('PUT', `user/v1/import/${id}/process`, { action: 'RUN' }, admin)
+  vi.advanceTimersByTime(5000)
+  const counts = async () => (await call('GET', 'user/v1/import', undefined, admin)).data.slice(-2)
+  const state = 'DONE_RUN_WITHOUT_INVITATION'
+  await vi.waitFor(async () => expect(await counts()).toMatchObject([{ state }, { state }]), 20_000) // its clock goes on
+  vi.useRealTimers()
+  expect(await counts()).toMatchObject([{ countCreated: 500 }, { countCreated: 0 }])
+})
+
 test('an import knows people whose names its file has without umlauts', async () => {
   expect(await importRows(personColumns, [['P-1002', 'Joe', 'Oeztuerk']])).toEqual(['UPDATED'])
 })

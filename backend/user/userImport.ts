@@ -148,13 +148,7 @@ export const rowsIn = (sent: Sent) =>
   }))
 
 /** Stores a table as a draft; one that has run before starts anew. */
-export function saveImport(
-  tenant: Tenant,
-  sent: Sent,
-  rows: ImportRow[],
-  id = newId('i'),
-  file: UserImport['sent'] = fileOfRows(rows),
-) {
+export function saveImport(tenant: Tenant, sent: Sent, rows: ImportRow[], file: UserImport['sent'], id = newId('i')) {
   const table: UserImport = {
     id,
     filename: textOf(sent.filename),

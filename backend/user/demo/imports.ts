@@ -1,7 +1,7 @@
 import { isoMoment } from '../../frame/moments'
 import type { Tenant } from '../../frame/tenant'
 import { startImport } from '../importRun'
-import { importsOf, saveImport, type ImportRow } from '../userImport'
+import { fileOfRows, importsOf, saveImport, type ImportRow } from '../userImport'
 
 const definitions = [
   { fieldId: 0, fieldName: 'Personnel number', type: 'CUSTOM_FIELD', customFieldId: '1', refId: true },
@@ -20,8 +20,10 @@ const rowsOf = (tenant: Tenant, ...ids: string[]) =>
 
 /** One import in each state that the list can show. */
 export function addImports(tenant: Tenant) {
-  const save = (id: string, filename: string, ...ids: string[]) =>
-    saveImport(tenant, { filename, definitions }, rowsOf(tenant, ...ids), id)
+  function save(id: string, filename: string, ...ids: string[]) {
+    const rows = rowsOf(tenant, ...ids)
+    return saveImport(tenant, { filename, definitions }, rows, fileOfRows(rows), id)
+  }
 
   save('i1', 'New colleagues.xlsx', 'u16', 'u17', 'u18')
   startImport(tenant, save('i2', 'Phone list.csv', 'u24', 'u25'), 'RUN', tenant.users.get('u1')!)
