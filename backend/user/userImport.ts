@@ -126,18 +126,15 @@ function forgetColumns(tenant: Tenant, customFieldId: number) {
 
 function columnFrom(tenant: Tenant, sent: Sent): ImportColumn {
   const isGone = sent.type === 'CUSTOM_FIELD' && !fieldNamed(tenant, sent.customFieldId, sent.fieldCreatedAt)
+  const { multiAttributeMappings: mappings } = sent
+  const mapping = ({ original, id }: Sent) => ({ original: textOf(original), id: textOf(id) || undefined })
   const column = {
     fieldId: Number(sent.fieldId),
     fieldName: textOf(sent.fieldName),
     type: textOf(sent.type) || 'NO_MAPPING',
     customFieldId: Number(sent.customFieldId) ? `${Number(sent.customFieldId)}` : undefined,
     refId: sent.refId === true || undefined,
-    multiAttributeMappings: Array.isArray(sent.multiAttributeMappings)
-      ? recordsIn(sent.multiAttributeMappings).map(({ original, id }) => ({
-          original: textOf(original),
-          id: textOf(id) || undefined,
-        }))
-      : undefined,
+    multiAttributeMappings: Array.isArray(mappings) ? recordsIn(mappings).map(mapping) : undefined,
   }
   return isGone ? { ...column, ...unassigned } : column
 }
