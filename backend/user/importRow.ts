@@ -45,6 +45,8 @@ export function applyRow(run: Run, { row, sent: values, action, remarks }: ReadR
   const sent = { ...values }
   const errors = [...remarks, ...people.leaveShared(sent)]
   const { user, error } = people.find(sent, action)
+  // Whoever uses the app has chosen its language. Lists have that of the family, which the app may not know.
+  if (!action && user?.state === 'CONFIRMED') delete sent.language
   if (user && isLastTry) errors.push(...people.leaveShared(sent, user))
   if (action === 'SKIP') return { state: 'SKIPPED' as const, errors: [], foundId: user?.id }
   // Lists of all staff also hold seasonal workers who are back.

@@ -111,13 +111,11 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
     ownOf(user: User, sent: Sent) {
       const isOwnName =
         !numberOf(sent) && !haveSameName(user, sent) && haveSameName({ lastname: invitedAs(user) }, sent)
-      const isUser = user.state === 'CONFIRMED' // and has chosen the app's language: lists have that of the family
-      const isOwnLanguage = isUser && sent.language && sent.language.toLowerCase() !== user.language
-      const own = isUser && ownSlot(user)
+      const own = user.state === 'CONFIRMED' && ownSlot(user)
       const kept = logins
         .filter((slot) => sent[slot] && !isAddressOf(user, sent[slot]))
         .filter((slot) => slot === own || (isAddressOf(listedOf(user), sent[slot]!) && (user[slot] || !user.enabled)))
-      return [...(isOwnName ? ['firstname', 'lastname'] : []), ...(isOwnLanguage ? ['language'] : []), ...kept]
+      return [...(isOwnName ? ['firstname', 'lastname'] : []), ...kept]
     },
     isMet: (user: User) => met.has(user.id),
     /** To be told of each user whom a row has named, once it is written. */
