@@ -102,7 +102,7 @@ it('an event that has passed since it was loaded stays open, and one that ends m
   const groupWrapper = await vi.waitUntil(() => GroupCacheService.getGroupWrapper('g1'))
   const eventWrapper = await vi.waitUntil(() => EventCacheService.getEventWrapper('g1', 'e3'))
   const over = { ...eventWrapper, event: { ...eventWrapper.event, latestDate: new Date(0).toISOString() } }
-  await backend.cause('clock', { minutes: 8 * 24 * 60 })
+  await backend.cause('clock', { minutes: 11 * 24 * 60 }) // it is on the Tuesday after 4 to 10 days
   const closings = [over, eventWrapper].map((each) => {
     const closeModal = vi.fn<() => void>()
     const scope = effectScope()
