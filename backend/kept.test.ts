@@ -161,6 +161,24 @@ test.each([
   expect(await stateOn(await startAfterKill('second'))).toBe(after)
 })
 
+test('an import that is deleted before it begins ends neither the server nor the next import', async () => {
+  const server = await start()
+  const token = await server.signIn('mara')
+  const records = Array.from({ length: 100 }, () => ({ data: [] })) // enough for a file of their own
+  const body = { filename: 'a.csv', definitions: [], records }
+  const save = async () => (await server.ask('/service/user/v1/import', { method: 'POST', token, body })).data.id
+  const [first, second] = [`/service/user/v1/import/${await save()}`, `/service/user/v1/import/${await save()}`]
+  const process = { method: 'PUT', token, body: { action: 'RUN' } }
+  await server.ask(second, { method: 'PUT', token, body: { ...body, records: [...records, { data: [] }] } })
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  for (const address of [first, second]) await server.ask(`${address}/process`, process)
+  await server.ask(first, { method: 'DELETE', token })
+  vi.advanceTimersByTime(5000)
+  vi.useRealTimers()
+  const state = async () => (await server.ask(second, { token })).data.state
+  await expect.poll(state).toBe('DONE_RUN_WITHOUT_INVITATION')
+})
+
 test('an import goes on though its first start was refused, and is over when its end could not be kept', async () => {
   vi.spyOn(console, 'log').mockReturnValue()
   const errors = vi.spyOn(console, 'error').mockReturnValue()

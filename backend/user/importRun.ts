@@ -34,16 +34,14 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
   const isNewest = () => runningImports.get(table) === ownRun
   const goesOn = () => isNewest() && table.state === during // neither cancelled nor deleted
   function finish() {
-    if (goesOn()) {
-      table.state = after
-      touch(table)
-    }
+    if (goesOn()) touch(Object.assign(table, { state: after }))
     if (isNewest()) runningImports.delete(table)
     atWork.delete(tenant)
     unattended(() => forgetDeleted(tenant))
     changedByItself.tell(tenant)
   }
   function start() {
+    if (!goesOn()) return void (isNewest() && runningImports.delete(table)) // a deleted one has no rows any more
     if (atWork.has(tenant)) return void setTimeout(start, 100).unref() // it doesn't know whom the other one creates
     atWork.add(tenant)
     if (action === 'INVITE') inSlices(rowsOf(table), (row) => goesOn() && invite(tenant, table, row), finish)
