@@ -49,14 +49,16 @@ export function applyRow(run: Run, { row, sent: values, action, remarks }: ReadR
   if (!action && user?.state === 'CONFIRMED') delete sent.language
   if (user && isLastTry) errors.push(...people.leaveShared(sent, user))
   if (action === 'SKIP') return { state: 'SKIPPED' as const, errors: [], foundId: user?.id }
+  const isWritten = !action || action === 'UPDATE'
   // Lists of all staff also hold seasonal workers who are back.
-  if (user && !user.enabled && (!action || action === 'UPDATE')) errors.push({ value: 'deactivated' })
+  if (user && !user.enabled && isWritten) errors.push({ value: 'deactivated' })
+  // An export repeats what was put right, and what somebody else still has can come later.
+  const news = logins.filter((slot) => isWritten && values[slot] !== user?.[slot] && (sent[slot] || !user?.[slot]))
   const own = !action && user ? people.ownOf(user, sent) : []
   for (const name of own) delete sent[name]
   if (own.length) errors.push({ value: 'own_address', about: user?.alias })
   const isRepeated = user && !action && people.isMet(user)
   const reason: Reason | undefined = error ?? (isRepeated ? { value: 'named_before' } : undefined)
-  const news = logins.filter((slot) => values[slot] && values[slot] !== user?.[slot]) // an export repeats what was put right
   const result = reason ? failed(reason) : act(run, row, user, sent, action)
   const { listed } = registrationOf(run.tenant, user?.id ?? result.userId ?? '') ?? {}
   if (listed && result.state !== 'ERROR') for (const slot of news) listed[slot] = values[slot]

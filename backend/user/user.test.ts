@@ -781,6 +781,33 @@ test('lists of names know people again whose address was put right by hand, and 
   expect([user.username, user.mobilePhoneNumber]).toEqual([undefined, undefined])
 })
 
+test('a namesake who gets an address that was put right for somebody else is not taken for them', async () => {
+  const columns = [...personColumns, { fieldId: 5, type: 'ACTION' }]
+  await importRows(personColumns, [withMail])
+  const user = [...server.tenant().users.values()].find(({ lastname }) => lastname === 'Frisch')!
+  const username = 'anna.frisch@partner.example'
+  Object.assign(user, { username, email: username })
+  expect(await importRows(columns, [[...withMail, 'DELETE']])).toEqual(['ERROR'])
+  const right = [...anna, username]
+  expect(await importRows(personColumns, [withMail, right])).toEqual(['CREATED', 'SKIPPED'])
+  expect(await importRows(columns, [[...withMail, 'DELETE']])).toEqual(['DELETED'])
+  expect(user).toMatchObject({ state: 'INVITED', username })
+})
+
+test.each([
+  ['was still taken', '', 'SKIPPED'],
+  ['came with an invitation', 'INVITE', 'INVITED'],
+])('a number that %s comes with the next list', async (_case, action, state) => {
+  const columns = [...personColumns, { fieldId: 5, type: 'ACTION' }]
+  const row = (phone: string, word = '') => ['P-9', 'Carl', 'Frisch', 'carl@partner.example', phone, word]
+  await importRows(columns, [row('0171 3920081'), ['P-8', 'Ute', 'Haas', '', '0171 3920082']])
+  const find = (name: string) => [...server.tenant().users.values()].find(({ lastname }) => lastname === name)!
+  expect(await importRows(columns, [row('0171 3920082', action)])).toEqual([state])
+  find('Haas').state = 'DELETED'
+  expect(await importRows(columns, [row('0171 3920082')])).toEqual(['UPDATED'])
+  expect(find('Frisch').mobilePhoneNumber).toBe('+491713920082')
+})
+
 test('an import invites those anew whose address it corrects', async () => {
   const row = (address: string) => ['P-9', 'Carl', 'Frisch', address]
   await importRows(personColumns, [row('crl@partner.example')], 'RUN_AND_INVITE')

@@ -18,7 +18,7 @@ export type Reason = ImportError & { value: KeyUnder<'users.import_error'> }
  * of people who leave go to others, families share them with their last names, and spreadsheets drop zeros, so that none of
  * these is enough alone. Whoever was taken for somebody else would get the account with all that lies in it.
  */
-const points = { number: 9, numberWithoutZeros: 3, address: 3, phone: 2, firstname: 7, lastname: 2, other: -5 }
+const points = { number: 9, numberInShort: 3, address: 3, phone: 2, former: 1, firstname: 7, lastname: 2, other: -5 }
 const SURE = 10
 /** Enough with the administrator's word, but more than the address or phone of a leaver. */
 const LIKELY = 4
@@ -50,7 +50,7 @@ function pointsOfNames(user: User, sent: Sent, isInFile: boolean) {
 function pointsOfNumbers(known?: string, sent?: string) {
   if (!known || !sent) return 0
   if (known === sent) return points.number
-  return withoutZeros(known) === withoutZeros(sent) ? points.numberWithoutZeros : points.other
+  return withoutZeros(known) === withoutZeros(sent) ? points.numberInShort : points.other
 }
 
 export const logins = ['username', 'mobilePhoneNumber'] as const
@@ -64,7 +64,7 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
   const byMark = new Map<string, Set<User>>()
   const met = new Set<Id>()
   const byName = new Map<string, Set<string>>()
-  const names = new Set<string>()
+  const inFile = new Set<string | undefined>()
 
   const numberOf = (person: Person) => (key ? person[key as 'id'] : undefined)
   const marksOf = (person: Person) =>
@@ -77,7 +77,7 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
   const knownAs = (user: User): User[] => {
     const invited = { ...user, firstname: '', lastname: invitedAs(user) }
     const isHalf = !invited.lastname.includes(' ') // it would fit anybody
-    return isHalf || ownNames.has(nameOf(invited)) || names.has(nameOf(user)) ? [user] : [user, invited]
+    return isHalf || ownNames.has(nameOf(invited)) || inFile.has(nameOf(user)) ? [user] : [user, invited]
   }
   const marksOfUser = (user: User) => knownAs(user).flatMap(marksOf)
   /** Those who have one of the marks: others may have had it until a row brought them a new one. */
@@ -86,16 +86,18 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
       (user) => isPresent(user) && marksOfUser(user).some((mark) => marks.includes(mark)),
     )
   const listedOf = (user: User) => registrationOf(tenant, user.id)?.listed ?? {}
-  /** Lists repeat for months an address that has been put right here. Under another name it has gone to somebody else. */
-  const hasHad = (user: User, sent: Sent, address = '') =>
-    isAddressOf(user, address) || (haveSameName(user, sent) && isAddressOf(listedOf(user), address))
-  const pointsOfMarks = (user: User, sent: Sent) =>
+  /** Lists repeat for months an address that has been put right here. If they have the new one, too, a namesake has got it. */
+  const hasHad = (user: User, sent: Sent) =>
+    haveSameName(user, sent) &&
+    logins.some((slot) => isAddressOf(listedOf(user), sent[slot] ?? '') && !inFile.has(user[slot]?.toLowerCase()))
+  const pointsOfMarks = (user: User, sent: Sent, action?: string) =>
     pointsOfNumbers(numberOf(user), numberOf(sent)) +
-    (hasHad(user, sent, sent.username) ? points.address : 0) +
-    (hasHad(user, sent, sent.mobilePhoneNumber) ? points.phone : 0)
-  const pointsOf = (user: User, sent: Sent) =>
-    Math.max(...knownAs(user).map((one) => pointsOfNames(one, sent, names.has(nameOf(user))))) +
-    pointsOfMarks(user, sent)
+    (isAddressOf(user, sent.username ?? '') ? points.address : 0) +
+    (isAddressOf(user, sent.mobilePhoneNumber ?? '') ? points.phone : 0) +
+    (!action && hasHad(user, sent) ? points.former : 0)
+  const scoreOf = (user: User, sent: Sent, action?: string) =>
+    Math.max(...knownAs(user).map((one) => pointsOfNames(one, sent, inFile.has(nameOf(user))))) +
+    pointsOfMarks(user, sent, action)
 
   const add = (user: User) => marksOfUser(user).forEach((mark) => addTo(byMark, mark, user))
   tenant.users.forEach(add)
@@ -126,7 +128,7 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
 
     /** To be told of all rows before the first looks for its user: two who are known by their names alone can have one. */
     expect(sent: Sent, action?: string) {
-      names.add(nameOf(sent))
+      marksOf(sent).forEach((mark) => inFile.add(mark))
       const isByName = action ? action === 'UPDATE' : !hasLogin(sent)
       if (isByName) addTo(byName, nameOf(sent), JSON.stringify(sent)) // files hold rows twice, too
     },
@@ -138,7 +140,7 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
     leaveShared: (sent: Sent, known?: User) =>
       logins.flatMap((slot): Reason[] => {
         const address = sent[slot] ?? ''
-        const isOther = (user: User) => (known ? user !== known : met.has(user.id) && pointsOf(user, sent) < SURE)
+        const isOther = (user: User) => (known ? user !== known : met.has(user.id) && scoreOf(user, sent) < SURE)
         const owner = usersWith([address.toLowerCase()]).find((user) => isAddressOf(user, address) && isOther(user))
         if (!owner) return []
         delete sent[slot]
@@ -150,7 +152,7 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
       const named = tenant.users.get(sent.id ?? '')
       if (named && isPresent(named)) return { user: named }
       const near = usersWith(marksOf(sent))
-        .map((user) => ({ user, score: pointsOf(user, sent), isByName: pointsOfMarks(user, sent) <= 0 }))
+        .map((user) => ({ user, score: scoreOf(user, sent, action), isByName: pointsOfMarks(user, sent, action) <= 0 }))
         // Whom another row means isn't the namesake who has an address or number.
         .filter(({ user, isByName }) => !(isByName && met.has(user.id) && (hasLogin(sent) || numberOf(sent))))
         .filter(({ score }) => score > 0)
