@@ -20,8 +20,11 @@ export function tellWritten(flowState: FlowState, form: FormInstance) {
   if (text) void ZvPopupService.alert(FormCacheService.getUsualMessage(flowState, form), () => h(UserText, { text }))
 }
 
+/** Who has sent a form can read what its processor writes there: nothing waits to be sent. */
+export const keptBy = ({ type, flowState }: FormInstance) => (type === 'form' && flowState !== 'INIT' ? '.editor' : '')
+
 /** Tells whoever leaves a form with answers in it that nobody has got them. "Saved" would be taken for that, and isn't so offline. */
 export function tellKept({ form, wasSaved, isChanged }: FormDraft) {
   if ((wasSaved || isChanged) && !isWaiting(form.id))
-    NotificationFactory.info(t('form-template-view.notification.kept_for_later'))
+    NotificationFactory.info(t(`form-template-view.notification.kept_for_later${keptBy(form)}`))
 }
