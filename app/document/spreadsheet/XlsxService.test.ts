@@ -183,7 +183,13 @@ test.each<[string, string, (string | number)[], (string | number)[], string[]?]>
   ],
   ['distances', '1.234.567,5', ['120', '80 km'], [120, 80]],
   ['hours', '1.234.567,5', ['2,5 h', '3', '1,25h'], [2.5, 3, 1.25], ['2.5 h', '3', '1.25h']],
-  ['hours in German', '1.234.567,5', ['7,5 Std.', '8'], [7.5, 8], ['7.5 Std.', '8']],
+  [
+    'hours in German',
+    '1.234.567,5',
+    ['7,5 Std.', '8', '2 h', '1 Stunde'],
+    [7.5, 8, 2, 1],
+    ['7.5 Std.', '8', '2 h', '1 Stunde'],
+  ],
   [
     'amounts in Switzerland',
     '1’234’567.5',

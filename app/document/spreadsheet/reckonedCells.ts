@@ -23,7 +23,7 @@ function momentIn(text: string): CellObject | undefined {
 }
 
 /** What stands behind an amount, or before it: "12,50 €", "12 CHF", "12 Euro", "80 km", "2 h", "€ 12,50", "CHF 12.50". */
-const UNIT = /^(\p{Sc}|CHF|EUR)|(\p{Sc}|[A-Z]{3}|[Ee]uro?|EURO|km|h|Std\.?)$/u
+const UNIT = /^(\p{Sc}|CHF|EUR)|(\p{Sc}|[A-Z]{3}|[Ee]uro?|EURO|km|h|[Ss]td\.?|Stunden?)$/u
 
 /** Reads numbers and amounts as they are written in a region, of which it takes an example. A "007" is none. */
 function numberReader(example: string) {
@@ -55,7 +55,7 @@ function areRead(cells: (CellObject | undefined)[]) {
  */
 export function reckonedCells(values: Value[]): (Value | CellObject)[] {
   const texts = values.flatMap((value) => (typeof value === 'string' && value.trim() ? value.trim() : []))
-  const units = new Set(texts.flatMap((text) => UNIT.exec(text)?.[0].replace(/^eur.*/i, '€') ?? []))
+  const units = new Set(texts.flatMap((text) => UNIT.exec(text.replace(/st.*/i, 'h'))?.[0].replace(/eu.*/i, '€') ?? []))
   const own = (1_234_567.5).toLocaleString(undefined, { numberingSystem: 'latn' })
   // "12,5" is a number wherever it is read, "12.5" can also be a day, but not beside "1'250.50".
   const regions = [own, '1.234.567,5', ...(texts.some((text) => /\d['’]\d/.test(text)) ? ["1'234'567.5"] : [])]
