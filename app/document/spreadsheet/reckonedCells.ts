@@ -55,7 +55,8 @@ function areRead(cells: (CellObject | undefined)[]) {
  */
 export function reckonedCells(values: Value[]): (Value | CellObject)[] {
   const texts = values.flatMap((value) => (typeof value === 'string' && value.trim() ? value.trim() : []))
-  const units = new Set(texts.flatMap((text) => UNIT.exec(text.replace(/st.*/i, 'h'))?.[0].replace(/eu.*/i, '€') ?? []))
+  const unitOf = (text: string) => UNIT.exec(text)?.[0].replace(/^eu.*/i, '€').replace(/^st.*/i, 'h')
+  const units = new Set(texts.flatMap((text) => unitOf(text) ?? []))
   const own = (1_234_567.5).toLocaleString(undefined, { numberingSystem: 'latn' })
   // "12,5" is a number wherever it is read, "12.5" can also be a day, but not beside "1'250.50".
   const regions = [own, '1.234.567,5', ...(texts.some((text) => /\d['’]\d/.test(text)) ? ["1'234'567.5"] : [])]

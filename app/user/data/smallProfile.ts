@@ -27,6 +27,8 @@ export const canSignIn = ({ enabled, deleted, isCreated, isInvited }: SmallProfi
 /** Whether somebody can still register. The code of an account that is closed opens nothing. */
 export const canRegister = ({ enabled, isCreated, isInvited }: SmallProfile) =>
   enabled !== false && (isCreated || isInvited)
+export const countUnregistered = (people: { smallProfile?: SmallProfile }[]) =>
+  people.filter(({ smallProfile }) => smallProfile && canRegister(smallProfile)).length
 
 /** What is shown of a user, in the language in use. */
 export function smallProfileOf(user: User): SmallProfile {

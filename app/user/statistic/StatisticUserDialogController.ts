@@ -2,7 +2,7 @@ import type { TextKey } from '@/shell/languages/texts'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { newestOnly } from '@/shell/newestOnly'
 import type { Id } from '@/shell/records'
-import { bySortName, canRegister, canSignIn } from '../data/smallProfile'
+import { bySortName, canSignIn, countUnregistered } from '../data/smallProfile'
 import type { SmallProfile } from '../data/User'
 import { UserCacheService } from '../data/UserCacheService'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -161,9 +161,7 @@ export function useStatisticUserDialogController(parameters: StatisticUserDialog
     /** How many of them are waited for. */
     missingCount: computed(() => usersNotInList.value.filter(canDoIt).length),
     /** Who is still to come: they don't know of it either. */
-    unregisteredCount: computed(
-      () => usersNotInList.value.filter(({ smallProfile }) => smallProfile && canRegister(smallProfile)).length,
-    ),
+    unregisteredCount: computed(() => countUnregistered(usersNotInList.value)),
     audienceState,
     isChanging,
     follow,
