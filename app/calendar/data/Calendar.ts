@@ -1,4 +1,5 @@
 import type { Id, Iso, Multilingual } from '@/shell/records'
+import type { Span } from '@/ui/date-choice/calendarDays'
 import type { DateInfos } from '@/ui/date-choice/possibleEventDates'
 import type { EntryType, RecordWithEntries } from '@/content/ContentRecord'
 
@@ -30,12 +31,9 @@ export interface CalendarWrapper {
 }
 
 /** An entry as screens show it. */
-export interface CalendarEntryWrapper {
+export interface CalendarEntryWrapper extends Span {
   entry: CalendarEntry
   typeInfo: { type: Pick<EntryType, 'color'> & Partial<EntryType>; isFontWhite: boolean }
-  start: Date
-  /** The end; of whole days the last one. */
-  end: Date
   isSingleDay: boolean
 }
 

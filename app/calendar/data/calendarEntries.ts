@@ -1,7 +1,7 @@
 import type { Id, Iso } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
 import { ColorService } from '@/tenant/ColorService'
-import { startOfDay } from '@/ui/date-choice/calendarDays'
+import { spanOf } from '@/ui/date-choice/calendarDays'
 import type { Calendar, CalendarEntry, CalendarEntryWrapper } from './Calendar'
 
 const UNKNOWN_TYPE = { type: { color: '#888888' }, isFontWhite: true }
@@ -26,25 +26,17 @@ export function momentsOf({ isAllDay, start, end }: Pick<CalendarEntry, 'isAllDa
   return { start: read(start), end: read(end) }
 }
 
-/** The last day of an entry: whole days end at the midnight after it. */
-function lastDayOf(start: Date, end: Date) {
-  const last = startOfDay(end, -1)
-  return last < start ? start : last
-}
-
 /** What screens show of an entry. */
 export function initCalendarEntryWrapper(
   calendar: Pick<Calendar, 'types'>,
   entry: CalendarEntry,
 ): CalendarEntryWrapper {
-  const { start, end: exactEnd } = momentsOf(entry)
-  const end = entry.isAllDay ? lastDayOf(start, exactEnd) : exactEnd
+  const span = spanOf(entry.isAllDay, momentsOf(entry))
   return {
     entry,
     typeInfo: typeInfoOf(calendar, entry.typeId),
-    start,
-    end,
-    isSingleDay: start.toDateString() === end.toDateString(),
+    ...span,
+    isSingleDay: span.start.toDateString() === span.end.toDateString(),
   }
 }
 

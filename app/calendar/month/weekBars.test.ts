@@ -7,7 +7,7 @@ import { initCalendarEntryWrapper } from '../data/calendarEntries'
 import { entryOf, formOf, type EntryForm } from '../edit/editedEntry'
 import DayPanel from './DayPanel.vue'
 import EntryCard from '../entry/EntryCard.vue'
-import { timeOn } from '../entry/entryTimes'
+import { timeOn } from '@/ui/date-choice/calendarDays'
 import { barsOf, entriesOn } from './weekBars'
 
 afterEach(() => void vi.useRealTimers())
@@ -75,7 +75,7 @@ test('a new entry is proposed for the picked day, also when that is known from s
 
 test('a panel that stood open overnight shows the new day as soon as somebody is back', async () => {
   vi.useFakeTimers({ now: new Date(2027, 2, 26, 20) })
-  const props = { entries: wrappers, calendarWrapper: { calendar } as CalendarWrapper, state: 'EXPANDED' as const }
+  const props = { entries: wrappers, calendarWrapper: { calendar } as CalendarWrapper }
   const panel = mount(DayPanel, { props, global: { plugins: [Quasar] } })
   const names = () => panel.findAll('.zv-day-panel__title').map((name) => name.text())
   expect(names()).toEqual(['festival'])

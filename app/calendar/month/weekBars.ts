@@ -1,6 +1,5 @@
-import { startOfDay } from '@/ui/date-choice/calendarDays'
+import { lastDayOf, startOfDay } from '@/ui/date-choice/calendarDays'
 import type { CalendarEntryWrapper } from '../data/Calendar'
-import { lastDayOf } from '../entry/entryTimes'
 
 const DAY = 24 * 3_600_000
 
@@ -49,5 +48,5 @@ export function barsOf(wrappers: CalendarEntryWrapper[], monday: Date): Bar[] {
 /** The entries of a day, by the time at which they begin. */
 export const entriesOn = (wrappers: CalendarEntryWrapper[], day: Date) =>
   during(wrappers, startOfDay(day), 1).toSorted(
-    (a, b) => Number(b.entry.isAllDay) - Number(a.entry.isAllDay) || Number(a.start) - Number(b.start),
+    (a, b) => Number(b.isAllDay) - Number(a.isAllDay) || Number(a.start) - Number(b.start),
   )

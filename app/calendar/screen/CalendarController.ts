@@ -9,7 +9,6 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/useViewEvents'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { keptDay } from '@/ui/date-choice/useMonth'
-import type { PullUpFooterState } from '@/ui/slide-up/pullUpFooterStates'
 import type { CalendarEntryWrapper } from '../data/Calendar'
 import { CalendarCacheService } from '../data/CalendarCacheService'
 
@@ -27,8 +26,6 @@ export function useCalendarController(calendarId: Id) {
 
   const view = ref<'calendar' | 'list'>('calendar')
   const pickedDay = keptDay()
-  const panelState = ref<PullUpFooterState>('COLLAPSED')
-  watch(pickedDay, () => (panelState.value = 'EXPANDED_MEDIUM'))
   /** The entry with which the list begins. */
   const readId = shallowRef<Id>()
 
@@ -90,5 +87,5 @@ export function useCalendarController(calendarId: Id) {
   })
   useIntervalWhileShown(`calendar/${calendarId}`, refresh, INTERVAL)
 
-  return { calendarWrapper, entries, view, pickedDay, panelState, readId, readOn, refresh }
+  return { calendarWrapper, entries, view, pickedDay, readId, readOn, refresh }
 }

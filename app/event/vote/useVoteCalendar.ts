@@ -1,7 +1,6 @@
 import { computed, reactive, ref, watch } from 'vue'
 import type { Id } from '@/shell/records'
-import { deviceCalendar, type CalendarDisplayEntry } from '@/ui/date-choice/deviceCalendar'
-import { PullUpFooterState } from '@/ui/slide-up/pullUpFooterStates'
+import { deviceCalendar, type DeviceEntry } from '@/ui/date-choice/deviceCalendar'
 import type { VoteOption } from './votes'
 
 const dayOf = ({ date }: VoteOption) => date!.dateInfos!.startAsRealDate
@@ -11,12 +10,11 @@ export function useVoteCalendar(getDates: () => VoteOption[]) {
   const { service } = deviceCalendar
   if (!service) return undefined
 
-  const entries = reactive<Record<Id, CalendarDisplayEntry[]>>({})
+  const entries = reactive<Record<Id, DeviceEntry[]>>({})
   const hasNoPermission = ref(false)
   const hasFailed = ref(false)
   const shownId = ref<Id>()
   const shown = computed(() => getDates().find(({ id }) => id === shownId.value))
-  const panelState = ref<PullUpFooterState>(PullUpFooterState.COLLAPSED)
 
   async function load(option: VoteOption) {
     try {
@@ -37,16 +35,11 @@ export function useVoteCalendar(getDates: () => VoteOption[]) {
   return reactive({
     hasNoPermission,
     hasFailed,
-    panelState,
     shownId,
     day: computed(() => shown.value && dayOf(shown.value)),
     entries: computed(() => shown.value && entries[shown.value.id]),
     isBusy: ({ id }: VoteOption) => Boolean(entries[id]?.length),
-    show(option: VoteOption) {
-      shownId.value = option.id
-      panelState.value = PullUpFooterState.EXPANDED_MEDIUM
-    },
-    open: () => void (shown.value && service.openNativeCalendar(dayOf(shown.value))),
+    show: ({ id }: VoteOption) => void (shownId.value = id),
   })
 }
 export type VoteCalendar = NonNullable<ReturnType<typeof useVoteCalendar>>

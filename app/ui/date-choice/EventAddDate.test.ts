@@ -79,7 +79,7 @@ test('a date of birth is a few steps away', async () => {
 })
 
 test('shows what the calendar of the device holds', async () => {
-  const entry = { id: '1', title: 'Dentist', startDate: 'a', endDate: 'a', startTime: '9 AM', endTime: '10 AM' }
+  const entry = { id: '1', title: 'Dentist', start: new Date(2026, 0, 22, 9), end: new Date(2026, 0, 22, 10) }
   const spans: string[][] = []
   deviceCalendar.service = {
     requestReadPermission: () => Promise.resolve(true),
@@ -87,7 +87,7 @@ test('shows what the calendar of the device holds', async () => {
       spans.push(span.map((date) => date.toDateString()))
       return [new Date(2026, 0, 22)]
     },
-    getCalendarEntriesForDateFromCache: (day) => (day.getDate() === 22 ? [{ ...entry, isAllDayEvent: false }] : []),
+    getCalendarEntriesForDateFromCache: (day) => (day.getDate() === 22 ? [{ ...entry, isAllDay: false }] : []),
     openNativeCalendar: () => undefined,
   } as typeof deviceCalendar.service
   const { wrapper, day } = open({ multiSelect: true })
@@ -95,7 +95,7 @@ test('shows what the calendar of the device holds', async () => {
   expect(spans).toEqual([['Thu Jan 15 2026', 'Sat Feb 28 2026']])
   expect(day('2026-01-22').classes()).toContain('is-marked')
   await day('2026-01-22').trigger('click')
-  expect(wrapper.get('.zv-pull-up').text()).toContain('Dentist9 AM – 10 AM')
+  expect(wrapper.get('.zv-pull-up').text()).toContain('Dentist9:00 AM – 10:00 AM')
   await day('2026-01-23').trigger('click')
   expect(wrapper.get('.zv-pull-up').text()).toContain('no calendar entries on Fri, Jan 23')
 })

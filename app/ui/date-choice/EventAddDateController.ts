@@ -5,8 +5,7 @@ import { newestOnly } from '@/shell/newestOnly'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import type { CloseModal } from '../modal/ModalPresenterService'
 import type { ServerDate } from '@/shell/records'
-import { PullUpFooterState } from '../slide-up/pullUpFooterStates'
-import { deviceCalendar, type CalendarDisplayEntry } from './deviceCalendar'
+import { deviceCalendar, type DeviceEntry } from './deviceCalendar'
 import { createRealDate } from './serverDates'
 
 export interface EventAddDateParameters {
@@ -52,7 +51,7 @@ export function useEventAddDateController(
   const calendar = useDeviceCalendar()
 
   function pickDay(day: Date) {
-    void calendar?.showDay(day)
+    if (calendar) calendar.day.value = day
     if (!multiSelect) return void (selectedDates.value = [day])
     const others = selectedDates.value.filter((other) => !dayjs(other).isSame(day, 'day'))
     selectedDates.value = others.length < selectedDates.value.length ? others : [...others, day]
@@ -97,23 +96,14 @@ function useDeviceCalendar() {
     }
   }
 
-  const panelState = ref<PullUpFooterState>(PullUpFooterState.COLLAPSED)
-  function showDay(chosen: Date) {
-    day.value = chosen
-    panelState.value = PullUpFooterState.EXPANDED_MEDIUM
-  }
-
   return {
     day,
     daysWithEntries,
     /** Follows the days, since they are loaded together. */
-    entries: computed((): CalendarDisplayEntry[] =>
+    entries: computed((): DeviceEntry[] =>
       daysWithEntries.value && day.value ? service.getCalendarEntriesForDateFromCache(day.value) : [],
     ),
     nativeCalendarNoReadPermission,
-    panelState,
     showMonth,
-    showDay,
-    openNativeCalendar: () => void (day.value && service.openNativeCalendar(day.value)),
   }
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { Config, zvHelper } from '@/shell/config'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { ZvModalService } from '../modal/ZvModalService'
+import { timeOn } from './calendarDays'
 import { deviceCalendar } from './deviceCalendar'
 import { ZvNativeCalendarService } from './ZvNativeCalendarService'
 
@@ -93,10 +94,14 @@ it('shows the entries of a day by their time', async () => {
   expect(await markedDays()).toEqual([9, 10])
   const shown = getCalendarEntriesForDateFromCache(on(9))
   expect(shown.map(({ title }) => title)).toEqual(['Holiday', 'Morning', 'Afternoon', 'Night'])
-  expect(shown[0]).toMatchObject({ isAllDayEvent: true, calendar: 'Private' })
-  expect(getCalendarEntriesForDateFromCache(on(10))).toMatchObject([
-    { title: 'Night', moreThanOneDayEventInfos: { startsForCurrentDate: false, endsForCurrentDate: true } },
+  expect(shown[0]).toMatchObject({ isAllDay: true, calendar: 'Private' })
+  expect(shown.map((each) => timeOn(each, on(9)))).toEqual([
+    'all day',
+    '9:00 AM – 10:00 AM',
+    '1:00 PM – 2:00 PM',
+    'starts at 10:00 PM',
   ])
+  expect(getCalendarEntriesForDateFromCache(on(10)).map((each) => timeOn(each, on(10)))).toEqual(['ends at 2:00 AM'])
   expect(await ZvNativeCalendarService.getCalendarEntriesForDate(on(10))).toHaveLength(1)
 })
 

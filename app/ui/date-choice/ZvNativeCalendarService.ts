@@ -6,11 +6,11 @@ import { ZvPromiseSequentialService } from '@/shell/update/ZvPromiseSequentialSe
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ZvModalService } from '../modal/ZvModalService'
 import { getAppLink } from '../utilities/ownLinks'
-import { daysOf, displayEntry, inOrder, startOfDay } from './calendarDays'
-import { deviceCalendar, type CalendarDisplayEntry, type CalendarEvent, type Period } from './deviceCalendar'
+import { daysOf, isWholeDay, spanOf, startOfDay } from './calendarDays'
+import { deviceCalendar, type CalendarEvent, type DeviceEntry, type Period } from './deviceCalendar'
 
 /** By day: what the date dialog shows of the months that it has marked. */
-const entriesByDay = new Map<string, CalendarDisplayEntry[]>()
+const entriesByDay = new Map<string, DeviceEntry[]>()
 const keyOf = (day: Date) => day.toDateString()
 
 /** Passes on how the work ends, and logs a failure. */
@@ -32,31 +32,30 @@ const find = ({ start, end }: Period) =>
     logged('loading native calendar entries', calendar.find(start, end)),
   )
 
-/** Prepares entries for the screen; each is shown with the name of its calendar. */
-async function displayFor(entries: CalendarEntry[]) {
+/** What the screen shows of a period, by the time at which it begins. */
+async function entriesIn(start: Date, end: Date) {
+  const found = await find({ start, end })
   const names = new Map((await calendar.listCalendars().catch(() => [])).map(({ id, name }) => [id, name]))
-  return {
-    entries: entries.toSorted(inOrder),
-    display: (entry: CalendarEntry, day: Date) => displayEntry(entry, day, names.get(entry.calendarId ?? '')),
-  }
+  return found
+    .toSorted((a, b) => Number(a.start) - Number(b.start) || a.title.localeCompare(b.title))
+    .map((entry): DeviceEntry => ({
+      ...entry,
+      ...spanOf(isWholeDay(entry), entry),
+      calendar: names.get(entry.calendarId ?? ''),
+    }))
 }
 
-async function getCalendarEntriesForDate(day: Date) {
-  if (!(await isAllowed(calendar.hasAccess()))) return []
-  const { entries, display } = await displayFor(await find({ start: startOfDay(day), end: startOfDay(day, 1) }))
-  return entries.map((entry) => display(entry, day))
-}
+const getCalendarEntriesForDate = async (day: Date) =>
+  (await isAllowed(calendar.hasAccess())) ? entriesIn(startOfDay(day), startOfDay(day, 1)) : []
 
 /** The days on which something lies. Their entries are remembered. */
 async function getDayWithMinOneCalendarEntry(from: Date, to: Date) {
-  const [start, end] = [startOfDay(from < new Date() ? new Date() : from), startOfDay(to, 1)]
-  const { entries, display } = await displayFor(await find({ start, end }))
+  const start = startOfDay(from < new Date() ? new Date() : from)
+  const entries = await entriesIn(start, startOfDay(to, 1))
   entriesByDay.clear()
-  for (const entry of entries) {
-    for (const day of daysOf(entry, start, to)) {
-      entriesByDay.set(keyOf(day), [...(entriesByDay.get(keyOf(day)) ?? []), display(entry, day)])
-    }
-  }
+  for (const entry of entries)
+    for (const day of daysOf(entry, start, to))
+      entriesByDay.set(keyOf(day), [...(entriesByDay.get(keyOf(day)) ?? []), entry])
   return [...entriesByDay.keys()].map((key) => new Date(key)).sort((a, b) => Number(a) - Number(b))
 }
 

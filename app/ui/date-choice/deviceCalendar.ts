@@ -1,19 +1,13 @@
+import type { Span } from './calendarDays'
 import type { Id } from '@/shell/records'
 import type { ZvNativeCalendarService } from './ZvNativeCalendarService'
 
-/** An entry of the device's calendar as it is shown for one day. All dates and times are texts. */
-export interface CalendarDisplayEntry {
+/** An entry of the device's calendar, with the name of that calendar. */
+export interface DeviceEntry extends Span {
   id: string
   title: string
-  calendar?: string
   location?: string
-  isAllDayEvent: boolean
-  startDate: string
-  endDate: string
-  startTime: string
-  endTime: string
-  /** Only there for an entry that reaches beyond the day. */
-  moreThanOneDayEventInfos?: { startsForCurrentDate: boolean; endsForCurrentDate: boolean }
+  calendar?: string
 }
 
 /** An event as it goes into the device's calendar. */
