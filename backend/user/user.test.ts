@@ -573,7 +573,7 @@ test.each([
   ['two in the first file', [], [anna, anna], ['CREATED', 'ERROR']],
   ['one of two for the one who is there', [anna], [anna, withNumber], ['ERROR', 'ERROR']],
   ['who is there, and stands twice in the file', [anna], [anna, anna], ['SKIPPED', 'ERROR']],
-  ['who has a phone by now', [withPhone], [anna], ['ERROR']],
+  ['who has a phone by now, in a list of classes', [withPhone], [anna], ['SKIPPED']],
   ['the same file again', [anna], [anna], ['SKIPPED']],
   ['who is written in another way', [anna], [['', '', 'FRISCH, ANNA']], ['SKIPPED']],
   ['who may be a newcomer', [anna], [withMail], ['ERROR']],

@@ -164,13 +164,11 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
       if (isByName && action && action !== 'UPDATE') return {}
       const isAlone = score > (next?.score ?? 0) && !(isByName && (byName.get(nameOf(sent))?.size ?? 0) > 1)
       // Whoever brings an address or number gets the account with all that lies in it: that takes the administrator's word.
-      const isListed = !hasLogin(user) || (user.enabled && ownSlot(user))
+      const isListed = !hasLogin(user) || (user.enabled && (!numberOf(sent) || ownSlot(user)))
       const isMeant = isByName && score === SAME_NAME && !next && isListed && !hasLogin(sent) && !met.has(user.id)
       if (isAlone && (isMeant || (action === 'UPDATE' && score >= LIKELY))) return { user }
       const owner = near.find((each) => !each.isByName)?.user
-      return {
-        error: owner ? { value: 'somebody_else', about: owner.alias } : { value: 'namesake', about: user.alias },
-      }
+      return { error: { value: owner ? 'somebody_else' : 'namesake', about: (owner ?? user).alias } }
     },
   }
 }
