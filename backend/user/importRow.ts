@@ -57,8 +57,7 @@ export function applyRow(run: Run, { row, sent: values, action, remarks }: ReadR
   const own = !action && user ? people.ownOf(user, sent) : []
   for (const name of own) delete sent[name]
   if (own.length) errors.push({ value: 'own_address', about: user?.alias })
-  const isRepeated = user && !action && people.isMet(user)
-  const reason: Reason | undefined = error ?? (isRepeated ? { value: 'named_before' } : undefined)
+  const reason = error ?? (user && !action && people.isMet(user) ? { value: 'named_before' as const } : undefined)
   const result = reason ? failed(reason) : act(run, row, user, sent, action)
   const { listed } = registrationOf(run.tenant, user?.id ?? result.userId ?? '') ?? {}
   if (listed && result.state !== 'ERROR') for (const slot of news) listed[slot] = values[slot]
@@ -76,7 +75,7 @@ function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wante
   if (action === 'UPDATE') {
     const choices = columns.filter(({ multiAttributeMappings }) => multiAttributeMappings)
     Object.assign(sent, valuesOf(tenant, choices, row, user))
-    if (!sent.firstname && haveSameName(user, sent)) delete sent.lastname
+    if (!sent.firstname && user.firstname && haveSameName(user, sent)) delete sent.lastname
     return update(run, user, sent)
   }
   people.meet(user)
@@ -110,6 +109,9 @@ function update(run: Run, user: User, sent: Sent): Result {
  * that brings it, too.
  */
 function writeRow({ tenant, admin, people }: Run, user: User, sent: Sent) {
+  // Whoever has only “Keller, Tom” is asked for a first name, too.
+  const [lastname, firstname, ...others] = sent.firstname ? [] : (sent.lastname?.split(/, */) ?? [])
+  if (firstname && !others.length) Object.assign(sent, { lastname, firstname })
   const conflict = conflictOf(tenant, user, sent)
   if (conflict?.field) return failed({ value: 'value_taken', fieldNames: conflict.field.names })
   if (conflict) return failed({ value: 'somebody_else', about: conflict.owner?.alias })

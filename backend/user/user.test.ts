@@ -731,6 +731,12 @@ test('an import leaves names as they are that its file has in one column', async
   expect(await importRows(personColumns, [['', '', 'Tom Keller', 'moved@demo.example']])).toEqual(['ERROR'])
   const sister = ['', '', 'Keller, Ute', 'tom@demo.example'] // at an address that they share
   expect(await importRows(personColumns, [sister])).toEqual(['ERROR'])
+  // Who registers as “Neumann, Ada” would have to add a first name, and be “Neumann, Ada, Ada” from then on.
+  for (const lastname of ['Neumann', 'Frisch']) {
+    await importRows(personColumns, [['', '', `${lastname}, Ada`, 'ada@partner.example']])
+    const ada = [...server.tenant().users.values()].find(({ username }) => username === 'ada@partner.example')
+    expect(ada).toMatchObject({ firstname: 'Ada', lastname, alias: `${lastname}, Ada` })
+  }
 })
 
 test('an import finds whoever signs in with a landline', async () => {
