@@ -183,9 +183,17 @@ test('a typed time, then three whole days with a picture that is sent at the sec
     for (const text of [keys.slice(0, 1), keys.slice(0, 2), ...keys.slice(2)])
       await keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
   }
+  /** Many take hour and minutes for two fields. */
+  async function typeWithTabs(text: string) {
+    for (const part of text.split(' ')) {
+      await page.keyboard.type(part)
+      await page.keyboard.press('Tab')
+    }
+  }
   for (const [enter, keys, shown] of [
     [(text: string) => page.keyboard.type(text), '930', '9:30'],
     [(text: string) => page.keyboard.type(text), '9:45', '9:45'],
+    [typeWithTabs, '10 35', '10:35'],
     [(text: string) => Promise.all([...text].map((digit) => page.keyboard.insertText(digit))), '745', '7:45'],
     [compose, '830', '8:30'],
     [compose, '７１５', '7:15'],
