@@ -11,6 +11,8 @@ test.each([
   ['a field for all', {}, undefined, true],
   ['a field for superiors, who have a profile too', { writeProtection: ['SUPERIOR'] }, undefined, true],
   ['a field for administrators', { writeProtection: ['ADMIN'] }, undefined, false],
+  ['a field that administrators alone see', { readProtection: ['ADMIN'] }, undefined, false],
+  ['a field that superiors see', { readProtection: ['SUPERIOR'] }, undefined, true],
   ['an option for all', {}, ['kept', 'free'], true],
   ['an option for administrators', {}, ['kept'], false],
   ['an option for all, in a field for administrators', { writeProtection: ['ADMIN'] }, ['free'], false],
