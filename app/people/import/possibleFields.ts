@@ -65,7 +65,7 @@ const fields: Field[] = [
     value: 'lastname',
     type: 'LASTNAME',
     label: 'lastname',
-    searchValues: ['lastname', 'surname', 'nachname', 'familienname'],
+    searchValues: ['lastname', 'surname', 'nachname', 'familienname', 'zuname'],
     emptyCells: 'error',
     required: true,
   },
