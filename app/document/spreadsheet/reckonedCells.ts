@@ -2,24 +2,20 @@ import type { CellObject } from '@e965/xlsx'
 
 type Value = string | number | undefined
 
-/** How moments are written in tables, with the format in which a cell shows the same. */
-const moments: [RegExp, string][] = [
-  [/^\d{4}-\d\d-\d\d$/, 'yyyy-mm-dd'],
-  [/^\d{4}-\d\d-\d\d \d\d:\d\d$/, 'yyyy-mm-dd hh:mm'],
-  [/^\d\d:\d\d$/, 'hh:mm'],
-]
 /** The days of spreadsheets are counted from here; up to the 60th programs differ. */
-const FIRST_DAY = '1899-12-30'
+const FIRST_DAY = Date.parse('1899-12-30')
 const DAY = 86_400_000
 
+/** A moment, or how long something has taken: "7:30". A sum of hours shows them all, also beyond a day. */
 function momentIn(text: string): CellObject | undefined {
-  const z = moments.find(([pattern]) => pattern.test(text))?.[1]
-  if (!z) return undefined
-  const [day, time = '00:00'] = (z === 'hh:mm' ? `${FIRST_DAY} ${text}` : text).split(' ')
-  const at = Date.parse(`${day}T${time}Z`)
-  const isReal = !Number.isNaN(at) && new Date(at).toISOString().startsWith(`${day}T${time}`)
-  const v = (at - Date.parse(FIRST_DAY)) / DAY
-  return isReal && (v < 1 || v > 60) ? { t: 'n', v, z } : undefined
+  const [, hours, minutes] = /^(\d{1,3}):([0-5]\d)$/.exec(text) ?? []
+  if (hours)
+    return { t: 'n', v: (Number(hours) * 60 + Number(minutes)) / 1440, z: hours.length > 1 ? '[hh]:mm' : '[h]:mm' }
+  const [, day, time] = /^(\d{4}-\d\d-\d\d)(?: (\d\d:\d\d))?$/.exec(text) ?? []
+  const at = Date.parse(`${day}T${time ?? '00:00'}Z`)
+  const isReal = !Number.isNaN(at) && new Date(at).toISOString().startsWith(text.replace(' ', 'T'))
+  const v = (at - FIRST_DAY) / DAY
+  return isReal && v > 60 ? { t: 'n', v, z: time ? 'yyyy-mm-dd hh:mm' : 'yyyy-mm-dd' } : undefined
 }
 
 /** What stands behind an amount, or before it: "12,50 €", "12 CHF", "12 Euro", "80 km", "2 h", "€ 12,50", "CHF 12.50". */
