@@ -61,6 +61,17 @@ test('chats with people of the same name say what differs, in lists and menus', 
   expect(shown('text', 'main-list-view')).toEqual(['a@b.example · Hello', 'c@d.example · Hello'])
 })
 
+test('the time beside a message is its own, whatever has happened in the group since', () => {
+  const [written, joined] = ['2026-01-05T08:00:00.000Z', '2026-01-09T08:00:00.000Z']
+  const newestEntry = { text: 'Who can come on Saturday?', message: { id: 'm1', creationDate: Date.parse(written) } }
+  const times = [{ newestEntry }, {}].map((fields) =>
+    draw(wrapperOf({ newestBadgeDate: joined, ...fields }), 'main-list-view')
+      .get('time')
+      .attributes('datetime'),
+  )
+  expect(times).toEqual([written, joined])
+})
+
 test('the sheet of a chat can also hide it; it opens without opening the chat', async () => {
   const open = vi.spyOn(NavigationService, 'navigateToGroup')
   for (const [rapid, buttons] of [
