@@ -44,6 +44,11 @@ test.each<[what: string, people: Partial<User>[], differences: (string | undefin
     ],
     ['7', '8'],
   ],
+  [
+    'the address to sign in with, whichever kind it is',
+    [{ email: 'olga@a.example' }, { mobilePhoneNumber: '+491711' }, { mobilePhoneNumber: '+491712' }],
+    ['olga@a.example', '+491711', '+491712'],
+  ],
   ['what the user may not read', [{ custom5: 'a@b.example' }, { custom5: 'c@d.example' }], [undefined, undefined]],
   ['somebody who was deleted', [berlin, { ...hamburg, state: 'DELETED' }], [undefined, undefined]],
 ])('people are told apart: %s', (_what, people, differences) => {

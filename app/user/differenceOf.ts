@@ -18,7 +18,7 @@ function textsOf(user: User, besideCode?: boolean) {
   }
   const fields = AppSystemService.getUserProfileCustomFields().filter((field) => !(besideCode && field.multiFactorAuth))
   const texts = TYPES.flatMap((type) => fields.filter((field) => field.type === type).map(textOf))
-  return [...texts, user.email ?? '']
+  return [...texts, user.email || user.mobilePhoneNumber || '']
 }
 
 /**
