@@ -26,7 +26,9 @@ function numberReader(example: string) {
   const [group, point] = [/\D/.exec(example)![0], example.at(-2)!]
   const pattern = RegExp(`^-?(0|[1-9]\\d{0,2}(\\${group}\\d{3})+|[1-9]\\d{0,11})(?:\\${point}(\\d{1,3}))?$`)
   return (written: string): CellObject | undefined => {
-    const text = written.replace(UNIT, '').trim().replaceAll(/['’]/g, group) // keyboards have one, regions the other
+    // "50,-" is 50. Of apostrophes keyboards have one, regions the other.
+    const amount = written.replace(UNIT, '').replace(/[.,][-–]+\s*$/, '')
+    const text = amount.trim().replaceAll(/['’]/g, group)
     const [, , hasGroups, decimals = ''] = pattern.exec(text) ?? []
     if (!pattern.test(text)) return undefined
     const v = Number(text.replaceAll(group, '').replace(point, '.'))
@@ -50,12 +52,15 @@ function areRead(cells: (CellObject | undefined)[]) {
  * A single other one leaves the column as it is: a sum would lack it without a word.
  */
 export function reckonedCells(values: Value[]): (Value | CellObject)[] {
-  const texts = values.flatMap((value) => (typeof value === 'string' && value.trim() ? value.trim() : []))
+  // "4.5" can also be a day, but not beside "6,5", which people from elsewhere have written. "5.30" can still be a time.
+  const hasCommas = values.some((value) => /\d,\d\d?(?!\d)/.test(String(value)))
+  const trimmed = (value: string) => (hasCommas ? value.replace(/^(\d+)\.(?=\d(?!\d))/, '$1,') : value).trim()
+  const texts = values.flatMap((value) => (typeof value === 'string' && value.trim() ? trimmed(value) : []))
   const unitOf = (text: string) => UNIT.exec(text)?.[0].replace(/^eu.*/i, '€').replace(/^st.*/i, 'h')
   const units = new Set(texts.flatMap((text) => unitOf(text) ?? []))
   const own = (1_234_567.5).toLocaleString(undefined, { numberingSystem: 'latn' })
   // "12,5" is a number wherever it is read, "12.5" can also be a day, but not beside "1'250.50".
   const regions = [own, '1.234.567,5', ...(texts.some((text) => /\d['’]\d/.test(text)) ? ["1'234'567.5"] : [])]
   const read = units.size < 2 && [momentIn, ...regions.map(numberReader)].find((reader) => areRead(texts.map(reader)))
-  return read ? values.map((value) => (typeof value === 'string' ? read(value.trim()) : value)) : values.map(withGaps)
+  return read ? values.map((value) => (typeof value === 'string' ? read(trimmed(value)) : value)) : values.map(withGaps)
 }
