@@ -101,10 +101,10 @@ test('names what is wrong before anything starts', () => {
     ['', 'Skip', '', ''],
   )
   const [surname, good, bad, number] = table.cols
-  expect(surname!.error).toBe('Error: This column must not contain empty values. Rows: 3')
+  expect(surname!.error).toBe('Error: This column must not contain empty values. Rows: 3.')
   expect(number).toMatchObject({
     error: undefined,
-    warning: 'Warning: This column should not contain empty values. Rows: 3',
+    warning: 'Warning: This column should not contain empty values. Rows: 3.',
     exampleData: "Example data: 'P-1' '<empty>' ",
   })
   expect([good!.matched?.type, bad!.matched]).toEqual(['ACTION', undefined])
@@ -153,17 +153,17 @@ test('says which rows will be refused, and which names have lost letters', () =>
     ['G', 'g@demo.example', '0171 / 123 45 67', '', 'en'],
   )
   const [surname, email, phone, , language] = table.cols
-  expect(surname!.warning).toMatch(/^Question marks .* Rows: 3$/)
-  expect(language!.warning).toBe('Refused, as it is not a language code such as “en”. Rows: 3')
+  expect(surname!.warning).toMatch(/^Question marks .* Rows: 3\.$/)
+  expect(language!.warning).toBe('Refused, as it is not a language code such as “en”. Rows: 3.')
   expect(email!.warning).toBe(
-    'Refused unless the user has this email address already: the app configuration does not allow it. Rows: 3 ' +
-      'Refused, as it is not an email address. Rows: 4 An earlier row has the same value: ' +
-      'the next person comes in without it. Put everything about one person into one row. Rows: 6',
+    'Refused unless the user has this email address already: the app configuration does not allow it. Rows: 3. ' +
+      'Refused, as it is not an email address. Rows: 4. An earlier row has the same value: ' +
+      'the next person comes in without it. Put everything about one person into one row. Rows: 6.',
   )
-  expect(phone!.warning).toBe('Refused, as it is not a phone number. Rows: 3')
+  expect(phone!.warning).toBe('Refused, as it is not a phone number. Rows: 3.')
   expect(problemsOf(table).blocked).toBe(false)
   const numbers = tableOf(['Surname', 'Personnel number'], ['A', '7'], ['B', '7'])
-  expect(numbers.cols[1]!.warning).toMatch(/^Refused, as an earlier row has the same value.* Rows: 3$/)
+  expect(numbers.cols[1]!.warning).toMatch(/^Refused, as an earlier row has the same value.* Rows: 3\.$/)
 })
 
 test('points at people who have left, and at a first row that is a person', () => {
@@ -174,7 +174,7 @@ test('points at people who have left, and at a first row that is a person', () =
   )
   expect(cols[2]!.warning).toBeUndefined()
   for (const column of [1, 3, 4, 5, 6])
-    expect(cols[column]!.warning).toMatch(/^Whoever leaves or has left .* is imported, too.* Rows: 3$/)
+    expect(cols[column]!.warning).toMatch(/^Whoever leaves or has left .* is imported, too.* Rows: 3\.$/)
   expect(problemsOf(tableOf(['Keller', 'tom@demo.example'], ['A', 'a@demo.example'])).recommended[0]).toMatch(
     /first row/,
   )
