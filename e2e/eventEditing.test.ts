@@ -37,7 +37,7 @@ async function chooseDays(page: Page, opener: Locator, days: number[]) {
     const next = calendar.getByRole('button', { name: 'Next month' })
     await next.waitFor()
     if (!(await cell.count())) await next.click()
-    await cell.click()
+    await cell.dblclick() // as many do everywhere: the day stays chosen
   }
   await press(page, 'Done')
   await calendar.waitFor({ state: 'detached' })

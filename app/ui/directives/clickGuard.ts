@@ -16,7 +16,8 @@ const TYPING_TIME = 1000
 const CLICKABLE =
   'button, a, [role=button], [role=checkbox], [role=switch], [type=checkbox], [type=radio], [role=option], [data-click]'
 /** Here people click fast on purpose: to the next month, hour or picture, into a map, and on the tools of a text. */
-const FAST = '[zv-allow-fastclick=true], .q-carousel, .zv-month, .zv-month-view, .zv-pin-map__zoom, .zv-tool, .pswp'
+const FAST =
+  '[zv-allow-fastclick=true], .q-carousel, .zv-month > header, .zv-month-view, .zv-pin-map__zoom, .zv-tool, .pswp'
 
 let accepted = new WeakMap<Element, number>()
 let last: { element: Element; at: number; x: number; y: number; isDone?: boolean } | undefined
