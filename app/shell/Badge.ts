@@ -209,17 +209,11 @@ export interface BadgedFormTemplate extends BadgedWrapper {
   formTemplate: { id: Id }
 }
 
-/** What "badges:groups" carries. The flags tell what there is more of than before. */
-export interface GroupBadgeChange {
-  groupWrapper: { group: { id: Id } }
-  newGroup: boolean
-  newMessage: boolean
-  /** An important document has come, or is still to be opened. */
-  newDocument: boolean
-  newMember: boolean
-  newAdmin: boolean
-  newEventChanges: boolean
-  newEventReminder: boolean
-  /** The badges have changed because the user has seen something, in this tab. */
-  triggeredByReset: boolean
+/** The news of a group, channel or form template aren't the same any more. */
+export interface BadgeChange {
+  topId: Id
+  /** Whether there is more of something than before. */
+  rose(name: keyof GroupBadgeSummary | keyof ChannelBadgeSummary | keyof FormBadgeSummary): boolean
+  /** The user has seen something, in this tab. */
+  isReset: boolean
 }

@@ -14,7 +14,7 @@ vi.mock('@/shell/update/refreshWhileShown', () => ({
 }))
 
 const comment = (commentId: string) => ({ comment: { commentId } }) as CommentWrapper
-const news = { newComments: true } as never
+const news = { topId: 'c', rose: () => true, isReset: false }
 
 test('an own comment stays when an answer comes that was on its way before', async () => {
   const load = vi.spyOn(ChannelCacheService, 'loadArticleComments').mockResolvedValueOnce([comment('a')])

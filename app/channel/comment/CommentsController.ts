@@ -48,8 +48,8 @@ export function useCommentsController(
     ChannelCacheService.clearArticleBadges(articleWrapper)
     BadgeCacheService.resetBadgeChannelArticleNewForOneArticle(channelWrapper, articleWrapper)
   }
-  appEvents.use('badges:channels', ({ newComments: hasNews }) => {
-    if (!hasNews) return
+  appEvents.use('badges:channels', ({ rose }) => {
+    if (!rose('articleCommentNewList')) return
     void load()
     read()
   })

@@ -100,9 +100,9 @@ function listen() {
     articleStore.removeAllOf(channelId)
     articleStream.forget((article) => article.channelId === channelId)
   })
-  appEvents.on('badges:channels', ({ channelWrapper, isReset }) => {
+  appEvents.on('badges:channels', ({ topId, isReset }) => {
     void newestPosts.refresh()
-    if (!isReset) void loadNews(channelWrapper.channel.id)
+    if (!isReset) void loadNews(topId)
   })
 }
 

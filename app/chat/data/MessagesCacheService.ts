@@ -169,10 +169,10 @@ function start() {
   ZvUpdateService.onResumeOrOnline('messages', resumed)
   ZvUpdateService.onInterval('messages', goOn, GO_ON_EVERY, true) // a busy server breaks no line, and restores none
   ZvUpdateService.onInterval('news', followNews, FOLLOW_AFTER)
-  appEvents.on('badges:groups', ({ groupWrapper, triggeredByReset }) => {
-    const changed = GroupCacheService.getGroupWrapper(groupWrapper.group.id)
+  appEvents.on('badges:groups', ({ topId, isReset }) => {
+    const changed = GroupCacheService.getGroupWrapper(topId)
     // Badges that were reset here need no other reset.
-    if (changed && messageMarker.isViewActive() && !triggeredByReset) markFirstNewMessage(changed)
+    if (changed && messageMarker.isViewActive() && !isReset) markFirstNewMessage(changed)
   })
   appEvents.on('group:clearcache', ({ groupId }) => {
     const activeId = messageStore.activeId()

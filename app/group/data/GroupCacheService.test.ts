@@ -487,17 +487,8 @@ it('loads the newest messages once when many groups have news on the start page'
   const load = vi.spyOn(MessagesDataService, 'listLatestMessagesForGroups').mockClear()
   const route = router.currentRoute.value
   router.currentRoute.value = { ...route, name: 'home.main.dashboard' }
-  const news = {
-    newGroup: false,
-    newMessage: true,
-    newMember: false,
-    newAdmin: false,
-    newEventChanges: false,
-    newEventReminder: false,
-    newDocument: false,
-    triggeredByReset: false,
-  }
-  for (const groupWrapper of getGroupWrappers()) appEvents.send('badges:groups', { groupWrapper, ...news })
+  const rose = (name: string) => name === 'messageSum'
+  for (const { group } of getGroupWrappers()) appEvents.send('badges:groups', { topId: group.id, rose, isReset: false })
   await flushPromises()
   router.currentRoute.value = route
   expect(load).toHaveBeenCalledTimes(1)

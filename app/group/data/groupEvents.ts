@@ -1,4 +1,4 @@
-import type { GroupBadgeChange } from '@/shell/Badge'
+import type { BadgeChange } from '@/shell/Badge'
 import type { Id } from '@/shell/records'
 import type { ChatMessage } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
@@ -17,7 +17,7 @@ declare module '@/shell/events' {
     'group:members-seen': { groupWrapper?: GroupWrapper }
     /** The badges can have changed, also by what very many people do at once: then they are asked for `in pace`. */
     'refresh-badges': 'in pace' | undefined
-    'badges:groups': GroupBadgeChange
+    'badges:groups': BadgeChange
     'documents:refreshed': {
       groupId: Id
       documents?: { active?: boolean; important?: boolean; currentUserRead?: boolean }[]

@@ -20,7 +20,7 @@ import { UserService } from '@/shell/session/UserService'
 import { toasts } from '@/ui/notices/toasts'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import * as groupLoading from '@/group/data/groupLoading'
-import type { BadgedChannel, BadgeKey, GroupBadgeChange, GroupBadgeSummary } from '@/shell/Badge'
+import type { BadgeChange, BadgedChannel, BadgeKey, GroupBadgeSummary } from '@/shell/Badge'
 import { UserNotificationDataService } from '@/user/data/UserNotificationDataService'
 import { BadgeCacheService } from './BadgeCacheService'
 import { BadgeDataService } from './BadgeDataService'
@@ -66,16 +66,16 @@ it('shows the numbers of the server after the sign-in, and a message in another 
   expect(before.dispatchMappingBadgeCount).toBe(1)
   expect(pageTitle.titleBadgeCount).toBe(before.allBadgeCount)
 
-  const changes: GroupBadgeChange[] = []
-  const stop = appEvents.on('badges:groups', (change) => void changes.push(change as GroupBadgeChange))
+  const changes: BadgeChange[] = []
+  const stop = appEvents.on('badges:groups', (change) => void changes.push(change))
   write('r1', 'new1')
   window.dispatchEvent(new window.Event('blur'))
   window.dispatchEvent(new window.Event('focus'))
   await vi.waitFor(() => expect(pageTitle.titleBadgeCount).toBe(before.allBadgeCount + 1))
   expect(totals()).toMatchObject({ rapidGroupBadgeCount: before.rapidGroupBadgeCount + 1 })
-  expect(
-    changes.map(({ groupWrapper, newMessage, newMember }) => [groupWrapper.group.id, newMessage, newMember]),
-  ).toEqual([['r1', true, false]])
+  expect(changes.map(({ topId, rose }) => [topId, rose('messageSum'), rose('memberNewList')])).toEqual([
+    ['r1', true, false],
+  ])
   stop()
 })
 
@@ -141,8 +141,8 @@ it.each([
   ['after', false],
   ['before', true],
 ])('badges that were seen are no news when an old answer comes %s the end of the reset', async (_when, isEarly) => {
-  const news: GroupBadgeChange[] = []
-  const stop = appEvents.on('badges:groups', (change) => void news.push(change as GroupBadgeChange))
+  const news: BadgeChange[] = []
+  const stop = appEvents.on('badges:groups', (change) => void news.push(change))
   const { release, asked } = await holdNextLoad()
   const { reset } = BadgeDataService
   const ended = later()
@@ -163,7 +163,7 @@ it.each([
   await release()
   await badgeLoading.settled()
   expect(badges('g1').messageSum).toBe(0)
-  expect(news.filter(({ newMessage }) => newMessage)).toEqual([])
+  expect(news.filter(({ rose }) => rose('messageSum'))).toEqual([])
   stop()
 })
 

@@ -1,6 +1,6 @@
 import type { ChatMessage } from '@/group/Group'
 import type { Id } from '@/shell/records'
-import type { BadgeKey, BadgeTotals, BadgedChannel, OtherTop } from '@/shell/Badge'
+import type { BadgeChange, BadgeKey, BadgeTotals, BadgedChannel, OtherTop } from '@/shell/Badge'
 
 interface DocumentBadge {
   groupId: Id
@@ -19,13 +19,8 @@ export type NotificationKind =
 
 declare module '@/shell/events' {
   interface AppEvents {
-    'badges:channels': {
-      channelWrapper: BadgedChannel
-      newComments: boolean
-      /** The user has seen something, in this tab. */
-      isReset: boolean
-    }
-    'badges:forms': undefined
+    'badges:channels': BadgeChange
+    'badges:forms': BadgeChange
     /** A group, channel, form template or other subject has more news of these kinds than before: `sum` in all. */
     'badges:news': { topId: Id; keys: BadgeKey[]; sum: number }
     /** Nothing is new any more in a group, channel …: it was read, perhaps on another device. */

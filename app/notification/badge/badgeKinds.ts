@@ -12,7 +12,6 @@ import {
   type BadgeKey,
   type ChannelBadgeSummary,
   type FormBadgeSummary,
-  type GroupBadgeChange,
   type GroupBadgeSummary,
   type ServerBadges,
 } from '@/shell/Badge'
@@ -30,13 +29,13 @@ interface Traits<Wrapper, Summary> {
   wrappersChanged(): void
   idOf(wrapper: Wrapper): Id
   summaryOf(badges: ServerBadges): Summary
-  /** `rose` tells whether there is more of something than before. */
-  tell(wrapper: Wrapper, rose: (name: keyof Summary) => boolean, isReset: boolean): void
+  /** Tells of a change. */
+  event: 'badges:groups' | 'badges:channels' | 'badges:forms'
   /** How the server calls the kind in addresses. */
   path: string
 }
 
-export interface BadgeKind<Wrapper> extends Omit<Traits<Wrapper, unknown>, 'sums' | 'summaryOf' | 'tell'> {
+export interface BadgeKind<Wrapper> extends Omit<Traits<Wrapper, unknown>, 'sums' | 'summaryOf' | 'event'> {
   /** The badges that the server has told last, with what was done to them here since. */
   held(wrapper: Wrapper): ServerBadges | undefined
   /** The server is being asked to empty the list, until the returned function is called. */
@@ -86,11 +85,13 @@ function createKind<Wrapper extends BadgedWrapper, Summary extends { sum: number
     wrapper.badges = now
     badgeTotals.changed()
     if (!before) return
-    if (!sum) appEvents.send('badges:none', kind.idOf(wrapper))
-    kind.tell(wrapper, (name) => countIn(now[name]) > countIn(before[name]), isReset)
+    const topId = kind.idOf(wrapper)
+    if (!sum) appEvents.send('badges:none', topId)
+    const rose = (name: PropertyKey) => countIn(now[name as keyof Summary]) > countIn(before[name as keyof Summary])
+    appEvents.send(kind.event, { topId, rose, isReset })
     const isMore = (key: BadgeKey) => entriesOf(badges, key).length > entriesOf(heldBefore, key).length
     const keys = Object.values(kind.sums).flat().filter(isMore)
-    if (keys.length) appEvents.send('badges:news', { topId: kind.idOf(wrapper), keys, sum })
+    if (keys.length) appEvents.send('badges:news', { topId, keys, sum })
   }
 
   return { ...kind, held, beginReset, read, update }
@@ -104,20 +105,7 @@ export const groupKind = createKind<GroupWrapper, GroupBadgeSummary>({
   idOf: ({ group }) => group.id,
   summaryOf: groupSummary,
   path: 'group',
-  tell(groupWrapper, rose, triggeredByReset) {
-    const change: GroupBadgeChange = {
-      groupWrapper,
-      newGroup: rose('newGroup'),
-      newMessage: rose('messageSum'),
-      newDocument: rose('galleryDocumentSum'),
-      newMember: rose('memberNewList'),
-      newAdmin: rose('memberAdminNewList'),
-      newEventChanges: rose('eventSum'),
-      newEventReminder: rose('eventRemindedList'),
-      triggeredByReset,
-    }
-    appEvents.send('badges:groups', change)
-  },
+  event: 'badges:groups',
 })
 
 export const channelKind = createKind<BadgedChannel, ChannelBadgeSummary>({
@@ -128,12 +116,7 @@ export const channelKind = createKind<BadgedChannel, ChannelBadgeSummary>({
   idOf: ({ channel }) => channel.id,
   summaryOf: (badges) => summaryOf('channel', badges),
   path: 'channel',
-  tell: (channelWrapper, rose, isReset) =>
-    appEvents.send('badges:channels', {
-      channelWrapper,
-      newComments: rose('articleCommentNewList'),
-      isReset,
-    }),
+  event: 'badges:channels',
 })
 
 export const formKind = createKind<BadgedFormTemplate, FormBadgeSummary>({
@@ -144,5 +127,5 @@ export const formKind = createKind<BadgedFormTemplate, FormBadgeSummary>({
   idOf: ({ formTemplate }) => formTemplate.id,
   summaryOf: (badges) => summaryOf('form', badges),
   path: 'template',
-  tell: () => appEvents.send('badges:forms'),
+  event: 'badges:forms',
 })

@@ -9,7 +9,7 @@ import { isBeingNamed, type GroupWrapper } from '@/group/GroupWrapper'
 import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
 import { placeOf } from '@/group/news'
-import type { GroupBadgeChange } from '@/shell/Badge'
+import type { BadgeChange } from '@/shell/Badge'
 import { UserNotificationDataService as Data } from '@/user/data/UserNotificationDataService'
 
 /** In milliseconds after the start: what has come while the app was closed is no news. */
@@ -26,32 +26,34 @@ const isOff = async <Switches>(loading: Promise<{ data: Switches }>, name: keyof
 
 /** The most important news of a group, and where it leads. */
 function groupNewsOf(
-  { newGroup, newMessage, newDocument, newMember, newAdmin, newEventChanges, newEventReminder }: GroupBadgeChange,
+  rose: BadgeChange['rose'],
   isChat: boolean,
 ): { key: KeyUnder<'in-app-notification'>; open(groupId: Id): unknown } | undefined {
-  if (newGroup && !(isChat && newMessage))
+  if (rose('newGroup') && !(isChat && rose('messageSum')))
     return { key: isChat ? 'new_rapid_group' : 'new_group', open: NavigationService.navigateToGroup }
-  if (newMessage)
+  if (rose('messageSum'))
     return {
       key: isChat ? 'new_message_in_rapid_group' : 'new_message_in_group',
       open: NavigationService.navigateToGroup,
     }
   const place = isChat ? 'chat' : 'group'
-  if (newDocument) return { key: `document_to_open_in_${place}`, open: NavigationService.navigateToGroupDocumentsTab }
-  if (newMember) return { key: 'new_member_in_group', open: NavigationService.navigateToGroupMembersTab }
-  if (newAdmin) return { key: 'new_admin_in_group', open: NavigationService.navigateToGroupMembersTab }
-  if (!newEventReminder && !newEventChanges) return undefined
-  const what = newEventReminder ? 'event_reminder' : 'new_event_changes'
+  if (rose('galleryDocumentSum'))
+    return { key: `document_to_open_in_${place}`, open: NavigationService.navigateToGroupDocumentsTab }
+  if (rose('memberNewList')) return { key: 'new_member_in_group', open: NavigationService.navigateToGroupMembersTab }
+  if (rose('memberAdminNewList'))
+    return { key: 'new_admin_in_group', open: NavigationService.navigateToGroupMembersTab }
+  const isReminder = rose('eventRemindedList')
+  if (!isReminder && !rose('eventSum')) return undefined
+  const what = isReminder ? 'event_reminder' : 'new_event_changes'
   return { key: `${what}_in_${place}`, open: NavigationService.navigateToGroupEventTab }
 }
 
-function groupChanged(change: GroupBadgeChange) {
-  const { id } = change.groupWrapper.group
+function groupChanged({ topId: id, rose }: BadgeChange) {
   const wrapper = GroupCacheService.getGroupWrapper(id)
   const isOnScreen = id === GroupCacheService.getGroupsMetaData().activeGroupWrapper?.group.id
   if (!wrapper || (isOnScreen && !ZvUpdateService.isPaused())) return
   const { sum = 0 } = wrapper.badges ?? {}
-  const news = groupNewsOf(change, wrapper.group.rapid)
+  const news = groupNewsOf(rose, wrapper.group.rapid)
   if (!news) return
   const isMuted = () => isOff(Data.getGroupNotificationSettings(id), 'pushEnabled')
   whenNamed(wrapper, () =>
