@@ -19,7 +19,7 @@ function momentIn(text: string): CellObject | undefined {
 }
 
 /** What stands behind an amount, or before it: "12,50 €", "12 CHF", "12 Euro", "80 km", "2 h", "€ 12,50", "CHF 12.50". */
-const UNIT = /^(\p{Sc}|CHF|EUR)|(\p{Sc}|[A-Z]{3}|[Ee]uro?|EURO|km|h|[Ss]td\.?|Stunden?)$/u
+const UNIT = /^(\p{Sc}|CHF|EUR)|(\p{Sc}|[A-Z]{3}|[Ee]uro?|EURO|[Kk][Mm]|h|[Ss]td\.?|Stunden?)$/u
 
 /** Reads numbers and amounts as they are written in a region, of which it takes an example. A "007" is none. */
 function numberReader(example: string) {
@@ -49,14 +49,14 @@ function areRead(cells: (CellObject | undefined)[]) {
 
 /**
  * The cells of a column with which people reckon, where all of its texts are numbers or all are moments. They look as the texts do.
- * A single other one leaves the column as it is: a sum would lack it without a word.
+ * A single other one leaves the column as it is: a sum would lack it without a word. A dash stands for nothing.
  */
 export function reckonedCells(values: Value[]): (Value | CellObject)[] {
   // "4.5" can also be a day, but not beside "6,5", which people from elsewhere have written. "5.30" can still be a time.
   const hasCommas = values.some((value) => /\d,\d\d?(?!\d)/.test(String(value)))
   const trimmed = (value: string) => (hasCommas ? value.replace(/^(\d+)\.(?=\d(?!\d))/, '$1,') : value).trim()
-  const texts = values.flatMap((value) => (typeof value === 'string' && value.trim() ? trimmed(value) : []))
-  const unitOf = (text: string) => UNIT.exec(text)?.[0].replace(/^eu.*/i, '€').replace(/^st.*/i, 'h')
+  const texts = values.flatMap((value) => (typeof value === 'string' && /[^\s/–—-]/.test(value) ? trimmed(value) : []))
+  const unitOf = (text: string) => UNIT.exec(text)?.[0].toLowerCase().replace(/^eu.*/, '€').replace(/^st.*/, 'h')
   const units = new Set(texts.flatMap((text) => unitOf(text) ?? []))
   const own = (1_234_567.5).toLocaleString(undefined, { numberingSystem: 'latn' })
   // "12,5" is a number wherever it is read, "12.5" can also be a day, but not beside "1'250.50".
