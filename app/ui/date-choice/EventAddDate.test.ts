@@ -83,16 +83,15 @@ test('shows what the calendar of the device holds', async () => {
   const spans: string[][] = []
   deviceCalendar.service = {
     requestReadPermission: () => Promise.resolve(true),
-    getDayWithMinOneCalendarEntry: async (...span) => {
+    getCalendarEntriesByDay: async (...span) => {
       spans.push(span.map((date) => date.toDateString()))
-      return [new Date(2026, 0, 22)]
+      return new Map([[entry.start.toDateString(), [{ ...entry, isAllDay: false }]]])
     },
-    getCalendarEntriesForDateFromCache: (day) => (day.getDate() === 22 ? [{ ...entry, isAllDay: false }] : []),
     openNativeCalendar: () => undefined,
   } as typeof deviceCalendar.service
   const { wrapper, day } = open({ multiSelect: true })
   await flushPromises()
-  expect(spans).toEqual([['Thu Jan 15 2026', 'Sat Feb 28 2026']])
+  expect(spans).toEqual([['Mon Dec 01 2025', 'Sat Feb 28 2026']])
   expect(day('2026-01-22').classes()).toContain('is-marked')
   await day('2026-01-22').trigger('click')
   expect(wrapper.get('.zv-pull-up').text()).toContain('Dentist9:00 AM – 10:00 AM')

@@ -73,7 +73,7 @@ function useDeviceCalendar() {
   if (!service) return undefined
 
   const day = shallowRef<Date>()
-  const daysWithEntries = shallowRef<Date[]>([])
+  const entriesByDay = shallowRef(new Map<string, DeviceEntry[]>())
   const nativeCalendarNoReadPermission = ref(false)
   const permission = service.requestReadPermission().then(
     (isGranted) => void (nativeCalendarNoReadPermission.value = !isGranted),
@@ -82,27 +82,24 @@ function useDeviceCalendar() {
 
   const load = newestOnly(async (month: Date) => {
     await permission
-    if (nativeCalendarNoReadPermission.value) return []
+    if (nativeCalendarNoReadPermission.value) return undefined
     const from = dayjs(month).subtract(1, 'month').startOf('month')
     const to = dayjs(month).add(1, 'month').endOf('month')
-    return service.getDayWithMinOneCalendarEntry(from.isBefore(dayjs()) ? new Date() : from.toDate(), to.toDate())
+    return service.getCalendarEntriesByDay(from.toDate(), to.toDate())
   })
   async function showMonth(month: Date) {
     try {
-      daysWithEntries.value = (await load(month)) ?? daysWithEntries.value
+      entriesByDay.value = (await load(month)) ?? entriesByDay.value
     } catch (error) {
       zvRemoteLogger.error('EventAddDateController: Error reading the calendar', error)
-      daysWithEntries.value = []
+      entriesByDay.value = new Map()
     }
   }
 
   return {
     day,
-    daysWithEntries,
-    /** Follows the days, since they are loaded together. */
-    entries: computed((): DeviceEntry[] =>
-      daysWithEntries.value && day.value ? service.getCalendarEntriesForDateFromCache(day.value) : [],
-    ),
+    daysWithEntries: computed(() => Array.from(entriesByDay.value.keys(), (key) => new Date(key))),
+    entries: computed(() => (day.value && entriesByDay.value.get(day.value.toDateString())) ?? []),
     nativeCalendarNoReadPermission,
     showMonth,
   }

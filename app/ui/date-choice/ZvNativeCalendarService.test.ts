@@ -67,8 +67,8 @@ afterEach(() => {
   Config.OS.isAndroid = false
 })
 
-const { getDayWithMinOneCalendarEntry, getCalendarEntriesForDateFromCache } = ZvNativeCalendarService
-const markedDays = async () => (await getDayWithMinOneCalendarEntry(on(1), on(31))).map((day) => day.getDate())
+const inMarch = () => ZvNativeCalendarService.getCalendarEntriesByDay(on(1), on(31))
+const markedDays = async () => Array.from((await inMarch()).keys(), (day) => new Date(day).getDate())
 
 type Moment = [day: number, hour?: number, minute?: number]
 test.each<[string, Moment, Moment, boolean, number[]]>([
@@ -92,7 +92,7 @@ it('shows the entries of a day by their time', async () => {
     entry('Holiday', utc(9), utc(10), true),
   ]
   expect(await markedDays()).toEqual([9, 10])
-  const shown = getCalendarEntriesForDateFromCache(on(9))
+  const [shown = [], onNextDay = []] = (await inMarch()).values()
   expect(shown.map(({ title }) => title)).toEqual(['Holiday', 'Morning', 'Afternoon', 'Night'])
   expect(shown[0]).toMatchObject({ isAllDay: true, calendar: 'Private' })
   expect(shown.map((each) => timeOn(each, on(9)))).toEqual([
@@ -101,7 +101,7 @@ it('shows the entries of a day by their time', async () => {
     '1:00 PM – 2:00 PM',
     'starts at 10:00 PM',
   ])
-  expect(getCalendarEntriesForDateFromCache(on(10)).map((each) => timeOn(each, on(10)))).toEqual(['ends at 2:00 AM'])
+  expect(onNextDay.map((each) => timeOn(each, on(10)))).toEqual(['ends at 2:00 AM'])
   expect(await ZvNativeCalendarService.getCalendarEntriesForDate(on(10))).toHaveLength(1)
 })
 

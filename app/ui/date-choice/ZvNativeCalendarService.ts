@@ -9,10 +9,6 @@ import { getAppLink } from '../utilities/ownLinks'
 import { daysOf, isWholeDay, spanOf, startOfDay } from './calendarDays'
 import { deviceCalendar, type CalendarEvent, type DeviceEntry, type Period } from './deviceCalendar'
 
-/** By day: what the date dialog shows of the months that it has marked. */
-const entriesByDay = new Map<string, DeviceEntry[]>()
-const keyOf = (day: Date) => day.toDateString()
-
 /** Passes on how the work ends, and logs a failure. */
 async function logged<Result>(what: string, work: Promise<Result>) {
   try {
@@ -48,15 +44,14 @@ async function entriesIn(start: Date, end: Date) {
 const getCalendarEntriesForDate = async (day: Date) =>
   (await isAllowed(calendar.hasAccess())) ? entriesIn(startOfDay(day), startOfDay(day, 1)) : []
 
-/** The days on which something lies. Their entries are remembered. */
-async function getDayWithMinOneCalendarEntry(from: Date, to: Date) {
+/** The days on which something lies, from today on, by their `toDateString`. */
+async function getCalendarEntriesByDay(from: Date, to: Date) {
   const start = startOfDay(from < new Date() ? new Date() : from)
-  const entries = await entriesIn(start, startOfDay(to, 1))
-  entriesByDay.clear()
-  for (const entry of entries)
+  const byDay = new Map<string, DeviceEntry[]>()
+  for (const entry of await entriesIn(start, startOfDay(to, 1)))
     for (const day of daysOf(entry, start, to))
-      entriesByDay.set(keyOf(day), [...(entriesByDay.get(keyOf(day)) ?? []), entry])
-  return [...entriesByDay.keys()].map((key) => new Date(key)).sort((a, b) => Number(a) - Number(b))
+      byDay.set(day.toDateString(), [...(byDay.get(day.toDateString()) ?? []), entry])
+  return byDay
 }
 
 /** The entry that belongs to an event names it in its notes, whatever the user has changed there. */
@@ -132,8 +127,7 @@ export const ZvNativeCalendarService = {
   requestReadPermission: requestPermission,
   requestWritePermission: requestPermission,
   getCalendarEntriesForDate,
-  getDayWithMinOneCalendarEntry,
-  getCalendarEntriesForDateFromCache: (day: Date) => entriesByDay.get(keyOf(day)) ?? [],
+  getCalendarEntriesByDay,
   openNativeCalendar: (date?: Date) =>
     date && logged('opening native calendar', calendar.open(date)).catch(() => undefined),
   findEntry,
