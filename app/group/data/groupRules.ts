@@ -2,6 +2,7 @@ import { serverClock } from '@/shell/http/serverClock'
 import { rolesOf, type Id, type Restriction } from '@/shell/records'
 import { ColorService } from '@/tenant/ColorService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
+import type { VisibleUser } from '@/user/data/userDirectory'
 import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
 
@@ -38,11 +39,11 @@ export function usersAbove(role: Role, { ownerRestriction, authorRestriction }: 
     : [...ownerRestriction.userIds, ...authorRestriction.userIds]
 }
 
-/** Whoever leaves may leave one other person alone, but no group without an owner. */
-export function mustFindOwner({ ownerRestriction }: Roles, userId: Id, others: number) {
+/** Whoever leaves may leave one other person alone, but no group whose other owners are all deactivated. */
+export function mustFindOwner({ ownerRestriction }: Roles, userId: Id, others: VisibleUser[]) {
   const { userIds: owners, userGroupIds } = ownerRestriction
-  const isLastOwner = owners.length > 0 && !userGroupIds.length && owners.every((id) => id === userId)
-  return isLastOwner && others > 1
+  const hasOther = others.some((other) => owners.includes(other.userId) && other.smallProfile.enabled !== false)
+  return owners.includes(userId) && !userGroupIds.length && !hasOther && others.length > 1
 }
 
 export const isOlderThanMidnight = ({ createdAt, creationDate }: Group, now = serverClock.now()) =>

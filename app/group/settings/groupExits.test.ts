@@ -111,6 +111,20 @@ it('the last owner may leave one person, who takes over, and learns that a group
   expect(backend.tenant().groups.has(own.group.id)).toBe(false)
 })
 
+it('an owner who was deactivated takes over nothing: whoever leaves chooses who does', async () => {
+  const ideas = backend.tenant().groups.get('g7')!
+  ideas.authorRestriction.userIds = ['u5']
+  ideas.ownerRestriction.userIds = ['u6', 'u4']
+  const leave = async () => groupExits.leave((await GroupCacheService.getOrLoadGroupWrapper('g7', true))!)
+  expect(await leave()).toBe(true)
+  expect(NavigationService.navigateToGroupMembersTab).toHaveBeenCalledWith('g7')
+  expect(ideas.ownerRestriction.userIds).toContain('u4')
+
+  ideas.ownerRestriction.userIds = ['u6', 'u4', 'u1']
+  expect(await leave()).toBe(true)
+  expect(ideas.ownerRestriction.userIds).toEqual(['u6', 'u1'])
+})
+
 it('who has become the last owner unnoticed is told so, not to try again', async () => {
   const ideas = backend.tenant().groups.get('g7')!
   ideas.authorRestriction.userIds = ['u5']

@@ -43,10 +43,10 @@ async function isDeleted(group: Group, error: unknown) {
 
 const myId = () => UserService.getUserId() ?? ''
 
-/** How many others are left in a group, which goes on naming deleted users. */
-async function countOthers(wrapper: GroupWrapper) {
+/** The others who are left in a group, which goes on naming deleted users. */
+async function findOthers(wrapper: GroupWrapper) {
   const members = await GroupCacheService.loadAllGroupMembers(wrapper)
-  return members.filter(({ userId, smallProfile }) => userId !== myId() && !smallProfile.deleted).length
+  return members.filter(({ userId, smallProfile }) => userId !== myId() && !smallProfile.deleted)
 }
 
 async function sendToMembers({ group }: GroupWrapper) {
@@ -59,17 +59,17 @@ async function sendToMembers({ group }: GroupWrapper) {
 /** True when the user is through with it here: they have left, have to find a new owner, or can't leave. */
 async function leave(wrapper: GroupWrapper): Promise<boolean> {
   const { group } = wrapper
-  let counted: { loaded: number } | undefined
+  let found: { loaded: Awaited<ReturnType<typeof findOthers>> } | undefined
   try {
-    counted = await unlessLeft(withSpinner(() => countOthers(wrapper)))
+    found = await unlessLeft(withSpinner(() => findOthers(wrapper)))
   } catch (error) {
     failed('leave_group', error)
   }
-  if (!counted) return false
-  const others = counted.loaded
+  if (!found) return false
+  const others = found.loaded
   if (mustFindOwner(group, myId(), others)) return sendToMembers(wrapper)
   // Administrators look after managed groups without being in them.
-  const isLost = !group.managed && !others
+  const isLost = !group.managed && !others.length
   if (!(await really('leave_group', isLost ? 'leave_last' : 'leave_group'))) return false
   const place = router.currentRoute.value.fullPath
   try {
