@@ -15,9 +15,10 @@ const TYPING_TIME = 1000
 /** What is guarded. Choices belong to it: a second click would take back what the first has ticked. */
 const CLICKABLE =
   'button, a, [role=button], [role=checkbox], [role=switch], [type=checkbox], [type=radio], [role=option], [data-click]'
-/** Here people click fast on purpose: to the next month, hour or picture, into a map, and on the tools of a text. */
-const FAST =
-  '[zv-allow-fastclick=true], .q-carousel, .zv-month > header, .zv-month-view, .zv-pin-map__zoom, .zv-tool, .pswp'
+/** What a text's tool switches on or opens, a second click would take back too. */
+const FAST_TOOL = '.zv-tool:not([aria-pressed], [aria-haspopup])'
+/** Here people click fast on purpose: to the next month, hour or picture, into a map, and to take back words. */
+const FAST = `[zv-allow-fastclick=true], .q-carousel, .zv-month > header, .zv-month-view, .zv-pin-map__zoom, ${FAST_TOOL}, .pswp`
 
 let accepted = new WeakMap<Element, number>()
 let last: { element: Element; at: number; x: number; y: number; isDone?: boolean } | undefined

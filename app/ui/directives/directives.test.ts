@@ -41,6 +41,8 @@ it.each([
   ['', [0, 300, 600], [0, 600]],
   ['', [0, 450, 550], [0, 550]], // the time runs from the accepted click
   ['zv-allow-fastclick="true"', [0, 300, 600], [0, 300, 600]],
+  ['class="zv-tool"', [0, 300, 600], [0, 300, 600]],
+  ['class="zv-tool" aria-pressed="false"', [0, 300, 600], [0, 600]],
 ])('<button %s> clicked at %j runs at %j', (attribute, clicks, runs) => {
   document.body.innerHTML = `<button ${attribute}><i></i></button>`
   const start = performance.now()
