@@ -220,7 +220,7 @@ test.each<[string, string, (string | number)[], (string | number)[], string[]?]>
   ['days without a year', '1.234.567,5', ['24.12'], ['24.12']],
   ['postcodes', '1,234,567.5', ['80331', '01067'], ['80331', '01067']],
   ['numbers with a remark', '1,234,567.5', ['12', 'about 3'], ['12', 'about 3']],
-  ['lines', '1,234,567.5', ['Nuts\nFish'], ['Nuts \nFish'], ['Nuts \nFish']],
+  ['lines', '1,234,567.5', ['4711\t3\nFish'], ['4711 \t3 \nFish'], ['4711 \t3 \nFish']],
   ['days that there are not', '1,234,567.5', ['2027-02-30'], ['2027-02-30']],
 ])(
   'people reckon with %s as far as they are some, and read them as before',

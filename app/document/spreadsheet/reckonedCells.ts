@@ -37,8 +37,8 @@ function numberReader(example: string) {
   }
 }
 
-/** Excel shows the lines of a text one behind the other, and glues their words together. */
-const withGaps = (value: Value) => (typeof value === 'string' ? value.replaceAll(/(?<=\S)\n/g, ' \n') : value)
+/** Excel shows the lines of a text one behind the other, and the cells of a pasted table, and glues their words together. */
+const withGaps = (value: Value) => (typeof value === 'string' ? value.replaceAll(/(?<=\S)(?=[\t\n])/g, ' ') : value)
 
 /** Whether all texts of a column are surely read: "1.200" beside "99.90" is 1200, written by somebody from elsewhere. */
 function areRead(cells: (CellObject | undefined)[]) {
