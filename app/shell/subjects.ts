@@ -59,7 +59,7 @@ interface EventAnswers {
   load(groupId: Id, eventId: Id): Promise<unknown>
   /** What the group's events ask of the user. */
   getEventInfos(groupId: Id): { userHasToVote?: boolean; userHasToRSVP?: boolean }
-  removeFromCachedList(groupId: Id, eventId: Id, deleteCalendarEntry: boolean): unknown
+  removeFromCachedList(groupId: Id, eventId: Id): unknown
   /** Opens the details of an event; gives nothing when the event isn't held. */
   showDetails(groupId: Id, eventId: Id): Promise<unknown> | undefined
   /** Shows the details over whatever is on screen, also of an event that has to be loaded; tells the user when it can't. */

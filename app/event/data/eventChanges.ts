@@ -28,7 +28,7 @@ function merge(record: Event, asked: number, isOwnChange = false): EventWrapper 
   const held = eventStore.find(groupId, id)
   if (markedAsTrash) {
     // The list of the group can have taken the event away before, which doesn't tell deleted events from past ones.
-    if (!forget(groupId, id, true)) void eventCalendar.removeUnknown(record)
+    if (!forget(groupId, id)) void eventCalendar.removeUnknown(record)
     return undefined
   }
   if (!eventStore.order.isNews(id, asked)) return held
@@ -55,7 +55,7 @@ function merge(record: Event, asked: number, isOwnChange = false): EventWrapper 
 }
 
 /** Lets go of a deleted event. Tells whether it was there. */
-function forget(groupId: Id, eventId: Id, deleteCalendarEntry: boolean) {
+function forget(groupId: Id, eventId: Id) {
   const held = eventStore.find(groupId, eventId)
   eventStore.markDeleted(eventId)
   if (!held) return false
@@ -63,7 +63,7 @@ function forget(groupId: Id, eventId: Id, deleteCalendarEntry: boolean) {
   for (const galleryId of held.event.documentGalleryIds ?? [])
     ZvDocumentCacheService.removeDocumentFromCache(groupId, galleryId)
   void ZvFileCacheService.clearEventCache(groupId, eventId)
-  if (deleteCalendarEntry) void eventCalendar.remove(held)
+  void eventCalendar.remove(held)
   return true
 }
 
@@ -126,8 +126,8 @@ export function imageSettled(groupId: Id, eventId: Id) {
   eventStore.changed()
 }
 
-export function removeFromCachedList(groupId: Id, eventId: Id, deleteCalendarEntry: boolean) {
-  if (forget(groupId, eventId, deleteCalendarEntry)) announce([groupId])
+export function removeFromCachedList(groupId: Id, eventId: Id) {
+  if (forget(groupId, eventId)) announce([groupId])
 }
 
 /** What the group's events ask of the user. */

@@ -86,7 +86,7 @@ export async function load(groupId: Id, eventId: Id): Promise<EventWrapper | und
     return eventChanges.mergeOne(record, asked)
   } catch (error) {
     if (!ServerErrorService.notFound(error)) throw error
-    eventChanges.removeFromCachedList(groupId, eventId, true)
+    eventChanges.removeFromCachedList(groupId, eventId)
     void GroupCacheService.getOrLoadGroupWrapper(groupId, true).catch(() => undefined) // it can be lost as a whole
     return undefined
   }

@@ -95,7 +95,7 @@ export async function removeEvent({ id }: GroupRecord, event: StoredEvent, notic
     if (!notFound(error) && !(unanswered(error) && (await isGone()))) throw error
     await EventDataService.loadEvents(id)
   }
-  eventChanges.removeFromCachedList(id, event.id, true)
+  eventChanges.removeFromCachedList(id, event.id)
   lineWritten()
   if (event.documentGalleryIds?.length) appEvents.send('update:document-changed', undefined) // they go with it
 }

@@ -39,7 +39,7 @@ function followOthers({ groupId, eventId, change }: EventNotice) {
   if (change === 'answered') return followAnswers(eventId, groupId, change)
   if (change !== 'deleted') return void reloadEvent(eventId, groupId, change)
   if (!subjects.event) return
-  subjects.event.removeFromCachedList(groupId, eventId, true)
+  subjects.event.removeFromCachedList(groupId, eventId)
   appEvents.send('events:followed', { groupId })
   appEvents.send('refresh-badges')
 }

@@ -48,16 +48,14 @@ function setActive(isActive: boolean) {
   showOrHide()
 }
 
-function hideHelpCenter(reason?: string) {
-  if (reason) hideReasons.add(reason)
-  else hideReasons.clear()
-  page.zE?.('webWidget', 'hide')
+function hideHelpCenter(reason: string) {
+  hideReasons.add(reason)
+  showOrHide()
 }
 
-function showHelpCenter(reason?: string) {
-  if (reason) hideReasons.delete(reason)
-  else hideReasons.clear()
-  if (active) showOrHide()
+function showHelpCenter(reason: string) {
+  hideReasons.delete(reason)
+  showOrHide()
 }
 
 /** The help desk's widget, which administrators see in the admin console on tablets and desktops. */
@@ -71,7 +69,7 @@ export const HelpCenterService = {
   initHelpCenter,
   activateHelpCenter: () => setActive(true),
   deactivateHelpCenter: () => setActive(false),
-  /** Hides the widget until the same reason is taken back; without a reason until somebody shows it. */
+  /** Hides the widget until the same reason is taken back. */
   hideHelpCenter,
   showHelpCenter,
   updateSettings: (record: TenantProperties) => page.zE?.('webWidget', 'updateSettings', widgetSettings(record)),
