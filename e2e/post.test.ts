@@ -153,6 +153,7 @@ test('two people like and comment on a post, and each may change what is theirs'
   await write(tom, 'Is there a poster of it?')
   await tom.keyboard.press('Enter')
   await comment(tom, 'poster').waitFor()
+  await post(tom).getByRole('status').getByText('Sent').waitFor({ state: 'attached' })
   await expect.poll(() => field(tom).textContent()).toBe('')
 
   await footer(lea).getByRole('button', { name: 'Kommentieren' }).click() // shows the last comments

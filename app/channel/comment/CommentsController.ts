@@ -68,14 +68,18 @@ export function useCommentsController(
     // After a lost answer the list can have the comment already.
     comments.value = [...comments.value.filter((other) => other.comment.commentId !== commentId), comment]
   }
-  appEvents.use(
-    'channel:comment-sent',
-    (sent) => void (sent.articleId === articleWrapper.article.id && add(sent.comment)),
-  )
+  /** How many the user has sent from here. */
+  const countSent = shallowRef(0)
+  appEvents.use('channel:comment-sent', ({ articleId, comment }) => {
+    if (articleId !== articleWrapper.article.id) return
+    add(comment)
+    countSent.value++
+  })
 
   return {
     comments,
     state,
+    countSent,
     load: () => load(),
     add,
     remove(comment: CommentWrapper) {
