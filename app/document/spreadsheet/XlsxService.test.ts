@@ -221,6 +221,13 @@ test.each<[string, string, (string | number)[], (string | number)[], string[]?]>
   ['postcodes', '1,234,567.5', ['80331', '01067'], ['80331', '01067']],
   ['numbers with a remark', '1,234,567.5', ['12', 'about 3'], ['12', 'about 3']],
   ['lines', '1,234,567.5', ['4711\t3\nFish'], ['4711 \t3 \nFish'], ['4711 \t3 \nFish']],
+  [
+    'words from a phone',
+    '1,234,567.5',
+    ['Bonn', 'Bonn ', 'Bonn\n'],
+    ['Bonn', 'Bonn', 'Bonn'],
+    ['Bonn', 'Bonn', 'Bonn'],
+  ],
   ['days that there are not', '1,234,567.5', ['2027-02-30'], ['2027-02-30']],
 ])(
   'people reckon with %s as far as they are some, and read them as before',

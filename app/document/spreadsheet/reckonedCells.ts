@@ -37,8 +37,11 @@ function numberReader(example: string) {
   }
 }
 
-/** Excel shows the lines of a text one behind the other, and the cells of a pasted table, and glues their words together. */
-const withGaps = (value: Value) => (typeof value === 'string' ? value.replaceAll(/(?<=\S)(?=[\t\n])/g, ' ') : value)
+/**
+ * Excel shows the lines of a text one behind the other, and the cells of a pasted table, and glues their words together.
+ * It counts "Köln" and "Köln ", as phones complete it, as two.
+ */
+const plain = (value: Value) => (typeof value === 'string' ? value.trim().replaceAll(/(?<=\S)(?=[\t\n])/g, ' ') : value)
 
 /** Whether all texts of a column are surely read: "1.200" beside "99.90" is 1200, written by somebody from elsewhere. */
 function areRead(cells: (CellObject | undefined)[]) {
@@ -62,5 +65,5 @@ export function reckonedCells(values: Value[]): (Value | CellObject)[] {
   // "12,5" is a number wherever it is read, "12.5" can also be a day, but not beside "1'250.50".
   const regions = [own, '1.234.567,5', ...(texts.some((text) => /\d['’]\d/.test(text)) ? ["1'234'567.5"] : [])]
   const read = units.size < 2 && [momentIn, ...regions.map(numberReader)].find((reader) => areRead(texts.map(reader)))
-  return read ? values.map((value) => (typeof value === 'string' ? read(trimmed(value)) : value)) : values.map(withGaps)
+  return read ? values.map((value) => (typeof value === 'string' ? read(trimmed(value)) : value)) : values.map(plain)
 }
