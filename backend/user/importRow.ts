@@ -44,7 +44,7 @@ export function applyRow(run: Run, { row, sent: values, action, remarks }: ReadR
   const { people } = run
   const sent = { ...values }
   const errors = [...remarks, ...people.leaveShared(sent)]
-  const { user, error } = people.find(sent, action)
+  const { user, error } = people.find(sent, action, isLastTry)
   // Whoever uses the app has chosen its language. Lists have that of the family, which the app may not know.
   if (!action && user?.state === 'CONFIRMED') delete sent.language
   if (user && isLastTry) errors.push(...people.leaveShared(sent, user))

@@ -574,6 +574,7 @@ test.each([
   ['one of two for the one who is there', [anna], [anna, withNumber], ['ERROR', 'ERROR']],
   ['who is there, and stands twice in the file', [anna], [anna, anna], ['SKIPPED', 'ERROR']],
   ['who has a phone by now, in a list of classes', [withPhone], [anna], ['SKIPPED']],
+  ['a newcomer before who has an address', [withMail], [anna, withMail], ['ERROR', 'SKIPPED']],
   ['the same file again', [anna], [anna], ['SKIPPED']],
   ['who is written in another way', [anna], [['', '', 'FRISCH, ANNA']], ['SKIPPED']],
   ['who may be a newcomer', [anna], [withMail], ['ERROR']],

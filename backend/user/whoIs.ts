@@ -148,7 +148,7 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
       }),
 
     /** Finds the user whom a row means, or says why that isn't clear. Nobody is found for newcomers. */
-    find(sent: Sent, action?: string): { user?: User; error?: Reason } {
+    find(sent: Sent, action?: string, isLastTry?: boolean): { user?: User; error?: Reason } {
       const named = tenant.users.get(sent.id ?? '')
       if (named && isPresent(named)) return { user: named }
       const near = usersWith(marksOf(sent))
@@ -164,7 +164,8 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
       if (isByName && action && action !== 'UPDATE') return {}
       const isAlone = score > (next?.score ?? 0) && !(isByName && (byName.get(nameOf(sent))?.size ?? 0) > 1)
       // Whoever brings an address or number gets the account with all that lies in it: that takes the administrator's word.
-      const isListed = !hasLogin(user) || (user.enabled && (!numberOf(sent) || ownSlot(user)))
+      // Who has one can stand in a later row with it: father and son share their name.
+      const isListed = !hasLogin(user) || (isLastTry && user.enabled && (!numberOf(sent) || ownSlot(user)))
       const isMeant = isByName && score === SAME_NAME && !next && isListed && !hasLogin(sent) && !met.has(user.id)
       if (isAlone && (isMeant || (action === 'UPDATE' && score >= LIKELY))) return { user }
       const owner = near.find((each) => !each.isByName)?.user
