@@ -217,7 +217,7 @@ test('an admin of a group who may invite gives new members their codes, unless t
   await dialog(page).getByRole('button', { name: 'Close' }).click()
 
   await send('Novak, Eva')
-  await dialog(page).getByText('opens more than you have yourself').waitFor()
+  await dialog(page).getByText('opens more than you may see yourself').waitFor()
   await dialog(page).getByRole('button', { name: 'Send invitation by email' }).click()
   await dialog(page).waitFor({ state: 'detached' })
   expect((await app.ask('/test/outbox')).data.at(-1)).toMatchObject({ to: 'eva@demo.example' })

@@ -181,7 +181,7 @@ test.each([
   ['XXXXXX', 'The code you entered is not valid.'],
   ['ABC1', 'exactly 6 letters'],
   ['ABC-123', 'letters and numbers only'],
-  ['USED99', 'From now on you sign in with'],
+  ['USED99', 'This invitation has been used.'],
 ])('%s as an invitation code', async (typed, message) => {
   const page = await openRegistration('Do you have an invitation code?')
   await code(page).pressSequentially(typed)

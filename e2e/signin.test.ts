@@ -147,12 +147,12 @@ test('each failure has its own message beside the input, and goes when the input
     await expect.poll(shown).toContainEqual(expect.stringContaining(message))
     await password(page).fill('')
   }
-  await attempt('+49 30 901820', PASSWORD, 'phone number you entered is invalid')
+  await attempt('+49 30 901820', PASSWORD, 'not a valid email address or mobile number')
   await attempt('tom@demo.example', 'short', 'at least 8 characters')
   await attempt('tom@demo.example', 'wrong-password', 'or password is wrong')
   for (let n = 1; n < 5; n++) await attempt('otto@demo.example', `wrong-password ${n}`, 'or password is wrong')
   await attempt('otto@demo.example', 'wrong-password 5', 'Please try again in a minute')
-  await attempt('lars@demo.example', PASSWORD, 'account is locked for 15 minutes')
+  await attempt('lars@demo.example', PASSWORD, 'try again in 15 minutes')
   await page.context().setOffline(true)
   await attempt('tom@demo.example', PASSWORD, 'Offline!')
   await page.getByText('There is no internet connection.').waitFor()
@@ -356,7 +356,7 @@ test('a link leads whoever is signed out to the sign-in of its organisation, and
 test("an organisation's record that fails at the first start comes by itself; until then the app says what is missing", async () => {
   await app.cause('fail', { match: 'config/app/search', status: 500, times: 2 })
   const page = await app.open('#/switch')
-  const message = page.getByText('The settings of your organization could not be loaded.')
+  const message = page.getByText('some ways to sign in appear as soon as they are loaded')
   await message.waitFor()
   expect(await page.getByRole('button', { name: 'Use your company account' }).count()).toBe(0)
   await page.getByRole('button', { name: 'Use your company account' }).waitFor()

@@ -111,7 +111,7 @@ it('an owner who has lost a calendar deletes it no more, and is told so, whether
     Object.assign(calendar, { readerRestriction, authorRestriction: others, ownerRestriction: others })
     await expect(calendars.remove({ id: 'k1' })).rejects.toHaveProperty('status')
   }
-  const reason = expect.not.stringContaining('you have written')
+  const reason = expect.not.stringContaining('copy your text')
   expect(told.mock.calls).toEqual([0, 1].map(() => ['This is no longer possible', reason]))
   expect(failed).not.toHaveBeenCalled()
 })

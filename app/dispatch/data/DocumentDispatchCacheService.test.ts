@@ -48,7 +48,7 @@ it('calls nothing deleted that its reader may only not see any more', async () =
   const told = vi.spyOn(ZvPopupService, 'alert').mockResolvedValue(true)
   await expect(dispatch.deleteDocumentDispatchMapping(batch)).rejects.toMatchObject({ status: 404 })
   await expect(dispatch.deleteDocumentDispatchMappingEntry(batch, { id: 'de5' })).rejects.toMatchObject({ status: 404 })
-  const reason = expect.not.stringContaining('you have written')
+  const reason = expect.not.stringContaining('copy your text')
   expect(told.mock.calls).toEqual([0, 1].map(() => ['This is no longer possible', reason]))
 })
 
