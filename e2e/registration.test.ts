@@ -1,7 +1,6 @@
 // @vitest-environment node
 import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { registrationOf } from '../backend/user/registrations'
 import { drag, PHONE, rendered, useApp } from './support'
 
 const app = useApp()
@@ -326,6 +325,16 @@ test('a picture of the own is cropped and becomes the profile picture', async ()
   await page.getByText('Please try to upload smaller files.').waitFor()
   await closePopup(page)
   await page.getByLabel('Your new password').waitFor()
+})
+
+test('whoever adds the first name to a whole name from a list has it once', async () => {
+  const invited = app.tenant().users.get('u9')!
+  Object.assign(invited, { firstname: undefined, lastname: 'Noah Van den Berg' })
+  const page = await app.open('#/external/register?code=ABC123')
+  await page.getByLabel('Given name').fill('Noah')
+  await press(page, 'Next')
+  await page.getByLabel('Your new password').waitFor()
+  expect(invited).toMatchObject({ firstname: 'Noah', lastname: 'Van den Berg', alias: 'Van den Berg, Noah' })
 })
 
 test('no slip ends a registration: reloading and leaving ask first, a swipe does nothing', async () => {
