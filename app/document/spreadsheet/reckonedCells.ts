@@ -57,7 +57,7 @@ function areRead(cells: (CellObject | undefined)[]) {
 export function reckonedCells(values: Value[]): (Value | CellObject)[] {
   // "4.5" can also be a day, but not beside "6,5", which people from elsewhere have written. "5.30" can still be a time.
   const hasCommas = values.some((value) => /\d,\d\d?(?!\d)/.test(String(value)))
-  const trimmed = (value: string) => (hasCommas ? value.replace(/^(\d+)\.(?=\d(?!\d))/, '$1,') : value).trim()
+  const trimmed = (value: string) => (hasCommas ? value.replace(/^(\s*-?\d+)\.(?=\d(?!\d))/, '$1,') : value).trim()
   const texts = values.flatMap((value) => (typeof value === 'string' && /[^\s/–—-]/.test(value) ? trimmed(value) : []))
   const unitOf = (text: string) => UNIT.exec(text)?.[0].toLowerCase().replace(/^eu.*/, '€').replace(/^st.*/, 'h')
   const units = new Set(texts.flatMap((text) => unitOf(text) ?? []))
