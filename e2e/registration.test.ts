@@ -1,6 +1,7 @@
 // @vitest-environment node
 import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { registrationOf } from '../backend/user/registrations'
 import { drag, PHONE, rendered, useApp } from './support'
 
 const app = useApp()
