@@ -575,6 +575,12 @@ test.each([
   ['who is there, and stands twice in the file', [anna], [anna, anna], ['SKIPPED', 'ERROR']],
   ['who has a phone by now, in a list of classes', [withPhone], [anna], ['SKIPPED']],
   ['a newcomer before who has an address', [withMail], [anna, withMail], ['ERROR', 'SKIPPED']],
+  [
+    'who is in a list of newcomers',
+    [withMail],
+    [anna, ['', 'Ute', 'Haas'], ['', 'Jan', 'Haas']],
+    ['ERROR', 'CREATED', 'CREATED'],
+  ],
   ['the same file again', [anna], [anna], ['SKIPPED']],
   ['who is written in another way', [anna], [['', '', 'FRISCH, ANNA']], ['SKIPPED']],
   ['who may be a newcomer', [anna], [withMail], ['ERROR']],

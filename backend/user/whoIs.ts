@@ -64,6 +64,7 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
   const byMark = new Map<string, Set<User>>()
   const met = new Set<Id>()
   const byName = new Map<string, Set<string>>()
+  const knownNames = new Set<string>()
   const inFile = new Set<string | undefined>()
 
   const numberOf = (person: Person) => (key ? person[key as 'id'] : undefined)
@@ -131,6 +132,7 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
       marksOf(sent).forEach((mark) => inFile.add(mark))
       const isByName = action ? action === 'UPDATE' : !hasLogin(sent)
       if (isByName) addTo(byName, nameOf(sent), JSON.stringify(sent)) // files hold rows twice, too
+      if (isByName && byMark.has(nameOf(sent))) knownNames.add(nameOf(sent))
     },
 
     /**
@@ -164,8 +166,9 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
       if (isByName && action && action !== 'UPDATE') return {}
       const isAlone = score > (next?.score ?? 0) && !(isByName && (byName.get(nameOf(sent))?.size ?? 0) > 1)
       // Whoever brings an address or number gets the account with all that lies in it: that takes the administrator's word.
-      // Who has one can stand in a later row with it: father and son share their name.
-      const isListed = !hasLogin(user) || (isLastTry && user.enabled && (!numberOf(sent) || ownSlot(user)))
+      // Sons have their fathers' names: a later row can have the father's address, and a list of newcomers doesn't mean him.
+      const isOfKnown = isLastTry && knownNames.size * 2 >= byName.size
+      const isListed = !hasLogin(user) || (isOfKnown && user.enabled && (!numberOf(sent) || ownSlot(user)))
       const isMeant = isByName && score === SAME_NAME && !next && isListed && !hasLogin(sent) && !met.has(user.id)
       if (isAlone && (isMeant || (action === 'UPDATE' && score >= LIKELY))) return { user }
       const owner = near.find((each) => !each.isByName)?.user
