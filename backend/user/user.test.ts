@@ -623,8 +623,8 @@ test.each([
   const mother = server.tenant().users.get(id)!
   expect(mother.username).toBe('anna@home.example')
   mother.firstname = 'Petra' // the code was for her child, whom lists go on naming
-  expect(await importRows(personColumns, [row])).toEqual([number ? 'UPDATED' : 'SKIPPED'])
-  expect(mother.firstname).toBe(number ? 'Anna' : 'Petra') // lists of names know no better one
+  expect(await importRows(personColumns, [row])).toEqual(['SKIPPED'])
+  expect(mother.firstname).toBe('Petra')
   mother.enabled = false
   expect(await importRows(personColumns, [anna])).toEqual(['ERROR']) // it may be a newcomer
 })

@@ -110,10 +110,9 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
   }
 
   return {
-    /** What people have put in on their own, and a row would replace. Who keeps lists with numbers also keeps the names. */
+    /** What people have put in on their own, and a row would replace. */
     ownOf(user: User, sent: Sent) {
-      const isOwnName =
-        !numberOf(sent) && !haveSameName(user, sent) && haveSameName({ lastname: invitedAs(user) }, sent)
+      const isOwnName = !haveSameName(user, sent) && haveSameName({ lastname: invitedAs(user) }, sent)
       const own = user.state === 'CONFIRMED' && ownSlot(user)
       const kept = logins
         .filter((slot) => sent[slot] && !isAddressOf(user, sent[slot]))
