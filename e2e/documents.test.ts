@@ -27,7 +27,7 @@ async function sendFile(page: Page, name: string) {
     clipboardData.items.add(new File(['content'], filename))
     element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   }, name)
-  await press(page, 'Upload')
+  await press(page, 'Next')
   await page.locator('.composer__send:enabled').click()
   await message(page, name.replace(/\..*/, '')).waitFor()
 }

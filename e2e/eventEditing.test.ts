@@ -275,12 +275,9 @@ test('several documents that are chosen at once all come to the event', async ()
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), select.click()])
   const names = ['safety-rules.pdf', 'quay.jpg', 'checklist.docx']
   await chooser.setFiles(names.map((name) => `backend/document/demo/files/${name}`))
-  for (const [name, button] of [
-    ['safety-rules', 'Next'],
-    ['checklist', 'Upload'],
-  ] as const) {
+  for (const name of ['safety-rules', 'checklist']) {
     await expect.poll(() => dialog(page).getByRole('textbox').first().inputValue()).toBe(name)
-    await press(page, button)
+    await press(page, 'Next')
   }
   await dialog(page).getByRole('button', { name: 'Save draft', disabled: false }).click()
   await isClosed(page)

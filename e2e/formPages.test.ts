@@ -1,4 +1,5 @@
 // @vitest-environment node
+import { parse } from 'node:path'
 import type { Page, Route } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { formsOf } from '../backend/form/forms'
@@ -33,8 +34,11 @@ async function addFiles(page: Page, ...paths: string[]) {
   await question(page, 'Files').getByRole('button').click()
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button(page, 'Select files').click()])
   await chooser.setFiles(paths)
-  await button(page, 'Next').click() // the titles can be changed
-  await button(page, 'Upload').click()
+  for (const path of paths) {
+    const title = page.getByRole('dialog', { name: 'Upload document' }).getByLabel('Title')
+    await expect.poll(() => title.inputValue()).toBe(parse(path).name) // it can be changed
+    await button(page, 'Next').click()
+  }
 }
 
 /** A survey with a picture in its text, whose upload waits to be let on. */

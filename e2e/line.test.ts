@@ -94,10 +94,10 @@ test('a form that is sent in a tunnel waits with its file, and goes out after th
   await question('Files').getByRole('button').click()
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press('Select files')])
   await chooser.setFiles('README.md')
-  await page.getByRole('button', { name: 'Upload', exact: true }).waitFor() // its title can be changed
+  await page.getByRole('button', { name: 'Next', exact: true }).waitFor() // its title can be changed
 
   line.enterTunnel()
-  await press('Upload')
+  await press('Next')
   await press('Send form')
   await page.locator('.zv-row').filter({ hasText: 'Waiting to be sent' }).waitFor()
   line.leaveTunnel()

@@ -65,7 +65,7 @@ test('a post in two languages with pictures and a PDF is published once, and eac
   await expect.poll(() => dialog(page).getByRole('button', { name: 'Publish', exact: true }).isDisabled()).toBe(true)
   await upload.release()
   await chooseFile(page, 'Add documents/photos/videos', 'backend/document/demo/files/safety-rules.pdf')
-  await press(page, 'Upload')
+  await press(page, 'Next')
   await dialog(page).getByText('safety-rules').waitFor()
 
   await press(page, 'Advanced settings')
@@ -244,7 +244,7 @@ test('in an open channel everybody posts with a few words, and an administrator 
   const data = { items: [], files: [folder], dragOperationsMask: 1 }
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
     await mouse.send('Input.dispatchDragEvent', { type, x: x + 5, y: y + 5, data })
-  await press(page, 'Upload')
+  await press(page, 'Next')
   await press(page, 'Post')
   await isClosed(page)
   await page.getByText('Who has a bicycle < 50 €?').waitFor()

@@ -1,4 +1,4 @@
-import { computed, watch } from 'vue'
+import { watch } from 'vue'
 import type { DocumentMetadata } from '../data/DocumentMetadata'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { chosenReminders } from '@/ui/date-choice/chosenReminders'
@@ -12,8 +12,6 @@ export interface DocumentUploadDetailsParameters extends DetailsQuestion {
   documentMetaData?: DocumentMetadata
   /** The proposed title of a new document. */
   title?: string
-  /** Another file will be asked for next. */
-  furtherDocumentsWillBeUploadedAfterThisOne?(): boolean
 }
 
 const FIRST_REMINDER = { hours: 48 }
@@ -50,7 +48,7 @@ function save(document: DocumentMetadata, edited: Details, before: Details) {
 }
 
 export function useDocumentUploadDetailsController(
-  { documentMetaData: stored, title, furtherDocumentsWillBeUploadedAfterThisOne }: DocumentUploadDetailsParameters,
+  { documentMetaData: stored, title }: DocumentUploadDetailsParameters,
   closeModal: CloseModal<DocumentDetailsResult>,
 ) {
   const editor = useEditor<Details, DocumentDetailsResult | null>({
@@ -76,10 +74,5 @@ export function useDocumentUploadDetailsController(
     { flush: 'sync' },
   )
 
-  const confirmKey = computed(() => {
-    if (stored) return 'common.button.save'
-    return furtherDocumentsWillBeUploadedAfterThisOne?.() ? 'common.button.next' : 'common.button.upload'
-  })
-
-  return { editor, details, isEditing: Boolean(stored), confirmKey }
+  return { editor, details, isEditing: Boolean(stored) }
 }

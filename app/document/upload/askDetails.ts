@@ -1,4 +1,3 @@
-import { ref } from 'vue'
 import type { DocumentReminder } from '../data/DocumentMetadata'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { createQueue } from '@/shell/createQueue'
@@ -19,20 +18,11 @@ export interface DetailsQuestion {
 }
 
 const inTurn = createQueue()
-/** Files of one choice come here one by one, some while the first is being asked about. */
-const waiting = ref(0)
 
 /** Asks for a document's details; of several files for one after the other. Gives null when the user doesn't want it. */
 export function askDetails(title: string, question: DetailsQuestion, signal: AbortSignal) {
-  waiting.value++
   return inTurn(async () => {
-    waiting.value--
     if (signal.aborted) return null
-    return ZvModalService.showDocumentUploadDetails({
-      ...question,
-      title,
-      furtherDocumentsWillBeUploadedAfterThisOne: () => waiting.value > 0,
-      isAwaited: true,
-    })
+    return ZvModalService.showDocumentUploadDetails({ ...question, title, isAwaited: true })
   })
 }
