@@ -190,7 +190,7 @@ describe('a forgotten password', () => {
     await address(page).fill('jonas@demo.example')
     await press(page, 'Forgot password?')
     await press(page, 'Get me a new password')
-    await page.getByText('We sent an email to you at jonas@demo.example').waitFor()
+    await page.getByText('We sent a code to jonas@demo.example').waitFor()
     const code = page.getByRole('textbox', { name: 'Code' })
     await code.fill('XXXXXX')
     await press(page, 'Next')
