@@ -64,7 +64,7 @@ test('an administrator publishes a survey in two languages, and a member finds i
     title: { de: 'Schichten' },
     items: [{ choices: [{ title: { de: 'Spät' } }, { title: { de: 'Früh' } }] }, { type: 'SCALE' }],
   })
-  await mara.getByText('Noch hat sie niemand erhalten').waitFor()
+  await mara.getByText('Damit ist sie noch nicht gesendet').waitFor()
   await press(mara, 'Umfrage senden')
   await mara.locator('.zv-form-buttons .bg-primary').click()
   await press(mara, 'Senden')
