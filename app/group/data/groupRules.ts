@@ -39,10 +39,14 @@ export function usersAbove(role: Role, { ownerRestriction, authorRestriction }: 
     : [...ownerRestriction.userIds, ...authorRestriction.userIds]
 }
 
-/** Whoever leaves may leave one other person alone, but no group whose other owners are all deactivated. */
+/**
+ * Whoever leaves may leave one other person alone, but no group without an owner. One who was deactivated counts only where
+ * nobody else could take over.
+ */
 export function mustFindOwner({ ownerRestriction }: Roles, userId: Id, others: VisibleUser[]) {
   const { userIds: owners, userGroupIds } = ownerRestriction
-  const hasOther = others.some((other) => owners.includes(other.userId) && other.smallProfile.enabled !== false)
+  const active = others.filter(({ smallProfile }) => smallProfile.enabled !== false)
+  const hasOther = (active.length ? active : others).some((other) => owners.includes(other.userId))
   return owners.includes(userId) && !userGroupIds.length && !hasOther && others.length > 1
 }
 

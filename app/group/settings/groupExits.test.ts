@@ -125,6 +125,15 @@ it('an owner who was deactivated takes over nothing: whoever leaves chooses who 
   expect(ideas.ownerRestriction.userIds).toEqual(['u6', 'u1'])
 })
 
+it('who is left with deactivated people only can leave them, once one of them is an owner', async () => {
+  const { groups, users } = backend.tenant()
+  const ideas = groups.get('g7')! // its members are its owner and u15
+  ideas.ownerRestriction.userIds = ['u4', 'u6']
+  Object.assign(users.get('u15')!, { enabled: false, lastModified: new Date().toISOString() })
+  expect(await groupExits.leave((await GroupCacheService.getOrLoadGroupWrapper('g7', true))!)).toBe(true)
+  expect(ideas.ownerRestriction.userIds).toEqual(['u6'])
+})
+
 it('who has become the last owner unnoticed is told so, not to try again', async () => {
   const ideas = backend.tenant().groups.get('g7')!
   ideas.authorRestriction.userIds = ['u5']
