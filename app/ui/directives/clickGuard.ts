@@ -18,7 +18,7 @@ const CLICKABLE =
 /** What a text's tool switches on or opens, a second click would take back too. */
 const FAST_TOOL = '.zv-tool:not([aria-pressed], [aria-haspopup])'
 /** Here people click fast on purpose: to the next month, hour or picture, into a map, and to take back words. */
-const FAST = `[zv-allow-fastclick=true], .q-carousel, .zv-month > header, .zv-month-view, .zv-pin-map__zoom, ${FAST_TOOL}, .pswp`
+const FAST = `[zv-allow-fastclick=true], .q-carousel, .zv-month > header > .q-btn, .zv-month-view, .zv-pin-map__zoom, ${FAST_TOOL}, .pswp`
 
 let accepted = new WeakMap<Element, number>()
 let last: { element: Element; at: number; x: number; y: number; isDone?: boolean } | undefined
