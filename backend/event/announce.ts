@@ -31,6 +31,8 @@ export function announceChange(tenant: Tenant, event: StoredEvent, by: User, typ
   // Nothing of a deleted event is left to be marked: the line in the chat is the news.
   if (type === 'EVENT_DELETED')
     return raiseGroupBadge(tenant, event.groupId, 'messageNew', line.id, by.id, knowOfEnd(tenant, event))
+  // The author's words stand in the chat only, and whoever comes by the event's badge would miss them.
+  if (value.personalNote) raiseGroupBadge(tenant, event.groupId, 'messageNew', line.id, by.id)
   // An event that was never a poll is new to everybody when its date is told.
   const key = type === 'EVENT_FINALIZED' && !event.fromVote ? 'eventNew' : badgeKeyOf(type)
   raiseGroupBadge(tenant, event.groupId, key, event.id, by.id)

@@ -85,6 +85,8 @@ it('a poll goes from a draft to an event, and tells everybody each time', async 
   expect(await lastLine()).toMatchObject({ type: 'EVENT_NEW', value: told })
   expect(await badges('u4', 'eventNew')).toContainEqual(expect.objectContaining({ id: created.id }))
   expect(await badges('u3', 'eventNew')).toEqual([])
+  const lineId = [...server.tenant().messages.get('g1')!.keys()].at(-1)
+  expect((await badges('u4', 'messageNew')).at(-1)).toMatchObject({ id: lineId }) // the words stand in the chat only
   const heard = await feed('u4', lastUpdate)
   expect(heard.userEventResponse).toMatchObject([{ id: created.id, userHasToVoteForDates: true }])
 
