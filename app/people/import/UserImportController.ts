@@ -137,5 +137,5 @@ export function useUserImportController() {
     )
   }
 
-  return { imports, isLoading, hasFailed, load, showImportActionSheet, showCodes }
+  return { imports, isLoading, hasFailed, load, showImportActionSheet, saveReport, showCodes }
 }

@@ -104,7 +104,7 @@ test('names what is wrong before anything starts', () => {
   expect(surname!.error).toBe('Error: This column must not contain empty values. Rows: 3.')
   expect(number).toMatchObject({
     error: undefined,
-    warning: 'Warning: This column should not contain empty values. Rows: 3.',
+    warning: 'Warning: This column should only be empty for new users. Rows: 3.',
     exampleData: "Example data: 'P-1' '<empty>' ",
   })
   expect([good!.matched?.type, bad!.matched]).toEqual(['ACTION', undefined])
