@@ -141,11 +141,19 @@ test('members with the right to invite add people, but leave the admins as they 
 })
 
 test('a group keeps its last admin, and its old members when the server fails', async () => {
+  const owners = app.tenant().groups.get('g3')!.ownerRestriction
   const page = await app.openLink('/group/members?groupId=g3', { as: 'lea' })
-  await choose(page, 'Group admins', 'Brandt, Lea', 'Remove group admin role')
-  await page.getByText('There must be at least one group admin').waitFor()
-  await page.getByRole('button', { name: 'OK, got it' }).click()
-  await row(page, 'Group admins', 'Brandt, Lea').waitFor()
+  for (const [others, action] of [
+    [['u6'], 'Remove from list'], // somebody who was deactivated
+    [[], 'Remove group admin role'],
+  ] as const) {
+    owners.userIds = ['u3', ...others]
+    await page.reload()
+    await choose(page, 'Group admins', 'Brandt, Lea', action)
+    await page.getByText('There must be at least one group admin').waitFor()
+    await page.getByRole('button', { name: 'OK, got it' }).click()
+    await row(page, 'Group admins', 'Brandt, Lea').waitFor()
+  }
   await page.getByRole('button', { name: 'Add user: Members', exact: true }).click()
   await pick(page, 'brandt', 'Brandt, Lea') // whoever ticks everybody ticks herself
   await page.getByText('Brandt, Lea is already in the list.').waitFor()

@@ -57,8 +57,10 @@ export function useMembersController() {
   async function save() {
     const before = group.value!
     const wanted = roles.value!
-    const { ownerRestriction } = wanted
-    if (!before.managed && !ownerRestriction.userIds.length && !ownerRestriction.userGroupIds.length) {
+    const { userIds, userGroupIds } = wanted.ownerRestriction
+    // Without one who is still there the group would fall to a member by chance.
+    const hasOwner = userIds.some((id) => UserCacheService.findKnownUser(id)?.smallProfile.enabled !== false)
+    if (mayChangeOwners.value && !before.managed && !hasOwner && !userGroupIds.length) {
       takeRoles(group.value!)
       const text = 'at_least_one_group_owner_is_required'
       void ZvPopupService.alert(t(`members.notification.title.${text}`), t(`members.notification.body.${text}`))
