@@ -39,7 +39,7 @@ function bringOut(tenant: Tenant, post: Post, by: Id) {
   const channel = channelsOf(tenant).get(post.channelId)!
   const publishedAt = new Date(now()).toISOString()
   if (!post.publishedAt) noteAct(tenant, undefined, 'articlePublishedCount') // else it was withdrawn for a while
-  Object.assign(post, { published: true, publishedAt, scheduledEnabled: false })
+  Object.assign(post, { published: true, publishedAt, scheduledEnabled: false, readers: new LargeMap() })
   if (keepsOrder(channel)) post.position = Infinity // the end, until they are numbered
   delete post.publishedScheduledStart
   touch(post)
