@@ -18,8 +18,9 @@ function momentIn(text: string): CellObject | undefined {
   return isReal && v > 60 ? { t: 'n', v, z: time ? 'yyyy-mm-dd hh:mm' : 'yyyy-mm-dd' } : undefined
 }
 
-/** What stands behind an amount, or before it: "12,50 €", "12 CHF", "12 Euro", "80 km", "2 h", "€ 12,50", "CHF 12.50". */
-const UNIT = /^(\p{Sc}|CHF|EUR)|(\p{Sc}|[A-Z]{3}|[Ee]uro?|EURO|[Kk][Mm]|h|[Ss]td\.?|Stunden?)$/u
+/** What stands behind an amount, or before it: "12,50 €", "12 CHF", "80 km", "2 h", "3 Paar", "€ 12,50", "CHF 12.50". */
+const UNIT =
+  /^(\p{Sc}|CHF|EUR)|(\p{Sc}|[A-Z]{3}|[Ee]uro?|EURO|[Kk][Mm]|h|[Ss]t[dk]\.?|Stunden?|Stück|[Pp]aar|Person(?:en)?)$/u
 
 /** Reads numbers and amounts as they are written in a region, of which it takes an example. A "007" is none. */
 function numberReader(example: string) {
@@ -59,7 +60,7 @@ export function reckonedCells(values: Value[]): (Value | CellObject)[] {
   const hasCommas = values.some((value) => /\d,\d\d?(?!\d)/.test(String(value)))
   const trimmed = (value: string) => (hasCommas ? value.replace(/^(\s*-?\d+)\.(?=\d(?!\d))/, '$1,') : value).trim()
   const texts = values.flatMap((value) => (typeof value === 'string' && /[^\s/–—-]/.test(value) ? trimmed(value) : []))
-  const unitOf = (text: string) => UNIT.exec(text)?.[0].toLowerCase().replace(/^eu.*/, '€').replace(/^st.*/, 'h')
+  const unitOf = (text: string) => UNIT.exec(text)?.[0].toLowerCase().replace('€', 'eu').replace(/h$/, 'st').slice(0, 2)
   const units = new Set(texts.flatMap((text) => unitOf(text) ?? []))
   const own = (1_234_567.5).toLocaleString(undefined, { numberingSystem: 'latn' })
   // "12,5" is a number wherever it is read, "12.5" can also be a day, but not beside "1'250.50".
