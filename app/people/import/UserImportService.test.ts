@@ -204,8 +204,8 @@ test('values find their options by name and as an earlier import had them', () =
 
   const listed = tableOf(['Surname', field.names.en!], ['A', 'Red, Blue'], ['B', 'Green, dark']).cols[1]!
   expect(listed.warning).toBe(
-    'These values could not be assigned automatically: Green, dark Red, Blue ' +
-      'Please separate several values in one cell by semicolons, not by commas.',
+    'Please separate several values in one cell by semicolons, not by commas. ' +
+      'These values could not be assigned automatically: Green, dark Red, Blue',
   )
 
   const earlier = { ...UserImportService.definitionOf(column), fieldId: 7 }

@@ -110,12 +110,12 @@ export function checkColumns(table: UserImportTable) {
     const warn = (fault: Fault, rows: UserImportRow[] = []) =>
       warnings.push(about(t(`users.label.mapping_warnings.${fault}`), rows))
     const open = values.filter(({ matchedValue }) => !matchedValue)
+    if (open.some((value) => hasCommas(value, column))) warn('separate_by_semicolon')
     for (const unclear of [false, true]) {
       const names = open.filter(({ named }) => named > 1 === unclear).map(({ valueFromImport }) => valueFromImport)
       const fault = unclear ? 'several_options_with_this_name' : 'no_automatic_matching_of_some_multi_attributes'
       if (names.length) warnings.push([`${t(`users.label.mapping_warnings.${fault}`)}:`, ...names].join(' '))
     }
-    if (open.some((value) => hasCommas(value, column))) warn('separate_by_semicolon')
     const isLeftOut = !matched?.value && fieldsNamed(column, table).some(({ value }) => !taken.has(value))
     if (isLeftOut && isUnclear(column, table)) warn('several_with_this_name')
     // Also where its title has found no field because of that: people who should be deleted would stay without a word.
