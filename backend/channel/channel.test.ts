@@ -128,10 +128,16 @@ test('who writes in a channel learns who has read a post since it came out, but 
   expect(await readersFor('u3')).toEqual([{ userId: 'u4' }, { userId: 'u5' }])
   await call('u1', 'DELETE', 'user/v1/u5/profile')
   expect(await readersFor('u3')).toEqual([{ userId: 'u4' }])
-  // Last week's menu comes out with this week's dishes.
-  await switchTo('u3', draft, 'publish', false)
-  await switchTo('u3', draft, 'publish')
-  expect(await readersFor('u3')).toEqual([])
+  // A slip is corrected at once; last week's menu comes out with this week's dishes.
+  for (const [minutes, readers] of [
+    [10, [{ userId: 'u4' }]],
+    [7 * 1440, []],
+  ] as const) {
+    await server.cause('clock', { minutes })
+    await switchTo('u3', draft, 'publish', false)
+    await switchTo('u3', draft, 'publish')
+    expect(await readersFor('u3')).toEqual(readers)
+  }
 })
 
 test("the files of a post that doesn't say who has written it don't say so either, but to those who write there", async () => {

@@ -13,6 +13,9 @@ import { dropUnused, filesOf } from './files'
 import { tellAbout } from './news'
 import { keepsOrder, orderOf, postsOf, postsOfChannel, type Post } from './posts'
 
+/** In milliseconds: until then a post that was withdrawn was corrected; later it is another one, such as a weekly menu. */
+const HALF_A_WEEK = 302_400_000
+
 /** Numbers the posts of a channel that keeps their order: positions run from 1 through those that are out. */
 export function renumber(tenant: Tenant, channel: Channel) {
   if (!keepsOrder(channel)) return
@@ -39,7 +42,9 @@ function bringOut(tenant: Tenant, post: Post, by: Id) {
   const channel = channelsOf(tenant).get(post.channelId)!
   const publishedAt = new Date(now()).toISOString()
   if (!post.publishedAt) noteAct(tenant, undefined, 'articlePublishedCount') // else it was withdrawn for a while
-  Object.assign(post, { published: true, publishedAt, scheduledEnabled: false, readers: new LargeMap() })
+  const isCorrected = Date.parse(post.publishedAt ?? '') > now() - HALF_A_WEEK
+  Object.assign(post, { published: true, publishedAt, scheduledEnabled: false })
+  if (!isCorrected) post.readers = new LargeMap()
   if (keepsOrder(channel)) post.position = Infinity // the end, until they are numbered
   delete post.publishedScheduledStart
   touch(post)
