@@ -20,7 +20,7 @@ function momentIn(text: string): CellObject | undefined {
 
 /** What stands behind an amount, or before it: "12,50 €", "12 CHF", "80 km", "2 h", "3 Paar", "€ 12,50", "CHF 12.50". */
 const UNIT =
-  /^(\p{Sc}|CHF|EUR)|(\p{Sc}|[A-Z]{3}|[Ee]uro?|EURO|[Kk][Mm]|h|[Ss]t[dk]\.?|Stunden?|Stück|[Pp]aar|Person(?:en)?)$/u
+  /^(\p{Sc}|CHF|EUR)|(\p{Sc}|[A-Z]{3}|[Ee]uro?|EURO|[Kk][MmGg]|h|[Ss]t[dk]\.?|Stunden?|[Mm]in(\.|uten?)?|Tage?|[Ss]tück|[Pp]aar|Person(en)?)$/u
 
 /** Reads numbers and amounts as they are written in a region, of which it takes an example. A "007" is none. */
 function numberReader(example: string) {
