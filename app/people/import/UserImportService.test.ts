@@ -157,8 +157,8 @@ test('says which rows will be refused, and which names have lost letters', () =>
   expect(language!.warning).toBe('Refused, as it is not a language code such as “en”. Rows: 3.')
   expect(email!.warning).toBe(
     'Refused unless the user has this email address already: the app configuration does not allow it. Rows: 3. ' +
-      'Refused, as it is not an email address. Rows: 4. An earlier row has the same value: ' +
-      'the next person comes in without it. Put everything about one person into one row. Rows: 6.',
+      'Refused, as it is not an email address. Rows: 4. An earlier row has the same value. ' +
+      'Put everything about one person into one row; another person comes in without it. Rows: 6.',
   )
   expect(phone!.warning).toBe('Refused, as it is not a phone number. Rows: 3.')
   expect(problemsOf(table).blocked).toBe(false)
