@@ -86,7 +86,7 @@ function showStatistic(document: DocumentMetadata, rights: DocumentRights) {
     allowOverwriteReads: Boolean(rights.isOwner) && isOfChat(document),
     async refresh() {
       if (!document.type) await ZvDocumentCacheService.refreshAllDocuments(false, galleryId)
-      return ((await ZvDocumentCacheService.loadNewest(document)) ?? document).reads
+      return Object.assign(document, await ZvDocumentCacheService.loadNewest(document)).reads
     },
     putAsRead: put(true),
     putAsUnread: put(false),
