@@ -192,6 +192,7 @@ test.each<[string, string, (string | number)[], (string | number)[], string[]?]>
   ['pieces', '1.234.567,5', ['2 Stück', '1 Stk.', '3'], [2, 1, 3]],
   ['minutes', '1.234.567,5', ['30 min', '45', '20 Min.', '1 Minute'], [30, 45, 20, 1]],
   ['minutes and hours', '1.234.567,5', ['30 min', '2 h'], ['30 min', '2 h']],
+  ['pieces and hours', '1.234.567,5', ['2 Stück', '3 Std.'], ['2 Stück', '3 Std.']],
   ['days', '1.234.567,5', ['2 Tage', '1 Tag', '3'], [2, 1, 3]],
   ['weights', '1.234.567,5', ['2 kg', '15 Kg', '3'], [2, 15, 3]],
   ['people', '1.234.567,5', ['4 Personen', '2', '1 Person'], [4, 2, 1]],

@@ -22,6 +22,9 @@ function momentIn(text: string): CellObject | undefined {
 const UNIT =
   /^(\p{Sc}|CHF|EUR)|(\p{Sc}|[A-Z]{3}|[Ee]uro?|EURO|[Kk][MmGg]|h|[Ss]t[dk]\.?|Stunden?|[Mm]in(\.|uten?)?|Tage?|[Ss]tück|[Pp]aar|Person(en)?)$/u
 
+/** Units are told apart by their first three letters; these mean the same. */
+const sameUnits: Record<string, string> = { '€': 'eur', h: 'stu', std: 'stu', stk: 'stü' }
+
 /** Reads numbers and amounts as they are written in a region, of which it takes an example. A "007" is none. */
 function numberReader(example: string) {
   const [group, point] = [/\D/.exec(example)![0], example.at(-2)!]
@@ -60,7 +63,10 @@ export function reckonedCells(values: Value[]): (Value | CellObject)[] {
   const hasCommas = values.some((value) => /\d,\d\d?(?!\d)/.test(String(value)))
   const trimmed = (value: string) => (hasCommas ? value.replace(/^(\s*-?\d+)\.(?=\d(?!\d))/, '$1,') : value).trim()
   const texts = values.flatMap((value) => (typeof value === 'string' && /[^\s/–—-]/.test(value) ? trimmed(value) : []))
-  const unitOf = (text: string) => UNIT.exec(text)?.[0].toLowerCase().replace('€', 'eu').replace(/h$/, 'st').slice(0, 2)
+  const unitOf = (text: string) => {
+    const unit = UNIT.exec(text)?.[0].toLowerCase().slice(0, 3)
+    return unit && (sameUnits[unit] ?? unit)
+  }
   const units = new Set(texts.flatMap((text) => unitOf(text) ?? []))
   const own = (1_234_567.5).toLocaleString(undefined, { numberingSystem: 'latn' })
   // "12,5" is a number wherever it is read, "12.5" can also be a day, but not beside "1'250.50".
