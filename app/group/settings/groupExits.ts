@@ -15,6 +15,7 @@ import { endsAsAdmin, isAdministrated, mayChangeGroup } from '../data/mayChangeG
 import { mustFindOwner } from '../data/groupRules'
 import type { Group } from '../Group'
 import type { GroupWrapper } from '../GroupWrapper'
+import type { VisibleUser } from '@/user/data/userDirectory'
 import { hideChat } from './hideChat'
 
 const text = (key: KeyUnder<'groupsettings'>) => t(`groupsettings.${key}`)
@@ -59,7 +60,7 @@ async function sendToMembers({ group }: GroupWrapper) {
 /** True when the user is through with it here: they have left, have to find a new owner, or can't leave. */
 async function leave(wrapper: GroupWrapper): Promise<boolean> {
   const { group } = wrapper
-  let found: { loaded: Awaited<ReturnType<typeof findOthers>> } | undefined
+  let found: { loaded: VisibleUser[] } | undefined
   try {
     found = await unlessLeft(withSpinner(() => findOthers(wrapper)))
   } catch (error) {
