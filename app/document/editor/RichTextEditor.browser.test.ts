@@ -1016,6 +1016,12 @@ test('a cursor that goes up in a long text stays below the tools', async () => {
       const { x, y, height } = getSelection()!.getRangeAt(0).getBoundingClientRect()
       return Boolean(document.elementFromPoint(x, y + height / 2)?.closest('.ProseMirror'))
     })
+  await page.evaluate(() => {
+    const keepBusy = () => {
+      for (const end = Date.now() + 60; Date.now() < end;);
+    }
+    document.addEventListener('selectionchange', keepBusy, { capture: true }) // a slow device
+  })
   await page.locator('.ProseMirror').focus()
   await page.keyboard.press('Control+End')
   for (let line = 0; line < 20; line++) await page.keyboard.press('ArrowUp')

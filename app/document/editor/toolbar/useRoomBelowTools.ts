@@ -12,6 +12,15 @@ export function useRoomBelowTools(editor: Editor, bar: Readonly<Ref<HTMLElement 
       scrollMargin: { top: top + MARGIN, right: MARGIN, bottom: MARGIN, left: MARGIN },
     })
   })
-  onMounted(() => size.observe(bar.value!))
+  let isByKey = false
+  onMounted(() => {
+    size.observe(bar.value!)
+    editor.view.dom.addEventListener('keydown', () => (isByKey = true))
+    editor.on('selectionUpdate', () => {
+      // On a slow device the editor itself doesn't notice that a key has moved the cursor.
+      if (isByKey && editor.state.selection.empty) editor.commands.scrollIntoView()
+      isByKey = false
+    })
+  })
   onBeforeUnmount(() => size.disconnect())
 }
