@@ -646,8 +646,14 @@ test('people keep the name that they have put in, but not a mistake of an earlie
 
   const row = (lastname: string) => ['', 'Carl', lastname, 'carl@partner.example']
   await importRows(personColumns, [row('Frisch')])
-  for (const lastname of ['Frosch', 'Frisch'])
+  for (const lastname of ['Frosch', 'Frisch', 'Yilmaz'])
     expect(await importRows(personColumns, [row(lastname)])).toEqual(['UPDATED'])
+
+  const carl = [...server.tenant().users.values()].find(({ lastname }) => lastname === 'Yilmaz')!
+  carl.lastname = 'Yılmaz'
+  expect(await importRows(personColumns, [row('Yilmaz')])).toEqual(['SKIPPED'])
+  expect(carl.lastname).toBe('Yılmaz')
+  expect(await importRows(personColumns, [row('Yílmaz')])).toEqual(['UPDATED'])
 })
 
 test('people keep the language in which they use the app, unless a row asks for another', async () => {

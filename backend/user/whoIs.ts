@@ -112,7 +112,10 @@ export function peopleOf(tenant: Tenant, key?: Slot) {
   return {
     /** What people have put in on their own, and a row would replace. */
     ownOf(user: User, sent: Sent) {
-      const isOwnName = !haveSameName(user, sent) && haveSameName({ lastname: invitedAs(user) }, sent)
+      const [name, ownName] = [sent, user].map(({ firstname, lastname }) => displayName(firstname, lastname))
+      const isRepeated = haveSameName({ lastname: invitedAs(user) }, sent)
+      // Lists that have “Yilmaz” for “Yılmaz” go on doing so; one that writes it in another way corrects itself.
+      const isOwnName = isRepeated && (name === invitedAs(user) ? name !== ownName : !haveSameName(user, sent))
       const own = user.state === 'CONFIRMED' && ownSlot(user)
       const kept = logins
         .filter((slot) => sent[slot] && !isAddressOf(user, sent[slot]))
