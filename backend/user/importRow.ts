@@ -6,7 +6,7 @@ import { noteEdit } from '../frame/edits'
 import { secretId, touch, type Tenant } from '../frame/tenant'
 import { asInProfiles, isLandline, mistakeIn, phoneMistakeIn, signInPhone } from './importValues'
 import { conflictOf, fieldNamed, isSuperiorByProfile, writeValues } from './profile'
-import { addRegistration, invitationAddress, registrationOf, remind } from './registrations'
+import { addRegistration, invitationAddress, registrationOf, remind, REMINDERS } from './registrations'
 import { plainColumns, type ImportColumn, type ImportRow } from './userImport'
 import { activateUser, deactivateUser, deleteUser, displayName, findByPhone, newUser, slotOf } from './users'
 import { haveSameName, logins, peopleOf, type Reason, type Sent } from './whoIs'
@@ -176,6 +176,7 @@ function inviteUser(tenant: Tenant, user: User): Result {
   if (!user.enabled) return failed({ value: 'deactivated' }) // no code would lead in
   if (!invitationAddress(tenant, user))
     return failed({ value: user.mobilePhoneNumber ? 'only_phone_number' : 'no_address' })
-  if (!user.invitationSent) remind(tenant, user)
+  if (registration.reminders >= REMINDERS) return { state: 'SKIPPED' }
+  remind(tenant, user)
   return { state: 'INVITED', userId: user.id }
 }

@@ -8,7 +8,8 @@ import { isHere, wouldWin } from '../frame/rights'
 import { now, ownRecords, secretId, touch, type Tenant } from '../frame/tenant'
 import { displayName, isAddressOf, newCode, type Address } from './users'
 
-const REMINDERS = 3
+/** Nobody is invited more often. */
+export const REMINDERS = 3
 /** Codes also stand on paper that is handed out weeks later. */
 const LIFETIME = 90 * 24 * 3600 * 1000
 /** Who knows the code but not the second factor may try it so often. */

@@ -881,6 +881,16 @@ test('those whom an import has created are invited later, whatever has become of
   expect(records.slice(0, 3).map(({ code }) => code)).toEqual([sent[0]!.code, undefined, sent[1]!.code])
 })
 
+test('whoever hasn’t registered is reminded by a list that asks for invitations, but not without end', async () => {
+  await importRows(personColumns, [withMail], 'RUN_AND_INVITE')
+  const columns = [...personColumns, { fieldId: 5, type: 'ACTION' }]
+  const count = async () => (await server.ask('/test/outbox')).data.length
+  const before = await count()
+  for (const state of ['INVITED', 'INVITED', 'SKIPPED'])
+    expect(await importRows(columns, [[...withMail, 'INVITE']])).toEqual([state])
+  expect(await count()).toBe(before + 2)
+})
+
 test('an import invites nobody who was deactivated', async () => {
   await importRows(personColumns, [['', '', 'ada', 'ada@partner.example']])
   const ada = [...server.tenant().users.values()].find(({ lastname }) => lastname === 'ada')!
