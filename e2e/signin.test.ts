@@ -19,6 +19,7 @@ async function openSignIn(options?: Parameters<typeof app.open>[1]) {
 
 test.each([
   ['TOM@demo.example', 'en'],
+  ['tom @demo. example ', 'en'],
   ['+49 171 3920001', 'en-US'],
   ['+49 (0)171/39 200 01', 'en-US'],
   ['0049 171 3920001', 'en-GB'],
