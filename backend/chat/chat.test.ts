@@ -188,15 +188,19 @@ test.each([
   expect(body.messages.map(({ id }: ChatMessage) => id)).toEqual(expected)
 })
 
-test('two people have one chat; a hidden one comes back with the next message', async () => {
+test('two people have one chat, which the other sees once it has a message; a hidden one comes back with the next', async () => {
   const start = (userIds: string[]) =>
     call('u3', 'POST', 'group/v1', { rapid: true, name: '', ownerRestriction: { userIds, userGroupIds: [] } })
-  const listed = async () => ((await call('u3', 'GET', 'group/v1/')).body as Group[]).map(({ id }) => id)
+  const listed = async (by = 'u3') => ((await call(by, 'GET', 'group/v1/')).body as Group[]).map(({ id }) => id)
   const [first, second, three] = [await start(['u2']), await start(['u2']), await start(['u2', 'u5'])]
   expect(second.body.id).toBe(first.body.id)
   expect(three.body.id).not.toBe(first.body.id)
   expect(first.headers.get('X-AUTH-TOKEN')).toBeTruthy()
   expect((await start(Array.from({ length: 8 }, (_, n) => `u${n + 20}`))).status).toBe(400)
+
+  expect([await listed(), await listed('u2')].map((ids) => ids.includes(first.body.id))).toEqual([true, false])
+  await send('u3', first.body.id, 0, 'hello')
+  expect(await listed('u2')).toContain(first.body.id)
 
   const path = `group/v1/${first.body.id}`
   const roles = { readerRestriction: { userIds: ['u5'], userGroupIds: [] } }

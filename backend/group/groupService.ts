@@ -160,6 +160,7 @@ function createChat(call: Call, body: Sent) {
   noteAct(tenant, me.id, 'rapidCreatedCount')
   const ownerRestriction = { userIds: [me.id, ...others], userGroupIds: [] }
   setFirstMembers(tenant, chat, { ...chat, ownerRestriction }, me)
+  for (const id of others) hideChat(tenant, id, chat.id) // it can have been opened by mistake
   return chat
 }
 
