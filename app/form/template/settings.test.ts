@@ -3,7 +3,15 @@ import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { FlowType, FormRecipientList } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import { isReadyForVisitors } from './publicArea'
-import { closeSettings, isHiddenFrom, mayBeHidden, openSettings, prepareFlow, removeMailList } from './settings'
+import {
+  closeSettings,
+  isHiddenFrom,
+  mayBeHidden,
+  mayLoseForms,
+  openSettings,
+  prepareFlow,
+  removeMailList,
+} from './settings'
 
 const people = (...userIds: string[]): FormRecipientList => ({
   title: { en: 'Team' },
@@ -60,6 +68,14 @@ test.each([
   ['a user group sees it, perhaps with them', those(['u2']), those(['u1'], 'ug1'), false, true],
 ])('whether a template is hidden from those who are to send it: %s', (_, senders, seeing, hidden, perhaps = hidden) => {
   expect([isHiddenFrom(senders, seeing), mayBeHidden(senders, seeing)]).toEqual([hidden, perhaps])
+})
+
+test('of a form that only visitors are offered, recipients find nothing again', () => {
+  const settings = open('LEVEL_ONE', { L1: [people('u1')] })
+  settings.selectRestriction = people('u1').restriction
+  expect(mayLoseForms(settings)).toBe(false)
+  settings.config.activeInInternalArea = false
+  expect(mayLoseForms(settings)).toBe(true)
 })
 
 test('in a second step people see the questions', () => {

@@ -84,6 +84,13 @@ export const mayBeHidden = (doing: Restriction, seeing: Restriction) =>
 export const isHiddenFrom = (doing: Restriction, seeing: Restriction) =>
   !seeing.userGroupIds.length && mayBeHidden(doing, seeing)
 
+/** Whether some recipients don't find again what they have completed: only the page of a form in the menu has that. */
+export const mayLoseForms = ({ config, recipients, selectRestriction }: EditedSettings) =>
+  !config.activeInInternalArea ||
+  [recipients.L1, recipients.L2]
+    .flatMap((lists) => lists ?? [])
+    .some(({ restriction }) => mayBeHidden(restriction, selectRestriction))
+
 const orNull = (restriction: Restriction) => (isNobody(restriction) ? null : restriction)
 
 /** The template without the lists that nobody has filled, and without those of other flows. */
