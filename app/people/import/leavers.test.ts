@@ -37,7 +37,10 @@ test('before an import deletes people or locks them out, it says how many, and l
     ['', '', 'nobody@demo.example', '', 'Unknown', 'DELETE'],
     ['u9', '', '', '', 'Stays', 'UPDATE'],
   )
-  expect(countLeavers(table)).toEqual(['Users to be deactivated: 1.', 'Users to be deleted: 5. This cannot be undone.'])
+  expect(countLeavers(table)).toEqual([
+    'Users to be deactivated: 1.',
+    'Users to be deleted for good: 5. Their answers lose the name.',
+  ])
   expect(await giveOnWorkOfLeavers(table)).toBe(false)
   expect(vi.mocked(giveOn).mock.calls[0]![0].toSorted()).toEqual(['u12', 'u2', 'u3', 'u4', 'u5'])
 })
