@@ -1032,6 +1032,18 @@ test('a cursor that goes up in a long text stays below the tools', async () => {
   await expect.poll(isInSight).toBe(true)
 })
 
+test('a text that comes while one reads leaves the page where it is, whatever key was the last', async () => {
+  const lines = (word: string) => Array.from({ length: 40 }, (_, line) => `<p>${word} ${line}</p>`).join('')
+  await open({ fullScreenEditor: true, showToolbar: true, doOverrideData: true, content: lines('Line') })
+  await page.addStyleTag({ content: '#app { height: 400px; overflow: auto }' }) // as in a dialog
+  await page.getByText('Line 3', { exact: true }).dblclick()
+  await page.keyboard.press('Control+c')
+  await setText({ content: lines('Zeile') })
+  await page.getByText('Zeile 3', { exact: true }).waitFor()
+  await rendered(page)
+  expect(await page.locator('#app').evaluate(({ scrollTop }) => scrollTop)).toBe(0)
+})
+
 test('the words in an empty text follow the language, for screen readers too', async () => {
   await open({ placeholderTextTranslationKey: 'messages.placeholder.write_a_message' })
   await page.evaluate(() => window.ZvLanguageService.setLanguage('de'))

@@ -15,7 +15,7 @@ export function useRoomBelowTools(editor: Editor, bar: Readonly<Ref<HTMLElement 
   let isByKey = false
   onMounted(() => {
     size.observe(bar.value!)
-    editor.view.dom.addEventListener('keydown', () => (isByKey = true))
+    editor.view.dom.addEventListener('keydown', ({ key }) => (isByKey = /^(Arrow|Home|End|Page)/.test(key)))
     editor.on('selectionUpdate', () => {
       // On a slow device the editor itself doesn't notice that a key has moved the cursor.
       if (isByKey && editor.state.selection.empty) editor.commands.scrollIntoView()
