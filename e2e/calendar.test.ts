@@ -114,6 +114,19 @@ test('the entries of a day begin with its first one, however far those of the da
   await expect.poll(scrolled).toBe(0)
 })
 
+test('a day tells of the entries that it has no room for, also in a month with more weeks than the one before', async () => {
+  const match = { typeId: 'k1t1', names: { en: 'Match' }, isAllDay: false }
+  const times = { start: '2027-05-08T10:00:00.000Z', end: '2027-05-08T12:00:00.000Z' }
+  const entries = [1, 2, 3].map((entryId) => ({ ...match, ...times, entryId: `match${entryId}` }))
+  calendarsOf(app.tenant()).get('k1')!.entries = entries
+  const page = await app.openLink('/calendar/k1', { as: 'lea', viewport: { width: 1440, height: 900 } })
+  await page.clock.setFixedTime('2027-04-10T10:00:00.000Z')
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await page.getByRole('heading', { name: 'April 2027' }).waitFor()
+  await page.locator('main').getByRole('button', { name: 'Next month' }).click()
+  await day(page, '2027-05-08').locator('[data-text="+2"]').waitFor()
+})
+
 test('on paper a month has everything of its days, with the time at which it begins', async () => {
   const now = new Date()
   const at = (date: number, hour: number) => new Date(now.getFullYear(), now.getMonth(), date, hour).toISOString()
