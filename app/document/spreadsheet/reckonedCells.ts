@@ -59,9 +59,14 @@ function areRead(cells: (CellObject | undefined)[]) {
  * A single other one leaves the column as it is: a sum would lack it without a word. A dash stands for nothing.
  */
 export function reckonedCells(values: Value[]): (Value | CellObject)[] {
-  // "4.5" can also be a day, but not beside "6,5", which people from elsewhere have written. "5.30" can still be a time.
-  const hasCommas = values.some((value) => /\d,\d\d?(?!\d)/.test(String(value)))
-  const trimmed = (value: string) => (hasCommas ? value.replace(/^(\s*-?\d+)\.(?=\d(?!\d))/, '$1,') : value).trim()
+  // "4.5" can also be a day, but not beside "6,5", which people from elsewhere have written.
+  // "5.30" can also be a time, but not beside "7.80" or "5 €".
+  const written = values.join('\n')
+  const hasCents = /\.[6-9]\d(?!\d)|\p{Sc}|EUR/u.test(written)
+  const point = hasCents ? /^(\D*\d[\d,]*)\.(?=\d\d?(?!\d))/ : /^(\D*\d+)\.(?=\d(?!\d))/
+  const hasCommas = /\d,\d\d?(?!\d)/.test(written)
+  const trimmed = (value: string) =>
+    (hasCommas ? value.replace(point, (start) => `${start.replaceAll(/[.,]/g, '')},`) : value).trim()
   const texts = values.flatMap((value) => (typeof value === 'string' && /[^\s/–—-]/.test(value) ? trimmed(value) : []))
   const unitOf = (text: string) => {
     const unit = UNIT.exec(text)?.[0].toLowerCase().slice(0, 3)
