@@ -78,8 +78,9 @@ function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wante
     if (!sent.firstname && user.firstname && haveSameName(user, sent)) delete sent.lastname
     return update(run, user, sent)
   }
+  const isAgain = people.isMet(user) && user.invitationSent
   people.meet(user)
-  if (action === 'INVITE') return inviteUser(tenant, user)
+  if (action === 'INVITE') return inviteUser(tenant, user, isAgain)
   if (action === 'ACTIVATE') activateUser(user)
   else if (action === 'DEACTIVATE') deactivateUser(tenant, user, admin)
   else if (action === 'DELETE') deleteUser(tenant, user, admin)
@@ -170,13 +171,13 @@ function create(run: Run, sent: Sent): Result {
   return invite && invitationAddress(tenant, user) ? inviteUser(tenant, user) : { state: 'CREATED', userId: user.id }
 }
 
-function inviteUser(tenant: Tenant, user: User): Result {
+function inviteUser(tenant: Tenant, user: User, isAgain = false): Result {
   const registration = registrationOf(tenant, user.id)
   if (!registration || registration.completed) return failed({ value: 'registered' })
   if (!user.enabled) return failed({ value: 'deactivated' }) // no code would lead in
   if (!invitationAddress(tenant, user))
     return failed({ value: user.mobilePhoneNumber ? 'only_phone_number' : 'no_address' })
-  if (registration.reminders >= REMINDERS) return { state: 'SKIPPED' }
+  if (isAgain || registration.reminders >= REMINDERS) return { state: 'SKIPPED' }
   remind(tenant, user)
   return { state: 'INVITED', userId: user.id }
 }

@@ -887,7 +887,7 @@ test('whoever hasn’t registered is reminded by a list that asks for invitation
   const count = async () => (await server.ask('/test/outbox')).data.length
   const before = await count()
   for (const state of ['INVITED', 'INVITED', 'SKIPPED'])
-    expect(await importRows(columns, [[...withMail, 'INVITE']])).toEqual([state])
+    expect(await importRows(columns, Array(2).fill([...withMail, 'INVITE']))).toEqual([state, 'SKIPPED']) // two contracts
   expect(await count()).toBe(before + 2)
 })
 
