@@ -28,3 +28,26 @@ test('the form has each word before the dialog closes, also one that a phone sti
   expect(form.description).toBe('Bring a coat')
   expect(closeModal).toHaveBeenCalledOnce()
 })
+
+test('a pasted invitation still leads to its meeting; other lines stay as they are', () => {
+  const insert = vi.fn<typeof document.execCommand>(() => true)
+  document.execCommand = insert
+  const dialog = mount(EventDescription, {
+    props: { parameters: { write: vi.fn<() => void>() }, closeModal: vi.fn<() => void>() },
+    global: { plugins: [Quasar] },
+  })
+  const paste = (text: string, html: string) => {
+    const clipboardData = { getData: (type: string) => (type === 'text/html' ? html : text) }
+    const event = Object.assign(new Event('paste', { cancelable: true }), { clipboardData })
+    dialog.get('textarea').element.dispatchEvent(event)
+    return event.defaultPrevented
+  }
+  const site = '<a href="http://www.hansa.example/">www.hansa.example</a>'
+  const join =
+    '<b>Teams</b> <a href="https://aka.example">Help?</a><br><a href="https://teams.example/1">Join\n the meeting</a>'
+  expect(paste(`Teams Help?\r\nJoin the meeting\r\nwww.hansa.example`, `${join}<br>${site}`)).toBe(true)
+  const text = 'Teams Help?\r\nJoin the meeting https://teams.example/1\r\nwww.hansa.example'
+  expect(insert).toHaveBeenCalledExactlyOnceWith('insertText', false, text)
+  expect(paste('www.hansa.example', site)).toBe(false)
+  expect(paste('Join the meeting', '')).toBe(false)
+})
