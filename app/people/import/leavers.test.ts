@@ -39,7 +39,7 @@ test('before an import deletes people or locks them out, it says how many, and l
   )
   expect(countLeavers(table)).toEqual([
     'Users to be deactivated: 1.',
-    'Users to be deleted for good: 5. Their answers lose the name.',
+    'Users to be deleted for good: 5. Their responses stay without the name.',
   ])
   expect(await giveOnWorkOfLeavers(table)).toBe(false)
   expect(vi.mocked(giveOn).mock.calls[0]![0].toSorted()).toEqual(['u12', 'u2', 'u3', 'u4', 'u5'])
