@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Page } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
-import { PASSWORD, rendered, useApp } from './support'
+import { PASSWORD, PHONE, rendered, useApp } from './support'
 
 const app = useApp()
 const multi = useApp(process.env.MULTI_FOLDER ?? 'dist-test/multi')
@@ -39,6 +39,19 @@ test.each([
   await page.keyboard.press('Enter')
   await page.waitForURL(/dashboard/)
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
+})
+
+test('a phone’s keyboard goes on with its word after a pause, also behind a blank that it has put there', async () => {
+  const page = await openSignIn(PHONE)
+  await page.clock.install()
+  await address(page).pressSequentially('tom@demo. ')
+  const keyboard = await page.context().newCDPSession(page)
+  for (const text of ['exa', 'example']) {
+    await keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+    await page.clock.runFor(2000)
+  }
+  await password(page).tap()
+  await expect.poll(() => address(page).inputValue()).toBe('tom@demo.example')
 })
 
 test('a browser keeps the pictures and the address for whoever comes back, and nothing of who signs out', async () => {
