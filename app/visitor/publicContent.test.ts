@@ -49,9 +49,18 @@ test('posts stay when the server fails, and come when they are asked for anew', 
   expect([posts.getLoadingState(), posts.getPublicArticles()]).toEqual(['posts_loading_error', loaded])
 })
 
+const ids = async (anew?: boolean) =>
+  (await posts.getPublicArticlesLoadingPromise(anew)).map(({ article }) => article.id)
+
+test('visitors who come back to an open page see the posts of today', async () => {
+  const before = await ids(true)
+  postsOf(backend.tenant()).get('c1a18')!.publicEnabled = true
+  expect(await ids()).toEqual(before) // a moment later the same list serves the next screen
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 61_000)
+  expect((await ids()).filter((id) => !before.includes(id))).toEqual(['c1a18'])
+})
+
 test('whoever signs out sees what was released to visitors meanwhile', async () => {
-  const ids = async (anew?: boolean) =>
-    (await posts.getPublicArticlesLoadingPromise(anew)).map(({ article }) => article.id)
   const before = await ids(true)
   await backend.signInHere('mara')
   postsOf(backend.tenant()).get('c1a18')!.publicEnabled = true

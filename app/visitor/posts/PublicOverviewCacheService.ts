@@ -11,22 +11,26 @@ type State = 'posts_loading' | 'posts_loaded' | 'posts_loading_error'
 
 const articles = shallowRef<ArticleWrapper[]>([])
 const state = ref<State>('posts_loading')
+/** In milliseconds: visitors leave the page open for days, and some stand before a screen in the foyer. */
+const KEPT_FOR = 60_000
 /** The last load, and of which organisation. A user can have published something since. */
-let last: { tenantKey: string; hadUser(): boolean; result: Promise<ArticleWrapper[]> } | undefined
+let last: { tenantKey: string; hadUser(): boolean; at: number; result: Promise<ArticleWrapper[]> } | undefined
 let loads = 0
 
-/** Loads them once for all who ask. The last answer counts, also a failure, until somebody wants them anew. */
+/** Loads them once for all who ask. The last answer counts for a while, also a failure, unless somebody wants them anew. */
 function getPublicArticlesLoadingPromise(anew = false): Promise<ArticleWrapper[]> {
   const { serverTenantKey: tenantKey } = BASE_CONFIG.settings
-  if (last?.tenantKey !== tenantKey) articles.value = []
-  else if (!anew && !last.hadUser()) return last.result
-  last = { tenantKey, hadUser: watchSession(), result: loadArticles(++loads) }
+  if (last?.tenantKey !== tenantKey) {
+    articles.value = []
+    state.value = 'posts_loading'
+  } else if (!anew && !last.hadUser() && Date.now() - last.at < KEPT_FOR) return last.result
+  last = { tenantKey, hadUser: watchSession(), at: Date.now(), result: loadArticles(++loads) }
   return last.result
 }
 
 async function loadArticles(load: number) {
   const isNewest = () => load === loads
-  state.value = 'posts_loading'
+  if (state.value === 'posts_loading_error') state.value = 'posts_loading' // what has loaded stays as it is
   try {
     const loaded = isInUse('channels') ? (await ContentDataService.loadPublicArticles()).map(initPublicArticle) : []
     if (isNewest()) {

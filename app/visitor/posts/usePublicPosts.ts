@@ -23,7 +23,7 @@ async function openLinked() {
   if (!articleId) return
   const find = async (anew?: boolean) =>
     (await getPublicArticlesLoadingPromise(anew)).find(({ article }) => article.id === articleId)
-  const articleWrapper = (await find()) ?? (await find(true)) // the app can have been open for days
+  const articleWrapper = (await find()) ?? (await find(true)) // it can have just come out
   if (router.currentRoute.value.query.articleId !== articleId) return // the visitor has gone on
   await router.replace({ query })
   if (articleWrapper) await openPost({ articleWrapper, showForPublicArea: true })
