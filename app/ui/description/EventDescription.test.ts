@@ -49,5 +49,7 @@ test('a pasted invitation still leads to its meeting; other lines stay as they a
   const text = 'Teams Help?\r\nJoin the meeting https://teams.example/1\r\nwww.hansa.example'
   expect(insert).toHaveBeenCalledExactlyOnceWith('insertText', false, text)
   expect(paste('www.hansa.example', site)).toBe(false)
+  const checked = '<a href="https://safe.example/?url=https%3A%2F%2Fmeet.example%2F1">https://meet.example/1</a>'
+  expect(paste('https://meet.example/1', checked)).toBe(false)
   expect(paste('Join the meeting', '')).toBe(false)
 })
