@@ -177,7 +177,7 @@ function inviteUser(tenant: Tenant, user: User, isAgain = false): Result {
   if (!user.enabled) return failed({ value: 'deactivated' }) // no code would lead in
   if (!invitationAddress(tenant, user))
     return failed({ value: user.mobilePhoneNumber ? 'only_phone_number' : 'no_address' })
-  if (isAgain || registration.reminders >= REMINDERS) return { state: 'SKIPPED' }
+  if (isAgain || registration.reminders >= REMINDERS) return { state: 'SKIPPED', errors: [{ value: 'reminded' }] }
   remind(tenant, user)
   return { state: 'INVITED', userId: user.id }
 }

@@ -55,7 +55,8 @@ export function startImport(tenant: Tenant, table: UserImport, action: RunAction
         // Later rows can tell whom it means: families share an address, and two people can have one name.
         if (!isLastTry && outcome.state === 'ERROR') return void unclear.push([place, row])
         table.outcomes.set(String(place), outcome)
-        const counter = counterOf(outcome.state)
+        // Those who were there already aren't new.
+        const counter = counterOf(outcome.foundId && outcome.state === 'INVITED' ? 'UPDATED' : outcome.state)
         if (counter in noCounts) table.counts[counter]++
         if (action === 'RUN_AND_INVITE' && outcome.state === 'CREATED') table.counts.countUnreached++
         if (outcome.errors.some(({ value }) => value === 'deactivated')) table.counts.countLockedOut++

@@ -889,6 +889,9 @@ test('whoever hasn’t registered is reminded by a list that asks for invitation
   for (const state of ['INVITED', 'INVITED', 'SKIPPED'])
     expect(await importRows(columns, Array(2).fill([...withMail, 'INVITE']))).toEqual([state, 'SKIPPED']) // two contracts
   expect(await count()).toBe(before + 2)
+  const { data: imports } = await call('GET', 'user/v1/import', undefined, await server.signIn('mara'))
+  const counts = [1, 1, 0].map((countUpdated) => ({ countUpdated, countInvited: 0 })) // nobody is new
+  expect(imports.slice(-3)).toMatchObject(counts)
 })
 
 test('an import invites nobody who was deactivated', async () => {
