@@ -172,7 +172,10 @@ test('a title is told apart, and typed signs become headings, lists and faces', 
   expect(await stored()).toMatchObject({ optionalTitle: 'Title', content: '<h2>Big</h2>' })
   await page.keyboard.press('Control+a')
   await page.keyboard.press('Delete')
-  await page.keyboard.type('Old\nx')
+  await page.keyboard.type('Old')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('x')
+  expect(await stored()).toMatchObject({ optionalTitle: 'Old', content: '<p>x</p>' })
   await page.keyboard.press('Control+a')
   await page.keyboard.type('New\n# Head\n- one :-) <3 Ask:Do\n\n1. two')
   expect(await stored()).toMatchObject({

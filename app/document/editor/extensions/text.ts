@@ -291,19 +291,18 @@ export const Title = Node.create({
   defining: true,
   parseHTML: () => [{ tag: 'h1', priority: 100 }],
   renderHTML: ({ HTMLAttributes }) => ['h1', mergeAttributes(HTMLAttributes, { class: 'zv-text-title' }), 0],
-  /** Enter leads from the title into the text, where an empty line waits already. */
+  /** Enter and Tab lead from the title into the text, where an empty line waits already. */
   addKeyboardShortcuts() {
-    return {
-      Enter: () => {
-        const { state, view } = this.editor
-        const { $from, empty } = state.selection
-        const [title, next] = state.doc.children
-        const isAtEnd = empty && $from.parent === title && $from.parentOffset === title.content.size
-        if (!isAtEnd || next?.type.name !== 'paragraph' || next.content.size) return false
-        view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, $from.after() + 1)).scrollIntoView())
-        return true
-      },
+    const goOn = () => {
+      const { state, view } = this.editor
+      const { $from, empty } = state.selection
+      const [title, next] = state.doc.children
+      const isAtEnd = empty && $from.parent === title && $from.parentOffset === title.content.size
+      if (!isAtEnd || next?.type.name !== 'paragraph' || next.content.size) return false
+      view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, $from.after() + 1)).scrollIntoView())
+      return true
     }
+    return { Enter: goOn, Tab: goOn }
   },
   /** Typing over the whole text begins with a new title. */
   addProseMirrorPlugins: () => [
