@@ -175,7 +175,8 @@ test('a title is told apart, and typed signs become headings, lists and faces', 
   await page.keyboard.type('Old')
   await page.keyboard.press('Tab')
   await page.keyboard.type('x')
-  expect(await stored()).toMatchObject({ optionalTitle: 'Old', content: '<p>x</p>' })
+  for (const key of ['ArrowUp', 'Tab', 'y']) await page.keyboard.press(key)
+  expect(await stored()).toMatchObject({ optionalTitle: 'Old', content: '<p>yx</p>' })
   await page.keyboard.press('Control+a')
   await page.keyboard.type('New\n# Head\n- one :-) <3 Ask:Do\n\n1. two')
   expect(await stored()).toMatchObject({

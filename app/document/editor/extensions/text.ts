@@ -291,18 +291,19 @@ export const Title = Node.create({
   defining: true,
   parseHTML: () => [{ tag: 'h1', priority: 100 }],
   renderHTML: ({ HTMLAttributes }) => ['h1', mergeAttributes(HTMLAttributes, { class: 'zv-text-title' }), 0],
-  /** Enter and Tab lead from the title into the text, where an empty line waits already. */
+  /** Tab leads from the title into the text, and so does Enter where an empty line waits already. */
   addKeyboardShortcuts() {
-    const goOn = () => {
+    const goOn = (canSplit: boolean) => () => {
       const { state, view } = this.editor
       const { $from, empty } = state.selection
       const [title, next] = state.doc.children
-      const isAtEnd = empty && $from.parent === title && $from.parentOffset === title.content.size
-      if (!isAtEnd || next?.type.name !== 'paragraph' || next.content.size) return false
-      view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, $from.after() + 1)).scrollIntoView())
+      const isDone = empty && $from.parentOffset === $from.parent.content.size
+      const hasLine = next?.type.name === 'paragraph' && !next.content.size
+      if ($from.parent !== title || (canSplit && !(isDone && hasLine))) return false
+      view.dispatch(state.tr.setSelection(TextSelection.near(state.doc.resolve($from.after()))).scrollIntoView())
       return true
     }
-    return { Enter: goOn, Tab: goOn }
+    return { Enter: goOn(true), Tab: goOn(false) }
   },
   /** Typing over the whole text begins with a new title. */
   addProseMirrorPlugins: () => [
