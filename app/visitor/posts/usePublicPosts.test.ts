@@ -9,7 +9,9 @@ import { postsOf } from '../../../backend/channel/posts'
 import { PublicOverviewCacheService } from './PublicOverviewCacheService'
 import { usePublicPosts } from './usePublicPosts'
 
-vi.mock('@/shell/useViewEvents', () => ({ useViewEvents: ({ entered }: { entered: () => void }) => entered() }))
+vi.mock('@/shell/useViewEvents', () => ({
+  useViewEvents: ({ entered }: { entered: () => void }) => (entered(), () => true),
+}))
 
 vi.mock('@/shell/update/lifecycle', async (load) => ({ ...(await load<object>()), pauseAfter: () => 0 }))
 vi.mock('@/channel/post/openPost')
@@ -46,5 +48,18 @@ test('visitors who have come while the server was away see the posts once it is 
   const { errorKey } = scope.run(usePublicPosts)!
   expect(errorKey.value).toBeTruthy()
   await vi.waitFor(() => expect(PublicOverviewCacheService.getLoadingState()).toBe('posts_loaded'))
+  scope.stop()
+})
+
+test('visitors who come back to their tab see what has come out meanwhile', async () => {
+  await PublicOverviewCacheService.getPublicArticlesLoadingPromise(true)
+  const scope = effectScope()
+  const { articles } = scope.run(usePublicPosts)!
+  const ids = () => articles.value.map(({ article }) => article.id)
+  expect(ids()).not.toContain('c1a17')
+  postsOf(backend.tenant()).get('c1a17')!.publicEnabled = true
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 61_000)
+  document.dispatchEvent(new window.Event('visibilitychange'))
+  await vi.waitFor(() => expect(ids()).toContain('c1a17'))
   scope.stop()
 })

@@ -4,8 +4,9 @@ import { sayPostNotPublic } from '@/navigation/signedOut'
 import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { StartService } from '@/shell/session/StartService'
-import { pauseAfter } from '@/shell/update/lifecycle'
+import { lifecycle, pauseAfter } from '@/shell/update/lifecycle'
 import { useViewEvents } from '@/shell/useViewEvents'
+import { useDeviceTime } from '@/ui/utilities/ageText'
 import { PublicOverviewCacheService } from './PublicOverviewCacheService'
 
 const { getLoadingState, getPublicArticles, getPublicArticlesLoadingPromise } = PublicOverviewCacheService
@@ -33,12 +34,16 @@ const followLink = () => void openLinked().catch(() => undefined) // the state t
 
 /** The public posts, for a screen on which visitors can begin: each entry to it ends what was before. */
 export function usePublicPosts() {
-  useViewEvents({
+  const isShown = useViewEvents({
     entered() {
       StartService.onAppStartLoggedOut()
       load()
       followLink()
     },
+  })
+  // Each minute, and at once when somebody is back in the tab.
+  watch(useDeviceTime(), () => {
+    if (isShown() && !document.hidden && lifecycle.isOnline()) load()
   })
   // Links also lead to posts of the page that is open.
   const { path } = router.currentRoute.value
