@@ -200,6 +200,31 @@ test('a calendar that stays open goes along with the time, and its list begins w
   await expect.poll(() => latest.evaluate((card) => card.getBoundingClientRect().top < innerHeight)).toBe(true)
 })
 
+test('the list begins with the exhibition that still runs and what comes next, not with what was over meanwhile', async () => {
+  const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString()
+  const entry = (name: string, start: number, end = start) => ({
+    entryId: name,
+    typeId: 'k1t1',
+    names: { en: name },
+    isAllDay: true,
+    start: inDays(start),
+    end: inDays(end),
+  })
+  calendarsOf(app.tenant()).get('k1')!.entries = [
+    entry('Exhibition', -40, 40),
+    ...Array.from({ length: 30 }, (_, index) => entry(`Tour ${index}`, index * 3 - 29)),
+  ]
+  const page = await app.openLink('/calendar/k1', { as: 'lea', ...PHONE })
+  await page.getByText('List view').click()
+  const seen = () =>
+    page
+      .locator('main article h2')
+      .evaluateAll((titles) =>
+        titles.filter((title) => title.getBoundingClientRect().top > 56).map(({ textContent }) => textContent),
+      )
+  await expect.poll(async () => (await seen()).slice(0, 2)).toEqual(['Exhibition', 'Tour 10'])
+})
+
 test('whoever flies west with a calendar open finds the same month and day there', async () => {
   const page = await app.openLink('/calendar/k1', { as: 'lea' })
   const device = await page.context().newCDPSession(page)
