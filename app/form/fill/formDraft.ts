@@ -7,6 +7,7 @@ import { sameSession, watchSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
 import { tellIfImpossible } from '@/ui/modal/tellIfImpossible'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
+import { hasAnswer } from '../data/answers'
 import type { FormAction, FormInstance, FormItem } from '../data/Form'
 import * as formAssignments from '../data/formAssignments'
 import { FormCacheService } from '../data/FormCacheService'
@@ -33,7 +34,7 @@ export interface FormDraft {
   readonly isSaving: boolean
   /** It is being sent, and its writer doesn't wait for that: words from now on wouldn't go along. */
   readonly isOnItsWay: boolean
-  /** Some of the form was saved since it was opened. */
+  /** Some answers of this stage were saved, also in an earlier visit to a form that isn't sent yet. */
   readonly wasSaved: boolean
   /** How many answers and texts have files on their way: the form goes out with them. */
   uploads: number
@@ -130,7 +131,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     isChanged: false,
     isSaving: false,
     isOnItsWay: false,
-    wasSaved: false,
+    wasSaved: copy.flowState === 'INIT' && copy.items.some(hasAnswer),
     uploads: 0,
     hasLostFile: false,
     isOutOfReach: false,

@@ -57,7 +57,7 @@ test('without a line people go on with their draft, also in the next run, but no
   formAssignments.restore() // as the next run does
   const next = onPage('t2')
   await next.open()
-  expect([next.isOpen.value, place(next)?.value]).toEqual([true, 'Lift 3'])
+  expect([next.isOpen.value, place(next)?.value, next.draft.value!.wasSaved]).toEqual([true, 'Lift 3', true])
 
   transport.send = send
   await next.draft.value!.passOn({
