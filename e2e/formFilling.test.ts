@@ -199,7 +199,8 @@ test('of two recipients with the same form the second one learns that it is done
   await tom.locator('.zv-form').waitFor({ state: 'detached' })
 })
 
-test('a form that a colleague passes on while somebody writes is shown as it is now, with the words', async () => {
+/** Opens a report for both of its recipients, who can say what it costs. */
+async function openForBoth() {
   const { forms, templates } = formsOf(app.tenant())
   const both = { userIds: ['u2', 'u4'], userGroupIds: [] }
   const recipients = { L2: [{ id: 'both', restriction: both }] }
@@ -208,14 +209,31 @@ test('a form that a colleague passes on while somebody writes is shown as it is 
   app.tenant().users.get('u2')!.language = 'en'
   const visits = (['jonas', 'tom'] as const).map((as) => app.openLink(link(REPORT), { as }))
   const [jonas, tom] = (await Promise.all(visits)) as [Page, Page]
-  const costs = question(tom, 'Estimated costs')
-  await costs.getByRole('textbox').waitFor()
+  const costs = question(tom, 'Estimated costs').getByRole('textbox')
+  await costs.waitFor()
+  return { jonas, tom, costs }
+}
+
+test('what one of two recipients writes into a form stands there for the other one before they answer, too', async () => {
+  const { jonas, tom, costs } = await openForBoth()
+  await tom.clock.install()
+  await tom.reload()
+  await tom.goto(`${app.origin}/#${link(REPORT)}`)
+  await costs.waitFor()
+  await question(jonas, 'Estimated costs').getByRole('textbox').fill('450 EUR')
+  await expect.poll(() => answer(REPORT, 't2cost').value).toBe('450 EUR')
+  await tom.clock.runFor(15_000)
+  await expect.poll(() => costs.inputValue()).toBe('450 EUR')
+})
+
+test('a form that a colleague passes on while somebody writes is shown as it is now, with the words', async () => {
+  const { jonas, tom, costs } = await openForBoth()
   await jonas.getByRole('button', { name: 'Ok, next' }).click()
   await expect.poll(() => stored(REPORT).flowState).toBe('L2')
 
-  await costs.getByRole('textbox').fill('450 EUR')
+  await costs.fill('450 EUR')
   await tom.getByRole('alertdialog', { name: 'This is no longer possible' }).getByRole('button').click()
-  await costs.getByText('450 EUR').waitFor()
+  await question(tom, 'Estimated costs').getByText('450 EUR').waitFor()
   await tom.getByRole('button', { name: 'Mark as completed' }).click()
   await expect.poll(() => stored(REPORT).flowState).toBe('CONFIRM')
 })
