@@ -60,10 +60,10 @@ function areRead(cells: (CellObject | undefined)[]) {
  */
 export function reckonedCells(values: Value[]): (Value | CellObject)[] {
   // "4.5" can also be a day, but not beside "6,5", which people from elsewhere have written.
-  // "5.30" can also be a time, but not beside "7.80" or "5 €".
+  // "7.30" can also be a time, beside "7,5" and "8.75" too, but not among prices.
   const written = values.join('\n')
-  const hasCents = /\.[6-9]\d(?!\d)|\p{Sc}|EUR/u.test(written)
-  const point = hasCents ? /^(\D*\d[\d,]*)\.(?=\d\d?(?!\d))/ : /^(\D*\d+)\.(?=\d(?!\d))/
+  const arePrices = /\p{Sc}|EUR|CHF/iu.test(written)
+  const point = arePrices ? /^(\D*\d+(?:,\d{3})*)\.(?=\d\d?(?!\d))/ : /^(\D*\d+)\.(?=\d(?!\d))/
   const hasCommas = /\d,\d\d?(?!\d)/.test(written)
   const trimmed = (value: string) =>
     (hasCommas ? value.replace(point, (start) => `${start.replaceAll(/[.,]/g, '')},`) : value).trim()
