@@ -200,6 +200,16 @@ test('a calendar that stays open goes along with the time, and its list begins w
   await expect.poll(() => latest.evaluate((card) => card.getBoundingClientRect().top < innerHeight)).toBe(true)
 })
 
+test('visitors who come back to the tab of a calendar read what was changed meanwhile', async () => {
+  const page = await app.open('#/public/calendar/k1')
+  const { entries } = calendarsOf(app.tenant()).get('k1')!
+  await page.getByText('List view').click()
+  await page.getByRole('heading', { name: entries[0]!.names.en }).first().waitFor()
+  entries[0]!.names = { en: 'Moved to eight' }
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await page.getByRole('heading', { name: 'Moved to eight' }).waitFor()
+})
+
 test('the list begins with the exhibition that still runs and what comes next, not with what was over meanwhile', async () => {
   const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString()
   const entry = (name: string, start: number, end = start) => ({

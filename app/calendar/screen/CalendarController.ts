@@ -9,6 +9,7 @@ import { ZvUpdateService } from '@/shell/update/ZvUpdateService'
 import { useViewEvents } from '@/shell/useViewEvents'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { keptDay } from '@/ui/date-choice/useMonth'
+import { useVisitorRefresh } from '@/ui/utilities/visitorRefresh'
 import type { CalendarEntryWrapper } from '../data/Calendar'
 import { CalendarCacheService } from '../data/CalendarCacheService'
 
@@ -73,7 +74,7 @@ export function useCalendarController(calendarId: Id) {
     NotificationFactory.info(t('mynotifications.popup.title.does_not_exist_anymore'))
   }
   const refresh = () => CalendarCacheService.refresh().then(tellIfGone, () => undefined)
-  useViewEvents({
+  const isShown = useViewEvents({
     entered() {
       ZvUpdateService.afterStartup(
         'calendar',
@@ -86,6 +87,7 @@ export function useCalendarController(calendarId: Id) {
     },
   })
   useIntervalWhileShown(`calendar/${calendarId}`, refresh, INTERVAL)
+  useVisitorRefresh(isShown, refresh)
 
   return { calendarWrapper, entries, view, pickedDay, readId, readOn, refresh }
 }

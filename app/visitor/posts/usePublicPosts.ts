@@ -4,9 +4,9 @@ import { sayPostNotPublic } from '@/navigation/signedOut'
 import { appEvents } from '@/shell/events'
 import { router } from '@/shell/router'
 import { StartService } from '@/shell/session/StartService'
-import { lifecycle, pauseAfter } from '@/shell/update/lifecycle'
+import { pauseAfter } from '@/shell/update/lifecycle'
 import { useViewEvents } from '@/shell/useViewEvents'
-import { useDeviceTime } from '@/ui/utilities/ageText'
+import { useVisitorRefresh } from '@/ui/utilities/visitorRefresh'
 import { PublicOverviewCacheService } from './PublicOverviewCacheService'
 
 const { getLoadingState, getPublicArticles, getPublicArticlesLoadingPromise } = PublicOverviewCacheService
@@ -41,10 +41,7 @@ export function usePublicPosts() {
       followLink()
     },
   })
-  // Each minute, and at once when somebody is back in the tab.
-  watch(useDeviceTime(), () => {
-    if (isShown() && !document.hidden && lifecycle.isOnline()) load()
-  })
+  useVisitorRefresh(isShown, () => load())
   // Links also lead to posts of the page that is open.
   const { path } = router.currentRoute.value
   const stop = router.afterEach((to, from) => {
