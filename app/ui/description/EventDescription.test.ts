@@ -43,10 +43,11 @@ test('a pasted invitation still leads to its meeting; other lines stay as they a
     return event.defaultPrevented
   }
   const site = '<a href="http://www.hansa.example/">www.hansa.example</a>'
-  const join =
-    '<b>Teams</b> <a href="https://aka.example">Help?</a><br><a href="https://teams.example/1">Join\n the meeting</a>'
-  expect(paste(`Teams Help?\r\nJoin the meeting\r\nwww.hansa.example`, `${join}<br>${site}`)).toBe(true)
-  const text = 'Teams Help?\r\nJoin the meeting https://teams.example/1\r\nwww.hansa.example'
+  const join = (day: number) => `<br><a href="https://teams.example/${day}">Join\n the meeting</a>`
+  const html = `<b>Teams</b> <a href="https://aka.example">Help?</a>${join(1)}${join(2)}<br>${site}<a href="#_Toc1">Plan</a>`
+  expect(paste(`Teams Help?\r\n${'Join the meeting\r\n'.repeat(2)}www.hansa.example\r\nPlan`, html)).toBe(true)
+  const lines = [1, 2].map((day) => `Join the meeting https://teams.example/${day}`)
+  const text = ['Teams Help?', ...lines, 'www.hansa.example', 'Plan'].join('\r\n')
   expect(insert).toHaveBeenCalledExactlyOnceWith('insertText', false, text)
   expect(paste('www.hansa.example', site)).toBe(false)
   const checked = '<a href="https://safe.example/?url=https%3A%2F%2Fmeet.example%2F1">https://meet.example/1</a>'
