@@ -57,7 +57,9 @@ test('visitors who come back to an open page see the posts of today', async () =
   postsOf(backend.tenant()).get('c1a18')!.publicEnabled = true
   expect(await ids()).toEqual(before) // a moment later the same list serves the next screen
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 61_000)
+  const [shown] = posts.getPublicArticles()
   expect((await ids()).filter((id) => !before.includes(id))).toEqual(['c1a18'])
+  expect(posts.getPublicArticles()).toContain(shown) // whose video goes on
 })
 
 test('whoever signs out sees what was released to visitors meanwhile', async () => {

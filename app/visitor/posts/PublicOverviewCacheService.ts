@@ -23,16 +23,21 @@ function getPublicArticlesLoadingPromise(anew = false): Promise<ArticleWrapper[]
   if (last?.tenantKey !== tenantKey) {
     articles.value = []
     state.value = 'posts_loading'
-  } else if (!anew && !last.hadUser() && Date.now() - last.at < KEPT_FOR) return last.result
-  last = { tenantKey, hadUser: watchSession(), at: Date.now(), result: loadArticles(++loads) }
+  }
+  const isAnew = anew || !last || last.hadUser()
+  if (!isAnew && last?.tenantKey === tenantKey && Date.now() - last.at < KEPT_FOR) return last.result
+  last = { tenantKey, hadUser: watchSession(), at: Date.now(), result: loadArticles(++loads, isAnew) }
   return last.result
 }
 
-async function loadArticles(load: number) {
+/** Unless they are wanted anew, posts that nobody has changed stay on the page with their pictures and videos. */
+async function loadArticles(load: number, anew: boolean) {
   const isNewest = () => load === loads
   if (state.value === 'posts_loading_error') state.value = 'posts_loading' // what has loaded stays as it is
   try {
-    const loaded = isInUse('channels') ? (await ContentDataService.loadPublicArticles()).map(initPublicArticle) : []
+    const known = new Map(anew ? [] : articles.value.map((wrapper) => [JSON.stringify(wrapper.article), wrapper]))
+    const found = isInUse('channels') ? await ContentDataService.loadPublicArticles() : []
+    const loaded = found.map((article) => known.get(JSON.stringify(article)) ?? initPublicArticle(article))
     if (isNewest()) {
       articles.value = loaded
       state.value = 'posts_loaded'
