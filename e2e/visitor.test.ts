@@ -1,6 +1,7 @@
 // @vitest-environment node
 import type { Route } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { postsOf } from '../backend/channel/posts'
 import { rendered, START, useApp } from './support'
 
 const app = useApp()
@@ -91,4 +92,15 @@ test("at the first visit the organisation's settings are asked for once, before 
       .flatMap(({ name }) => /config\/app\/search|\/visitor-.*js/.exec(name) ?? []),
   )
   expect(asked).toEqual(['config/app/search', expect.stringContaining('visitor')])
+})
+
+test('a post that is changed while visitors look at it keeps its files', async () => {
+  const page = await app.open('#/public/overview/c1')
+  const card = page.getByRole('article').filter({ has: page.locator('.zv-documents') })
+  await card.first().waitFor()
+  for (const { languages } of postsOf(app.tenant()).values())
+    for (const texts of Object.values(languages)) texts.heading = 'Changed'
+  await page.clock.setFixedTime(Date.now() + 61_000)
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await card.getByRole('heading', { name: 'Changed' }).first().waitFor()
 })
