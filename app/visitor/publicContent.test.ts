@@ -47,6 +47,12 @@ test('posts stay when the server fails, and come when they are asked for anew', 
   await backend.cause('fail', { status: 500, times: 1, match: 'article/public' })
   await expect(load(true)).rejects.toThrow('500')
   expect([posts.getLoadingState(), posts.getPublicArticles()]).toEqual(['posts_loading_error', loaded])
+
+  // Readers of an open page have asked for nothing: they aren't told of a minute without an answer.
+  await load(true)
+  await backend.cause('fail', { status: 500, times: 1, match: 'article/public' })
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 61_000)
+  expect([(await load()).length, posts.getLoadingState()]).toEqual([5, 'posts_loaded'])
 })
 
 const ids = async (anew?: boolean) =>

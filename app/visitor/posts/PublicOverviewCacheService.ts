@@ -45,6 +45,7 @@ async function loadArticles(load: number, anew: boolean) {
     return loaded
   } catch (error) {
     reportFailure(error, 'PublicOverviewCacheService: Error loading public articles')
+    if (!anew && state.value === 'posts_loaded') return articles.value // nobody has asked, and the next minute tries again
     if (isNewest()) state.value = 'posts_loading_error'
     throw error
   }
