@@ -300,7 +300,9 @@ export const Title = Node.create({
       const isDone = empty && $from.parentOffset === $from.parent.content.size
       const hasLine = next?.type.name === 'paragraph' && !next.content.size
       if ($from.parent !== title || (canSplit && !(isDone && hasLine))) return false
-      view.dispatch(state.tr.setSelection(TextSelection.near(state.doc.resolve($from.after()))).scrollIntoView())
+      const text = TextSelection.findFrom(state.doc.resolve($from.after()), 1, true) // behind a picture: letters would replace it
+      if (!text) return false
+      view.dispatch(state.tr.setSelection(text).scrollIntoView())
       return true
     }
     return { Enter: goOn(true), Tab: goOn(false) }
