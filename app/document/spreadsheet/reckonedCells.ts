@@ -63,10 +63,10 @@ export function reckonedCells(values: Value[]): (Value | CellObject)[] {
   // "7.30" can also be a time, beside "7,5" and "8.75" too, but not among prices.
   const written = values.join('\n')
   const arePrices = /\p{Sc}|EUR|CHF/iu.test(written)
-  const point = arePrices ? /^(\D*\d+(?:,\d{3})*)\.(?=\d\d?(?!\d))/ : /^(\D*\d+)\.(?=\d(?!\d))/
-  const hasCommas = /\d,\d\d?(?!\d)/.test(written)
+  const point = arePrices ? /^(\D*\d+(?:,\d{3})*)\.(?=\d\d?(?!\d))/ : /^(\D*\d+)\.(?=\d(\d\d)?(?!\d))/
+  const isMixed = [/\d,\d\d?(?!\d)/, /\d\.\d\d?(?!\d)/].every((decimals) => decimals.test(written))
   const trimmed = (value: string) =>
-    (hasCommas ? value.replace(point, (start) => `${start.replaceAll(/[.,]/g, '')},`) : value).trim()
+    (isMixed ? value.replace(point, (start) => `${start.replaceAll(/[.,]/g, '')},`) : value).trim()
   const texts = values.flatMap((value) => (typeof value === 'string' && /[^\s/–—-]/.test(value) ? trimmed(value) : []))
   const unitOf = (text: string) => {
     const unit = UNIT.exec(text)?.[0].toLowerCase().slice(0, 3)
