@@ -17,8 +17,9 @@ test.each<[string, Partial<SmallProfile>]>([
   ['Deactivated', { enabled: false, isConfirmed: true }],
   ['Deleted', { enabled: false, deleted: true }],
   ['Registered', { enabled: true, isConfirmed: true }],
-  ['Created, not registered', { enabled: true, isCreated: true }],
-  ['Invited, not registered', { enabled: true, isInvited: true }],
+  ['Created, not registered', { enabled: true, isCreated: true, userEmailAddressIsKnown: true }],
+  ['Only invited by SMS', { enabled: true, isInvited: true, userPhoneNumberIsKnown: true }],
+  ['Invited', { enabled: true, isInvited: true }],
   ['', {}],
 ])('the state "%s"', (state, fields) => {
   expect(draw(fields)).toBe(`Berg, Anna${state}`)
