@@ -129,6 +129,7 @@ test('a survey is previewed, sent and answered, and its sender sees who has done
   await tom.keyboard.press('Escape')
   await tom.getByText('not sent yet').waitFor()
   await waiting.click()
+  await tom.getByRole('dialog').getByText('Saved, not sent yet').waitFor()
   await tom.getByRole('dialog').locator('.zv-form-buttons .bg-primary').click()
   await tom.getByText('Your response has been recorded').waitFor()
 

@@ -19,10 +19,11 @@ import { filesOf, putFilesBack } from '../question/FilesAnswerController'
 import { createAutosave } from './autosave'
 import { passDraftOn, sendDraft, type DraftWork, type Phase } from './draftSteps'
 import { keepWords } from './keptWords'
-import { isComposed } from './questionRules'
+import { isComposed, isReadOnly } from './questionRules'
 import { createSaveWarning } from './saveWarning'
 import { followServer } from './serverContent'
 import { tabCopy } from './tabCopy'
+import { keptBy } from './tellStep'
 import { tellWhatBecame } from './whatBecame'
 import { contentOf, restoreContent, unansweredContentOf, type WrittenContent } from './writtenContent'
 
@@ -131,7 +132,7 @@ export function openFormDraft(source: FormInstance, { isPublic = false }: DraftO
     isChanged: false,
     isSaving: false,
     isOnItsWay: false,
-    wasSaved: copy.flowState === 'INIT' && copy.items.some(hasAnswer),
+    wasSaved: !keptBy(copy) && copy.items.some((item) => !isReadOnly(item, copy) && hasAnswer(item)),
     uploads: 0,
     hasLostFile: false,
     isOutOfReach: false,
