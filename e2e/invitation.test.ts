@@ -50,7 +50,7 @@ test('somebody is invited, registers with the code in another browser and is fou
   await instructions.waitFor({ state: 'detached' })
   const { data: outbox } = await app.ask('/test/outbox')
   expect(outbox.at(-1)).toMatchObject({ to: 'nele@demo.example', code })
-  await inviter.getByText('Only invited by email').waitFor()
+  await inviter.getByText('Invitation by email still open').waitFor()
 
   // Nobody notices that the answers to the code and the password are lost.
   for (const match of ['/confirmation/code', '/password']) await app.cause('lose', { match })

@@ -18,7 +18,7 @@ test.each<[string, Partial<SmallProfile>]>([
   ['Deleted', { enabled: false, deleted: true }],
   ['Registered', { enabled: true, isConfirmed: true }],
   ['Created, not registered', { enabled: true, isCreated: true, userEmailAddressIsKnown: true }],
-  ['Only invited by SMS', { enabled: true, isInvited: true, userPhoneNumberIsKnown: true }],
+  ['Invitation by SMS still open', { enabled: true, isInvited: true, userPhoneNumberIsKnown: true }],
   ['Invited', { enabled: true, isInvited: true }],
   ['', {}],
 ])('the state "%s"', (state, fields) => {
