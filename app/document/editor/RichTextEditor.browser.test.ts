@@ -179,10 +179,11 @@ test('a title is told apart, and typed signs become headings, lists and faces', 
   await page.locator('.ProseMirror h1').click()
   for (const key of ['Tab', 'y']) await page.keyboard.press(key)
   expect(await stored()).toMatchObject({ optionalTitle: 'Old', content: '<p>yx</p>' })
-  await setText({ content: '<h1>Old</h1><hr><p>Text</p>', doOverrideData: true })
+  const picture = '<figure class="image"><img src="data:image/png,"></figure>'
+  await setText({ content: `<h1>Old</h1><hr>${picture}<p>Text</p>`, doOverrideData: true })
   await page.locator('.ProseMirror h1').click()
   for (const key of ['Tab', 'z']) await page.keyboard.press(key)
-  expect(await stored()).toMatchObject({ optionalTitle: 'Old', content: '<hr><p>zText</p>' })
+  expect(await stored()).toMatchObject({ optionalTitle: 'Old', content: `<hr>${picture}<p>zText</p>` })
   await setText({ doOverrideData: false })
   await page.keyboard.press('Control+a')
   await page.keyboard.type('New\n# Head\n- one :-) <3 Ask:Do\n\n1. two')

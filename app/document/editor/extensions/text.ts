@@ -300,7 +300,9 @@ export const Title = Node.create({
       const isDone = empty && $from.parentOffset === $from.parent.content.size
       const hasLine = next?.type.name === 'paragraph' && !next.content.size
       if ($from.parent !== title || (canSplit && !(isDone && hasLine))) return false
-      const text = TextSelection.findFrom(state.doc.resolve($from.after()), 1, true) // behind a picture: letters would replace it
+      // Behind a picture: letters would replace it, or become its caption.
+      const start = state.doc.children.findIndex(({ type, isAtom }) => !isAtom && !/title|figure/.test(type.name))
+      const text = TextSelection.findFrom(state.doc.resolve($from.posAtIndex(start, 0)), 1, true)
       if (!text) return false
       view.dispatch(state.tr.setSelection(text).scrollIntoView())
       return true
