@@ -11,8 +11,8 @@ type State = 'posts_loading' | 'posts_loaded' | 'posts_loading_error'
 
 const articles = shallowRef<ArticleWrapper[]>([])
 const state = ref<State>('posts_loading')
-/** In milliseconds: visitors leave the page open for days, and some stand before a screen in the foyer. */
-const KEPT_FOR = 60_000
+/** In milliseconds, and less than the minute after which an open page asks again: else it would miss every other one. */
+const KEPT_FOR = 50_000
 /** The last load, and of which organisation. A user can have published something since. */
 let last: { tenantKey: string; hadUser(): boolean; at: number; result: Promise<ArticleWrapper[]> } | undefined
 let loads = 0
@@ -20,12 +20,14 @@ let loads = 0
 /** Loads them once for all who ask. The last answer counts for a while, also a failure, unless somebody wants them anew. */
 function getPublicArticlesLoadingPromise(anew = false): Promise<ArticleWrapper[]> {
   const { serverTenantKey: tenantKey } = BASE_CONFIG.settings
-  if (last?.tenantKey !== tenantKey) {
+  const before = last
+  const isOther = before?.tenantKey !== tenantKey
+  if (isOther) {
     articles.value = []
     state.value = 'posts_loading'
   }
-  const isAnew = anew || !last || last.hadUser()
-  if (!isAnew && last?.tenantKey === tenantKey && Date.now() - last.at < KEPT_FOR) return last.result
+  const isAnew = anew || isOther || before.hadUser()
+  if (!isAnew && Date.now() - before.at < KEPT_FOR) return before.result
   last = { tenantKey, hadUser: watchSession(), at: Date.now(), result: loadArticles(++loads, isAnew) }
   return last.result
 }
