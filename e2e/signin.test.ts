@@ -295,18 +295,14 @@ test('where only company accounts count, links of mails lead there as well, and 
 test('a company account: once in, and after the sign-out neither "back" nor the old address nor a reload lead in again', async () => {
   const page = await app.open()
   const answered = page.waitForResponse((response) => response.status() === 302)
+  await app.cause('delay', { match: 'GET /service/user/v1/u10', ms: 60_000, times: 2 })
   await app.signInAtCompany(page)
   const answer = (await answered).headers().location!
-  await app.seeUser(page, 'Fontaine, Iris')
   expect(page.url()).not.toContain('access_token')
-
-  const ownRecord = await app.hold('GET /service/user/v1/u10') // the way out is known without it
-  await page.reload()
-  await ownRecord.asked()
+  await page.reload() // the way out is known without the own record
   const returned = page.waitForEvent('load') // from the company's own page, where the session ends too
   await app.signOut(page)
   await returned
-  await ownRecord.release()
   for (const way of ['back', 'address', 'reload']) {
     if (way === 'back') await page.goBack()
     else if (way === 'reload') await page.reload()

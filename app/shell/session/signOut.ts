@@ -4,7 +4,7 @@ import { ZvLanguageService } from '../languages/ZvLanguageService'
 import { pageTitle } from '../pageTitle'
 import { zvRemoteLogger } from '../remoteLogger'
 import { router } from '../router'
-import { SWITCH_TOKENS } from '../storage/keys'
+import { COMPANY_ACCOUNT, SWITCH_TOKENS } from '../storage/keys'
 import { ZvLocalSettings } from '../storage/ZvLocalSettings'
 import { zvStorage } from '../storage/zvStorage'
 import { forgetUser, getUserId, signedIn } from './signedInUser'
@@ -38,8 +38,6 @@ let ending: { way: Way; completed: Promise<void>; complete(): void } | undefined
 /** The user has left for good, and the start screen comes next. */
 let hasLeft = false
 
-/** The user has signed in at the company, whose own page ends that session too. */
-let companyAccount = false
 let beforeSignOut: (() => Promise<unknown>) | undefined
 
 function begin(way: Way) {
@@ -89,9 +87,9 @@ export async function leave(wanted: Way) {
   hasLeft = way === 'left'
   await forgetUser()
   // Only in the tab in which the user leaves: when several open the company's page at once, the session there doesn't end.
-  const endsAtCompany = companyAccount && (way === 'left' || way === 'paused')
+  const endsAtCompany = zvStorage.p[COMPANY_ACCOUNT] && (way === 'left' || way === 'paused')
   // That page would take the place of what goes on here; the next sign-out leads there.
-  if (way !== 'replaced') companyAccount = false
+  if (way !== 'replaced') zvStorage.set(COMPANY_ACCOUNT, undefined)
   if (!endsAtCompany) return redirectToStartScreen()
   appEvents.send('outbound-authentication-user:sign-out')
 }
@@ -114,4 +112,4 @@ export const redirectToStartScreen = () => void router.push({ path: '/', query: 
 
 export const doBeforeSignOut = (callback: () => Promise<unknown>) => void (beforeSignOut = callback)
 
-export const markAsOutboundAuthenticationUser = () => void (companyAccount = true)
+export const markAsOutboundAuthenticationUser = () => zvStorage.set(COMPANY_ACCOUNT, true)

@@ -83,6 +83,9 @@ export const REGISTRATION = 'zv.registration'
 /** The signed-in user's language, which the start needs before the database has answered. */
 export const USER_LANGUAGE = 'userLanguage'
 
+/** The user has signed in at the company, whose own page ends that session too. */
+export const COMPANY_ACCOUNT = 'companyAccount'
+
 /** Where the photo goes that a user is taking. */
 export const PHOTO_UNDER_WAY = 'photoUnderWay'
 

@@ -42,15 +42,11 @@ function take(answer: User, asked: number) {
   const wrapper = userStore.setCurrent(answer, asked)
   const { user } = wrapper
   errorReporter.setUser({ id: user.id })
-  noteCompanyAccount()
+  if (user.outboundAuthenticationEnabled) UserService.markAsOutboundAuthenticationUser()
   void suggestAddress(user)
   void applyLanguage(user)
   void sendTimezone(user)
   return wrapper
-}
-
-function noteCompanyAccount() {
-  if (userStore.current()?.user.outboundAuthenticationEnabled) UserService.markAsOutboundAuthenticationUser()
 }
 
 /** An administrator can have changed the address: the next sign-in suggests the new one. */
@@ -104,7 +100,7 @@ async function askForTerms() {
 const isLegalText = ({ name }: { name?: unknown }) => String(name).startsWith('show_legal_')
 
 /** The popup links the legal texts: it makes room while one is read, and comes back afterwards. */
-function makeRoomForLegalTexts() {
+export function start() {
   router.afterEach((to, from) => {
     if (isLegalText(to)) termsPopup?.close()
     else if (isLegalText(from) && userStore.current()?.user.tosRequired) void askForTerms()
@@ -119,12 +115,6 @@ async function sendTimezone({ timezone }: User) {
   } catch (error) {
     reportFailure(error, 'UserCacheService: Error sending device timezone to server')
   }
-}
-
-/** Needs the stored users: who signs out before the server has answered has to leave the company, too. */
-export function start() {
-  noteCompanyAccount()
-  makeRoomForLegalTexts()
 }
 
 export function forget() {
