@@ -17,6 +17,7 @@ test('somebody is invited, registers with the code in another browser and is fou
   await expect.poll(() => address.evaluate((input) => input === document.activeElement)).toBe(true)
   await address.fill('lea@demo.example')
   await form.getByText('already exists').waitFor()
+  await form.getByRole('button', { name: 'Brandt, Lea' }).waitFor() // who may be hard to find, being deactivated
   expect(await done.isDisabled()).toBe(true)
   await address.fill('nele@demo.example')
   await form.getByLabel('Given name').fill('李')

@@ -1,7 +1,7 @@
 import { onScopeDispose, reactive } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
-import type { UserWrapper } from './User'
+import type { SmallProfile, UserWrapper } from './User'
 
 /** In milliseconds: the wait before a question that got no answer is put again. */
 const ASKS_AGAIN = 5000
@@ -11,7 +11,7 @@ const ASKS_AGAIN = 5000
  * an earlier text never speaks for the present one.
  */
 export function useAddressCheck(userId: Id | undefined, find: (value: string) => Promise<UserWrapper>) {
-  const state = reactive({ isChecking: false, outcome: 'free' as Outcome })
+  const state = reactive<Answer & { isChecking: boolean }>({ isChecking: false, outcome: 'free' })
   let newest = Promise.resolve()
   let timer: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => check(undefined))
@@ -22,17 +22,17 @@ export function useAddressCheck(userId: Id | undefined, find: (value: string) =>
     state.isChecking = Boolean(value)
     if (!value) state.outcome = 'free'
     const mine = (newest = value ? ask(value).then(take) : Promise.resolve())
-    function take(outcome: Outcome) {
+    function take(answer: Answer) {
       if (mine !== newest) return
-      Object.assign(state, { isChecking: false, outcome })
-      if (outcome === 'failed') timer = setTimeout(() => check(value), ASKS_AGAIN) // else the form could never be sent
+      Object.assign(state, { isChecking: false, ...answer })
+      if (answer.outcome === 'failed') timer = setTimeout(() => check(value), ASKS_AGAIN) // else the form could never be sent
     }
   }
 
-  const ask = (value: string): Promise<Outcome> =>
+  const ask = (value: string): Promise<Answer> =>
     find(value).then(
-      ({ user }) => (user.id === userId ? 'free' : 'taken'),
-      (error: unknown) => (ServerErrorService.notFound(error) ? 'free' : 'failed'),
+      ({ user, smallProfile }) => ({ outcome: user.id === userId ? 'free' : 'taken', holder: smallProfile }),
+      (error: unknown) => ({ outcome: ServerErrorService.notFound(error) ? 'free' : 'failed' }),
     )
 
   /** Waits for the answer about the present value. */
@@ -44,4 +44,8 @@ export function useAddressCheck(userId: Id | undefined, find: (value: string) =>
   return { state, check, isFree }
 }
 
-type Outcome = 'free' | 'taken' | 'failed'
+interface Answer {
+  outcome: 'free' | 'taken' | 'failed'
+  /** By whom it is taken; without a name when that is no business of whoever asks. */
+  holder?: SmallProfile
+}
