@@ -158,9 +158,12 @@ export function firstNew(list: Messages, news: BadgeEntry[], newDocuments: Badge
   return firstBadged(list.slice(seen + 1), [...newDocuments, ...news])
 }
 
-/** The first message of others that came after a moment. What the server tells by itself is nothing to go back to. */
-export const firstAfter = (list: Messages, moment: Ms, myId: Id | null) =>
-  list.find(({ creationDate, userId, systemMessage }) => creationDate > moment && userId !== myId && !systemMessage)
+/** The first message of others that came after a moment. Of what the server tells by itself only what it counts is news. */
+export const firstAfter = (list: Messages, moment: Ms, myId: Id | null, news: BadgeEntry[] = []) =>
+  list.find(
+    ({ id, creationDate, userId, systemMessage }) =>
+      creationDate > moment && userId !== myId && (!systemMessage || news.some((entry) => entry.id === id)),
+  )
 
 /** Whether the new messages begin in a list, or behind it. */
 export function holdsBeginning(list: Messages, news: BadgeEntry[]) {

@@ -18,6 +18,7 @@ it.each<[string, Partial<Chat>, begin: number, news: number[]]>([
   ['where its reader has stopped', { place: entry(3), knownUntil: 8, news: news(2, 4) }, 3, [3, 4]],
   ['at what others have written since', { place: entry(3), knownUntil: 4 }, 7, [7]],
   ['at what has come since, counted or not', { place: entry(3), knownUntil: 4, news: news(4, 8) }, 7, [8]],
+  ['at what an event was changed with', { place: entry(3), knownUntil: 4, news: news(6, 8) }, 6, [6, 8]],
   ['at its end until that is here', { place: entry(3), knownUntil: 8, news: news(12) }, END, [12]],
   ['at what comes while it opens', { place: entry(3), knownUntil: 6, begin: 3 }, 7, [7]],
   ['and stays there while it is read', { place: entry(4), knownUntil: 6, begin: 3, ...read }, 3, [7]],

@@ -48,7 +48,7 @@ export function beginning({ list, news, documents, place, knownUntil = Infinity,
   const after = (moment: Ms) => news.filter(({ createdAt }) => createdAt && Date.parse(createdAt) > moment)
   const since = place ? after(knownUntil) : news
   // What was counted here has no date.
-  const first = place ? firstAfter(list, knownUntil, myId) : firstNew(list, news, documents)
+  const first = place ? firstAfter(list, knownUntil, myId, since) : firstNew(list, news, documents)
   const stopped = place && !first && !since.length ? Date.parse(place.createdAt) : undefined
   const opensAt = first?.creationDate ?? stopped ?? begin
   const rest: News[] = since.length || !first ? since : [entryOf(first)]
