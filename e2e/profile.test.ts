@@ -206,6 +206,16 @@ test('before somebody is locked out, administrators see what nobody else looks a
   expect(userOf('u2').enabled).toBe(false)
 })
 
+test('who leaves can be locked out where people are listed, not only deleted', async () => {
+  const page = await app.openLink('/app-admin/user-administration', { as: 'mara' })
+  await page.getByPlaceholder('Search users').fill('Novak')
+  await press(page, 'Menu: Novak, Eva')
+  await press(page, 'Deactivate user')
+  await press(page, 'Yes, deactivate')
+  await page.getByText('Deactivated').waitFor()
+  expect(userOf('u9')).toMatchObject({ enabled: false, state: 'INVITED' })
+})
+
 test('nobody edits a profile that could not be loaded anew', async () => {
   const page = await app.openLink('/user-profile?userId=u3', { as: 'mara' })
   await dialog(page).getByText('Brandt', { exact: true }).waitFor()

@@ -15,7 +15,7 @@ import { UserSearchService } from '@/user/search/UserSearchService'
 import { useDirectoryController, useNewsOfPeople } from '../directory/DirectoryController'
 import { sendPicture } from '../edit/sendPicture'
 import { UserExportService } from '../export/UserExportService'
-import { deletePerson } from '../leaving/deletePerson'
+import { endAccount } from '../leaving/endAccount'
 import { profileRights } from '../profile/profileRights'
 
 /** Whoever hasn't registered yet can't have a picture. */
@@ -44,9 +44,13 @@ export function useUserAdministrationController(showResults: () => void) {
     if (picked) await sendPicture(wrapper.user.id, picked).catch(() => undefined) // the user has been told
   }
 
-  async function remove({ user }: UserWrapper) {
-    if (await deletePerson(user.id).catch(() => undefined)) people.sortAnew() // the user has been told
-  }
+  /** Most leavers are only locked out, since their names and documents stay then. */
+  const ending = ({ user }: UserWrapper, how: 'deactivate' | 'delete'): SheetAction => ({
+    text: t(`userprofile.asbutton.${how}_user`),
+    icon: how === 'delete' ? 'delete' : 'lockMenu',
+    isNegative: true,
+    run: async () => (await endAccount(how)(user.id).catch(() => undefined)) && people.sortAnew(), // the user has been told
+  })
 
   const showMenu = (wrapper: UserWrapper, event: Event) =>
     showActions<unknown>(
@@ -61,12 +65,8 @@ export function useUserAdministrationController(showResults: () => void) {
               icon: 'unread',
               run: () => showCode(wrapper),
             },
-        profileRights(wrapper).mayDelete && {
-          text: t('userprofile.asbutton.delete_user'),
-          icon: 'delete',
-          isNegative: true,
-          run: () => remove(wrapper),
-        },
+        profileRights(wrapper).mayLock && wrapper.user.enabled && ending(wrapper, 'deactivate'),
+        profileRights(wrapper).mayDelete && ending(wrapper, 'delete'),
       ],
       event,
     )

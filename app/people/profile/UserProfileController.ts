@@ -7,8 +7,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import type { UserWrapper } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
-import { deletePerson } from '../leaving/deletePerson'
-import { giveOn } from '../leaving/giveOn'
+import { endAccount } from '../leaving/endAccount'
 import { profileRights } from './profileRights'
 
 export interface UserProfileParameters {
@@ -43,10 +42,8 @@ export function useUserProfileController({ userId }: UserProfileParameters, clos
     if (isDone !== false) await load()
   }
 
-  const deactivate = async () => void ((await giveOn([userId])) && (await administer(UserCacheService.deactivateUser)))
-
   async function deleteUser() {
-    if (await deletePerson(userId).catch(load)) close()
+    if (await endAccount('delete')(userId).catch(load)) close()
   }
 
   async function sendCode() {
@@ -63,5 +60,5 @@ export function useUserProfileController({ userId }: UserProfileParameters, clos
   const copyLink = () =>
     ZvUtilsService.copyTextToClipboard(ZvUtilsService.getAppLink(`/user-profile?userId=${encodeURIComponent(userId)}`))
 
-  return { wrapper, isLoading, rights, close, administer, deactivate, deleteUser, sendCode, edit, copyLink }
+  return { wrapper, isLoading, rights, close, administer, deleteUser, sendCode, edit, copyLink }
 }

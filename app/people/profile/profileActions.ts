@@ -14,6 +14,7 @@ import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { UserCacheService } from '@/user/data/UserCacheService'
+import { endAccount } from '../leaving/endAccount'
 import type { useUserProfileController } from './UserProfileController'
 
 interface ProfileAction {
@@ -67,7 +68,7 @@ export function profileActions({ wrapper, rights, administer, ...profile }: Prof
       icon: enabled ? mdiAccountOffOutline : mdiAccountCheckOutline,
       text: t(`userprofile.asbutton.${enabled ? 'deactivate' : 'activate'}_user`),
       isNegative: enabled,
-      run: () => (enabled ? profile.deactivate() : administer(UserCacheService.activateUser)),
+      run: () => administer(enabled ? endAccount('deactivate') : UserCacheService.activateUser),
     },
     may.mayDelete && {
       icon: mdiDeleteOutline,
