@@ -46,7 +46,7 @@ test('somebody is invited, registers with the code in another browser and is fou
     inviter.waitForEvent('download'),
     instructions.getByRole('button', { name: 'Download PDF' }).click(),
   ])
-  expect(sheet.suggestedFilename()).toBe('Registration_guide.pdf')
+  expect(sheet.suggestedFilename()).toBe('Registration_guide_Neuhaus_李.pdf')
   await instructions.getByRole('button', { name: 'Send invitation by email' }).click()
   await instructions.waitFor({ state: 'detached' })
   const { data: outbox } = await app.ask('/test/outbox')

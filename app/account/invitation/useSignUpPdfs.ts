@@ -51,8 +51,11 @@ export function useSignUpPdfs() {
   return {
     state,
     open: (invitees: Invitee[]) => PdfMakeService.generateAndOpenPdf(sheets(invitees), images, title()),
-    download: (invitee: Invitee) =>
-      withSpinner(() => PdfMakeService.generateAndDownloadPdf(sheets([invitee]), images, title())),
+    /** Several are sent on side by side: each names whom it is for. */
+    download(invitee: Invitee) {
+      const name = `${title()} ${invitee.userWrapper.smallProfile.userDisplayName}`.replace(',', '')
+      return withSpinner(() => PdfMakeService.generateAndDownloadPdf(sheets([invitee]), images, name))
+    },
     openCodes: (invitees: Invitee[]) => PdfMakeService.generateAndOpenPdf(codeList(invitees), {}, title()),
   }
 }
