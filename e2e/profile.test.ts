@@ -206,7 +206,7 @@ test('before somebody is locked out, administrators see what nobody else looks a
   expect(userOf('u2').enabled).toBe(false)
 })
 
-test('who leaves can be locked out where people are listed, not only deleted', async () => {
+test('who leaves can be locked out where people are listed, not only deleted, and let in again', async () => {
   const page = await app.openLink('/app-admin/user-administration', { as: 'mara' })
   await page.getByPlaceholder('Search users').fill('Novak')
   await press(page, 'Menu: Novak, Eva')
@@ -214,6 +214,11 @@ test('who leaves can be locked out where people are listed, not only deleted', a
   await press(page, 'Yes, deactivate')
   await page.getByText('Deactivated').waitFor()
   expect(userOf('u9')).toMatchObject({ enabled: false, state: 'INVITED' })
+  await press(page, 'Menu: Novak, Eva')
+  await press(page, 'Activate user')
+  await press(page, 'Yes, activate')
+  await page.getByText('Deactivated').waitFor({ state: 'detached' })
+  expect(userOf('u9').enabled).toBe(true)
 })
 
 test('nobody edits a profile that could not be loaded anew', async () => {

@@ -15,7 +15,7 @@ import { UserSearchService } from '@/user/search/UserSearchService'
 import { useDirectoryController, useNewsOfPeople } from '../directory/DirectoryController'
 import { sendPicture } from '../edit/sendPicture'
 import { UserExportService } from '../export/UserExportService'
-import { endAccount } from '../leaving/endAccount'
+import { changeAccount, type AccountChange } from '../leaving/changeAccount'
 import { profileRights } from '../profile/profileRights'
 
 /** Whoever hasn't registered yet can't have a picture. */
@@ -44,12 +44,12 @@ export function useUserAdministrationController(showResults: () => void) {
     if (picked) await sendPicture(wrapper.user.id, picked).catch(() => undefined) // the user has been told
   }
 
-  /** Most leavers are only locked out, since their names and documents stay then. */
-  const ending = ({ user }: UserWrapper, how: 'deactivate' | 'delete'): SheetAction => ({
-    text: t(`userprofile.asbutton.${how}_user`),
-    icon: how === 'delete' ? 'delete' : 'lockMenu',
-    isNegative: true,
-    run: async () => (await endAccount(how)(user.id).catch(() => undefined)) && people.sortAnew(), // the user has been told
+  /** Most leavers are only locked out: their names and documents stay then. */
+  const accountAction = ({ user }: UserWrapper, change: AccountChange): SheetAction => ({
+    text: t(`userprofile.asbutton.${change}_user`),
+    icon: ({ activate: 'unlockMenu', deactivate: 'lockMenu', delete: 'delete' } as const)[change],
+    isNegative: change !== 'activate',
+    run: async () => (await changeAccount(change)(user.id).catch(() => undefined)) && people.sortAnew(), // the user has been told
   })
 
   const showMenu = (wrapper: UserWrapper, event: Event) =>
@@ -65,8 +65,8 @@ export function useUserAdministrationController(showResults: () => void) {
               icon: 'unread',
               run: () => showCode(wrapper),
             },
-        profileRights(wrapper).mayLock && wrapper.user.enabled && ending(wrapper, 'deactivate'),
-        profileRights(wrapper).mayDelete && ending(wrapper, 'delete'),
+        profileRights(wrapper).mayLock && accountAction(wrapper, wrapper.user.enabled ? 'deactivate' : 'activate'),
+        profileRights(wrapper).mayDelete && accountAction(wrapper, 'delete'),
       ],
       event,
     )

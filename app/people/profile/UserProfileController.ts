@@ -7,7 +7,7 @@ import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import type { UserWrapper } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
-import { endAccount } from '../leaving/endAccount'
+import { changeAccount } from '../leaving/changeAccount'
 import { profileRights } from './profileRights'
 
 export interface UserProfileParameters {
@@ -43,7 +43,7 @@ export function useUserProfileController({ userId }: UserProfileParameters, clos
   }
 
   async function deleteUser() {
-    if (await endAccount('delete')(userId).catch(load)) close()
+    if (await changeAccount('delete')(userId).catch(load)) close()
   }
 
   async function sendCode() {

@@ -14,7 +14,7 @@ import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { UserCacheService } from '@/user/data/UserCacheService'
-import { endAccount } from '../leaving/endAccount'
+import { changeAccount } from '../leaving/changeAccount'
 import type { useUserProfileController } from './UserProfileController'
 
 interface ProfileAction {
@@ -68,7 +68,7 @@ export function profileActions({ wrapper, rights, administer, ...profile }: Prof
       icon: enabled ? mdiAccountOffOutline : mdiAccountCheckOutline,
       text: t(`userprofile.asbutton.${enabled ? 'deactivate' : 'activate'}_user`),
       isNegative: enabled,
-      run: () => administer(enabled ? endAccount('deactivate') : UserCacheService.activateUser),
+      run: () => administer(changeAccount(enabled ? 'deactivate' : 'activate')),
     },
     may.mayDelete && {
       icon: mdiDeleteOutline,
