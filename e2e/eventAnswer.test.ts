@@ -41,6 +41,7 @@ test('who changes an answer loses the ticket, gets it back with two guests, and 
   await question.getByText('The price is 18.50 EUR').waitFor()
   await question.getByRole('button', { name: 'Yes, confirm registration' }).click()
   await ticket(tom).waitFor()
+  await tom.getByText('+2 · We come by bike').waitFor()
   await mara.getByRole('button', { name: /^8 / }).click()
   await mara.getByText('We come by bike').waitFor()
 })

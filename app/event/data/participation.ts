@@ -44,3 +44,9 @@ export async function loadLeavers({ otherUserParticipation }: EventRecord, membe
 /** How many others they bring. */
 export const countGuests = (participants: Participant[]) =>
   participants.reduce((sum, { additionalParticipants }) => sum + (additionalParticipants ?? 0), 0)
+
+/** What somebody says along with an answer: the guests, who only count for those who may come, and a comment. */
+export const detailsOf = ({ participationState, additionalParticipants, personalNote }: UserParticipation) =>
+  [participationState !== 'DECLINE' && additionalParticipants && `+${additionalParticipants}`, personalNote]
+    .filter(Boolean)
+    .join(' · ')
