@@ -265,6 +265,10 @@ test('a channel with an order keeps it, numbered from 1', async () => {
   const posts = (await content('u4', 'GET', 'c3/article/published?fetchSize=99')).data as Article[]
   expect(posts.map(({ id }) => id)).toEqual([added.id, ...before.slice(1)])
   expect(posts.map(({ position }) => position)).toEqual(posts.map((_post, index) => index + 1))
+
+  // One that was withdrawn for a correction comes back to its place.
+  await switchTo('u1', { ...added, id: before[0]! }, 'publish')
+  expect(await published('u4', 'c3')).toEqual([added.id, ...before])
 })
 
 test('posts come and go, and highlights end, by the clock of the writer', async () => {

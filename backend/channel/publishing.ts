@@ -42,10 +42,10 @@ function bringOut(tenant: Tenant, post: Post, by: Id) {
   const channel = channelsOf(tenant).get(post.channelId)!
   const publishedAt = new Date(now()).toISOString()
   if (!post.publishedAt) noteAct(tenant, undefined, 'articlePublishedCount') // else it was withdrawn for a while
+  if (!post.publishedAt && keepsOrder(channel)) post.position = Infinity // the end, until they are numbered
   const isCorrected = Date.parse(post.publishedAt ?? '') > now() - HALF_A_WEEK
   Object.assign(post, { published: true, publishedAt, scheduledEnabled: false })
   if (!isCorrected) post.readers = new LargeMap()
-  if (keepsOrder(channel)) post.position = Infinity // the end, until they are numbered
   delete post.publishedScheduledStart
   touch(post)
   renumber(tenant, channel)
