@@ -270,8 +270,8 @@ function answerFile(call: Call) {
   const { tenant, me, file } = fileOfCall(call)
   if (file.virusFound) refuse(404, 'the file was infected')
   const hasSize = call.req.query('size') !== undefined
-  if (me && !hasSize && !file.reads!.some(({ userId }) => userId === me.id)) {
-    changeFile(tenant, file, { reads: [...file.reads!, { userId: me.id }] })
+  if (me && !hasSize && !file.reads!.some(({ userId, byUserId }) => userId === me.id && !byUserId)) {
+    changeFile(tenant, file, { reads: [...file.reads!.filter(({ userId }) => userId !== me.id), { userId: me.id }] })
     call.set('alsoChanges', 'who has read it')
   }
   return answerWithFile(call, file, hasSize && !call.req.path.includes('/stream'))
