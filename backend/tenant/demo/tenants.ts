@@ -24,7 +24,6 @@ const common = {
   groupEnabled: true,
   mapEnabled: true,
   calendarEnabled: true,
-  languageTranslationEnabled: true,
   documentDispatchEnabled: true,
 }
 
@@ -44,7 +43,6 @@ const tellimora = {
   inviteNotRegisteredUsersProtection: ['SUPERIOR'],
   smsSelfRegistrationEnabled: true,
   smsInvitationEnabled: true,
-  languageTranslations: ['de', 'en', 'fr'],
   primaryColor: '#0a6c74',
   secondaryColor: '#e2793b',
   backgroundColorScheme: ['#1f7a8c', '#c75b39', '#5b6fb5', '#7a5195', '#3f8f5f', '#a86f24', '#a8456b'],
@@ -54,6 +52,8 @@ export function createTellimora() {
   const tenant = newTenant('tellimora', {
     ...tellimora,
     title: 'Tellimora Demo',
+    languageTranslationEnabled: true, // only the demo's own texts say what language they are in
+    languageTranslations: ['de', 'en', 'fr'],
     maxMembersInRapidGroup: 8,
     createGroupProtection: [],
     createRapidGroupProtection: [],
@@ -112,7 +112,6 @@ const harbourIcon = `<svg xmlns="http://www.w3.org/2000/svg" width="512" height=
 export function createHafenwerk() {
   const tenant = newTenant('hafenwerk', {
     ...servedHere('hafenwerk'),
-    languageTranslationEnabled: false,
     title: 'Hafenwerk',
     addressUserFormally: true,
     explicitConfirmationOfLegalDocuments: true,
