@@ -120,11 +120,13 @@ it('loading a whole file marks it as opened; a preview does not', async () => {
 
   const answer = await call('u1', 'document/v1/group/g1/gallery/gd1/read', 'PUT', { userId: 'u4', read: false })
   expect(answer.data.documentMetadata.reads).not.toContainEqual({ userId: 'u4' })
-  const told = await call('u1', 'document/v1/group/g1/gallery/gd1/read', 'PUT', { userId: 'u5', read: true })
+  const tick = () => call('u1', 'document/v1/group/g1/gallery/gd1/read', 'PUT', { userId: 'u5', read: true })
+  const told = await tick()
   expect(await read()).toBe(false)
   const readOf = (reads: { userId: string }[]) => reads.find(({ userId }) => userId === 'u5')
   expect(readOf(told.data.documentMetadata.reads)).toEqual({ userId: 'u5', byUserId: 'u1' })
   await load('u5', 'group/g1/gallery/gd1/stream') // what people have done themselves counts more than another's word
+  await tick() // in a list that was opened before
   const { documents } = await feed('u1')
   expect(readOf(documents.find(({ galleryId }) => galleryId === 'gd1')!.reads!)).toEqual({ userId: 'u5' })
 })

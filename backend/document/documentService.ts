@@ -167,8 +167,9 @@ documentService.put('/group/:groupId/gallery/:galleryId/read', async (call) => {
   const { tenant, me, group, file, answer } = ownDocumentOfCall(call)
   const reader = textOf(userId)
   if (!membersOf(tenant, group).has(reader)) refuse(400, 'not in this group')
-  const reads = file.reads!.filter((entry) => entry.userId !== reader)
-  if (read === true) reads.push({ userId: reader, ...(reader !== me.id && { byUserId: me.id }) })
+  const former = file.reads!.find((entry) => entry.userId === reader)
+  const reads = file.reads!.filter((entry) => entry !== former)
+  if (read === true) reads.push(former ?? { userId: reader, ...(reader !== me.id && { byUserId: me.id }) })
   return answer(changeFile(tenant, file, { reads }))
 })
 
