@@ -139,7 +139,7 @@ test('an invitation without an address asks for one, and for the code that is se
   await page.getByText('+49 1512 3456789').waitFor()
   await expect.poll(() => code(page).evaluate((input) => input === document.activeElement)).toBe(true)
 
-  await code(page).fill('DEF456')
+  await code(page).fill('def 456')
   await press(page, 'Next')
   await page.getByText('Old code used').waitFor()
   await closePopup(page)

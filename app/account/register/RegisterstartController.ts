@@ -50,7 +50,6 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
   /** An invitation that knows no address: the one that is given next belongs to it. */
   const registrationId = ref<string>()
   const takesAnyAddress = ref(false)
-  let lastCode: string | undefined
 
   /** A message with a code was sent, or an invitation waits for its address. */
   const hasBegun = () => panel.value === 'sent' || Boolean(registrationId.value)
@@ -59,7 +58,6 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
   const sendCode = () => busy(async () => (await form.submit()) && redeem())
 
   async function redeem() {
-    if (code.value === lastCode) return showError('registration_old_code_used')
     serverErrors.value = {}
     const value = twoFactorAuthentication.value.trim()
     const twoFactor = value ? { customFieldId: secondFactor.value.twoFactorAuthCustomFieldId!, value } : undefined
@@ -76,7 +74,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
         code.value,
         'RegisterstartController, error: Close register finish profile with error: ',
       )
-    lastCode = code.value
+    if (details.id === registrationId.value) return showError('registration_old_code_used')
     registrationId.value = details.id
     takesAnyAddress.value = Boolean(details.takesAnyAddress)
     panel.value = 'address'
