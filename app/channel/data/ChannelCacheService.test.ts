@@ -281,6 +281,17 @@ it('asks again for an attached file that could not be loaded, and keeps one that
   await vi.waitFor(() => expect(names()).toEqual([name]))
 })
 
+it('writers see in the list how many have opened a file by now', async () => {
+  await channels.loadAllArticles(find())
+  const file = () => articleStore.find('c1a25')!.languagesArticleDocuments.en?.[0]
+  await vi.waitFor(() => expect(file()?.reads).toHaveLength(1))
+  await backend.ask(`/service/document/v1/channel/c1/article/gallery/${file()!.galleryId}`, {
+    token: await backend.signIn('lea'),
+  })
+  await channels.refreshChannelArticles(find())
+  await vi.waitFor(() => expect(file()?.reads).toHaveLength(2))
+})
+
 it('whoever opens a file that was taken out of its post gets the present post', async () => {
   await channels.loadAllArticles(find())
   const wrapper = articleStore.find('c1a25')!

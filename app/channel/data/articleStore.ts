@@ -10,6 +10,7 @@ import type { ArticleWrapper } from '../ChannelWrapper'
 import { loadDocuments } from './articleDocuments'
 import type { Article } from './Channel'
 import { channelCache } from './channelCache'
+import { seesReaders } from './channelRules'
 
 /** Every post that the user has come across, in its channel or elsewhere. */
 const byId = new Map<Id, ArticleWrapper>()
@@ -29,7 +30,9 @@ export async function findAuthor(userId: Id): Promise<SmallProfile | undefined> 
 
 /** Brings what the record only names: documents, author and picture. */
 function complete(wrapper: ArticleWrapper, before?: Article) {
-  void loadDocuments(wrapper, { before, changed: channelCache.changed })
+  // Whoever sees how many have opened the documents gets them anew: the post doesn't change by that.
+  const isCounted = seesReaders(channelCache.find(wrapper.article.channelId))
+  void loadDocuments(wrapper, { before: isCounted ? undefined : before, changed: channelCache.changed })
   if (!wrapper.smallProfile || before?.authorUserId !== wrapper.article.authorUserId) void nameAuthor(wrapper)
   if (!wrapper.imageUrl || before?.lastModifiedImage !== wrapper.article.lastModifiedImage) void findImage(wrapper)
 }
