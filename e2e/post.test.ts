@@ -261,17 +261,26 @@ const pasteFiles = (page: Page, names: string[]) =>
     element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   }, names)
 
-test('whoever pastes from Word learns which pictures have stayed behind', async () => {
+test('whoever pastes from Word learns which pictures have stayed behind, and a lone one comes along', async () => {
   const page = await app.openLink(SHIP)
   await write(page, '')
-  await field(page).evaluate((element) => {
-    const clipboardData = new DataTransfer()
-    const folder = 'file:///C:/Temp/msohtmlclip1/01'
-    const pictures = `<img src="${folder}/clip_image001.png" alt="The quay at night"><img src="${folder}/clip_image002.jpg">`
-    clipboardData.setData('text/html', `<p class=MsoNormal>Look:</p>${pictures}`)
-    clipboardData.setData('text/plain', 'Look:')
-    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
-  })
+  const folder = 'file:///C:/Temp/msohtmlclip1/01'
+  const pasteFromWord = (text: string, html: string, file?: string) =>
+    field(page).evaluate(
+      async (element, [plain, markup, name]) => {
+        const picture = await new Promise<Blob | null>((done) => document.createElement('canvas').toBlob(done))
+        const clipboardData = new DataTransfer()
+        clipboardData.setData('text/html', markup!)
+        clipboardData.setData('text/plain', plain!)
+        if (name) clipboardData.items.add(new File([picture!], name, { type: 'image/png' }))
+        element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+      },
+      [text, html, file],
+    )
+  await pasteFromWord('', `<p class=MsoNormal><img src="${folder}/clip_image003.png"></p>`, 'image.png')
+  await page.locator('.composer li').waitFor()
+  const pictures = `<img src="${folder}/clip_image001.png" alt="The quay at night"><img src="${folder}/clip_image002.jpg">`
+  await pasteFromWord('Look:', `<p class=MsoNormal>Look:</p>${pictures}`)
   const names = page.locator('.zv-popup__names li')
   await expect.poll(() => names.allTextContents()).toEqual(['The quay at night', 'clip_image002.jpg'])
   await page.getByRole('button', { name: 'Close', exact: true }).last().click()

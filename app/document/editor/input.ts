@@ -76,8 +76,8 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
     view.dispatch(closeHistory(view.state.tr))
   }
 
-  function handlePaste(view: EditorView, event: ClipboardEvent) {
-    const data = event.clipboardData
+  /** Asked before the markup is read: that of a copied picture names a file, too, which nobody misses. */
+  function takesPaste(view: EditorView, data: DataTransfer | null) {
     if (!data || !view.editable) return false
     const text = data.getData('text/plain').trim()
     if (isDelegated() && isImageAddress(text)) {
@@ -157,12 +157,14 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
 
   return {
     handleKeyDown,
-    handlePaste,
     handleDrop,
     handleDOMEvents: {
       dragover: (_view, event) => void (isDelegated() && event.preventDefault()),
       keydown: (_view, event) => keyPressed(event),
-      paste: (view, event) => bringWords(view, event.clipboardData),
+      paste(view, event) {
+        bringWords(view, event.clipboardData)
+        if (takesPaste(view, event.clipboardData)) event.preventDefault()
+      },
       drop: (view, event) => bringWords(view, event.dataTransfer),
       beforeinput: takeLines,
     },
