@@ -418,3 +418,33 @@ it('tells people that their answer waited for an event that has gone meanwhile',
   await vi.waitFor(() => expect(popups).toHaveLength(1), 10_000)
   expect(popups[0]!.body).toContain(name)
 })
+
+it('says that a poll is closed, not that its event is canceled, to whoever has voted without a line', async () => {
+  const { find, answerSending, popups } = await openBrowser('tom')
+  const { choicesIn } = await import('./answerSending')
+  await backend.cause('fail', { status: 503, match: 'PUT /service/event', times: 1 })
+  const { event } = find('e1')
+  await answerSending.send('g1', 'e1', { seen: choicesIn(event), votes: { [event.possibleEventDates[0]!.id!]: true } })
+  const poll = findEvent(backend.tenant(), 'e1')!
+  touchEvent(
+    backend.tenant(),
+    Object.assign(poll, { state: 'FINALIZED', selectedDate: event.possibleEventDates[0]!.date }),
+  )
+  await vi.waitFor(() => expect(popups).toHaveLength(1), 10_000)
+  expect(popups[0]!.body).toMatch(/^Voting on .+ has ended\.$/)
+})
+
+it('no answer stays marked as refused when nobody can answer any more', async () => {
+  const { events, find, answerSending, termsOf, popups } = await openBrowser('tom')
+  const { unsentAnswers } = await import('./unsentAnswers')
+  await backend.cause('fail', { status: 503, match: 'PUT /service/event', times: 1 })
+  await answerSending.send('g1', 'e2', { seen: termsOf(find('e2').event), participation: joins })
+  const event = findEvent(backend.tenant(), 'e2')!
+  touchEvent(backend.tenant(), Object.assign(event, { price: { amount: 30, currency: 'EUR' } }))
+  await vi.waitFor(() => expect(unsentAnswers.find('e2')).toMatchObject({ hasFailed: true }), 10_000)
+  expect(popups).toEqual([])
+  touchEvent(backend.tenant(), Object.assign(event, { canceled: true }))
+  await events.refreshEvents()
+  expect(unsentAnswers.all()).toEqual([])
+  expect(popups).toHaveLength(1)
+})

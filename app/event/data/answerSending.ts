@@ -1,17 +1,13 @@
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { createOutbox } from '@/shell/outbox/createOutbox'
-import { quoted } from '@/shell/languages/quoted'
-import { t } from '@/shell/languages/texts'
 import type { Id, ServerDate } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
 import { createRealDate, isAllDay } from '@/ui/date-choice/serverDates'
-import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { Event, EventRecord, PossibleEventDate, PossibleLocation } from './Event'
 import * as eventChanges from './eventChanges'
 import { EventDataService } from './EventDataService'
 import * as eventLoading from './eventLoading'
 import * as eventOperations from './eventOperations'
-import { EventService } from './EventService'
 import * as eventStore from './eventStore'
 import { unsentAnswers, type UnsentAnswer } from './unsentAnswers'
 
@@ -58,27 +54,14 @@ async function deliver({ cmId: eventId, groupId, seen, participation }: UnsentAn
   )
 }
 
-/** Whether an event still takes answers of this kind. */
-const isOpenFor = ({ votes }: UnsentAnswer, event: Event) =>
-  !event.canceled && !event.archived && (!votes || (event.state === 'VOTE' && !EventService.isVoteOver(event)))
-
-/** Nobody wants it any more: its writer couldn't send it again. Who still has the form open hears of it there. */
-function drop(answer: UnsentAnswer) {
-  if (!unsentAnswers.has(answer)) return
-  unsentAnswers.remove(answer)
-  const event = answer.name ? quoted(answer.name) : t('common.label.event')
-  void ZvPopupService.alert(t('events.label.answer_not_saved'), t('events.popup.body.answer_lost', { event }))
-}
-
 /** Shows again what the server has. */
 async function takeBack(answer: UnsentAnswer) {
   const asked = eventStore.order.ask()
   try {
     const record = await sameSession(EventDataService.load(answer.groupId, answer.cmId))
-    if (!isOpenFor(answer, record)) drop(answer)
     eventChanges.mergeOne(record, asked, true)
   } catch (error) {
-    if (ServerErrorService.notFound(error)) drop(answer)
+    if (ServerErrorService.notFound(error)) eventChanges.dropAnswer(answer)
   }
 }
 

@@ -3,13 +3,16 @@ import { reactive, toRaw } from 'vue'
 import { ZvDocumentCacheService } from '@/document/data/ZvDocumentCacheService'
 import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import { appEvents } from '@/shell/events'
+import { quoted } from '@/shell/languages/quoted'
+import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
+import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import type { Event, EventInfos, EventWrapper } from './Event'
 import * as eventCalendar from './eventCalendar'
 import { refreshDocumentInfos } from './eventDocuments'
 import { EventService } from './EventService'
 import * as eventStore from './eventStore'
-import { addUnsentAnswer } from './unsentAnswers'
+import { addUnsentAnswer, unsentAnswers, type UnsentAnswer } from './unsentAnswers'
 
 /** A record with what is derived from it, as a new object. */
 export function initEventComplete(event: Event): EventWrapper {
@@ -19,6 +22,19 @@ export function initEventComplete(event: Event): EventWrapper {
   return wrapper
 }
 
+/** Whether an event still takes answers of this kind. */
+const isOpenFor = ({ votes }: UnsentAnswer, { markedAsTrash, canceled, archived, ...event }: Event) =>
+  !markedAsTrash && !canceled && !archived && (!votes || (event.state === 'VOTE' && !EventService.isVoteOver(event)))
+
+/** Nobody wants it any more: its writer couldn't send it again. Who still has the form open hears of it there. */
+export function dropAnswer(answer: UnsentAnswer) {
+  if (!unsentAnswers.has(answer)) return
+  unsentAnswers.remove(answer)
+  const event = answer.name ? quoted(answer.name) : t('common.label.event')
+  const reason = answer.votes ? 'events.popup.body.vote_lost' : 'events.popup.body.answer_lost'
+  void ZvPopupService.alert(t('events.label.answer_not_saved'), t(reason, { event }))
+}
+
 /**
  * Writes what the server knows of an event into its object, which is given back; nothing for a deleted one. `asked` is the
  * place of its request in the store's order: an answer that another one has overtaken changes nothing.
@@ -26,6 +42,8 @@ export function initEventComplete(event: Event): EventWrapper {
 function merge(record: Event, asked: number, isOwnChange = false): EventWrapper | undefined {
   const { id, groupId, archived, markedAsTrash } = record
   const held = eventStore.find(groupId, id)
+  const answer = unsentAnswers.find(id)
+  if (answer?.hasFailed && !isOpenFor(answer, record)) dropAnswer(answer)
   if (markedAsTrash) {
     // The list of the group can have taken the event away before, which doesn't tell deleted events from past ones.
     if (!forget(groupId, id)) void eventCalendar.removeUnknown(record)
