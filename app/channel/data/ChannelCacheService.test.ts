@@ -370,16 +370,25 @@ it.each([
   expect(vi.mocked(ZvPopupService.confirm).mock.lastCall![0]).toBe(question)
 })
 
+const newChannel = (...userIds: string[]) =>
+  ({ names: { en: 'Garden' }, ownerRestriction: { userIds, userGroupIds: [] } }) as unknown as Channel
+
+it('whoever leaves a new channel to others is no admin of it', async () => {
+  const { id } = await channels.createChannel(newChannel('u2'))
+  expect(channelsOf(backend.tenant()).get(id)!.ownerRestriction.userIds).toEqual(['u2'])
+})
+
 it.each([
   ['u1', 0],
   ['u2', 1],
 ])(
-  'when a new channel has only %s for an admin, its creator u1 reads %i times that one has to be added',
+  'when the server keeps only %s as an admin of a new channel, its creator u1 reads %i times that one has to be added',
   async (id, times) => {
+    const { create } = ChannelDataService
+    vi.spyOn(ChannelDataService, 'create').mockImplementationOnce(() => create(newChannel(id)))
     vi.spyOn(ContentDataService, 'addOwnerToChannel').mockRejectedValueOnce(new Error('refused'))
     const failure = vi.spyOn(NotificationFactory, 'error').mockClear()
-    const ownerRestriction = { userIds: [id], userGroupIds: [] }
-    await channels.createChannel({ names: { en: 'Garden' }, ownerRestriction } as unknown as Channel)
+    await channels.createChannel(newChannel('u1'))
     expect(failure).toHaveBeenCalledTimes(times)
   },
 )

@@ -6,12 +6,13 @@ import type { Channel } from './Channel'
 import { channelCache, channelFailure, ChannelDataService } from './channelCache'
 import { ContentDataService } from './ContentDataService'
 
-/** Creates a channel, as the last one, of which the user is an owner. */
+/** Creates a channel, as the last one, of which the user is an owner, unless they have left it to others. */
 export async function createChannel(channel: Channel) {
   const created = await channelCache.write(ChannelDataService.create(channel), 'creating one')
   const me = UserService.getUserId()!
   try {
-    await sameSession(ContentDataService.addOwnerToChannel(created.id, me))
+    if (channel.ownerRestriction.userIds.includes(me))
+      await sameSession(ContentDataService.addOwnerToChannel(created.id, me))
   } catch (error) {
     const tell = !created.ownerRestriction.userIds.includes(me) && channelFailure('add_owner_error')
     reportFailure(error, 'ChannelCacheService: Error adding current user as channel owner', { tell })
