@@ -18,6 +18,7 @@ it('asks again until there is an answer, as long as the form is open', async () 
 
   check('tom@demo.example')
   form.stop()
+  check('tom@demo.example') // a profile that was opened over it closes later
   await vi.runAllTimersAsync()
   expect(find).toHaveBeenCalledTimes(3)
 })

@@ -1,4 +1,4 @@
-import { onScopeDispose, reactive } from 'vue'
+import { getCurrentScope, reactive } from 'vue'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import type { Id } from '@/shell/records'
 import type { SmallProfile, UserWrapper } from './User'
@@ -14,11 +14,12 @@ export function useAddressCheck(userId: Id | undefined, find: (value: string) =>
   const state = reactive<Answer & { isChecking: boolean }>({ isChecking: false, outcome: 'free' })
   let newest = Promise.resolve()
   let timer: ReturnType<typeof setTimeout> | undefined
-  onScopeDispose(() => check(undefined))
+  const form = getCurrentScope()!
 
   /** Without a value there is nothing to ask. */
   function check(value: string | false | undefined) {
     clearTimeout(timer)
+    if (!form.active) return // also when a profile that was opened over it closes later
     state.isChecking = Boolean(value)
     if (!value) state.outcome = 'free'
     const mine = (newest = value ? ask(value).then(take) : Promise.resolve())
