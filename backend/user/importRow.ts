@@ -40,11 +40,19 @@ export function readRow({ tenant, columns, people }: Run, row: ImportRow) {
 export type ReadRow = ReturnType<typeof readRow>
 
 /** Does what a row wants, and says what came of it, and whom it has found. */
-export function applyRow(run: Run, { row, sent: values, action, remarks }: ReadRow, isLastTry: boolean) {
+export function applyRow(run: Run, { row, sent: values, action: wanted, remarks }: ReadRow, isLastTry: boolean) {
   const { people } = run
   const sent = { ...values }
   const errors = [...remarks, ...people.leaveShared(sent)]
-  const { user, error } = people.find(sent, action, isLastTry)
+  const { user, error } = people.find(sent, wanted, isLastTry)
+  // Whoever is back can have another phone and team by now: apart from that, the row is like one without an action.
+  const isBack = user && wanted === 'ACTIVATE'
+  const action = isBack ? undefined : wanted
+  if (isBack) {
+    activateUser(user)
+    touch(user)
+    run.changedAccounts.add(user)
+  }
   // Whoever uses the app has chosen its language. Lists have that of the family, which the app may not know.
   if (!action && user?.state === 'CONFIRMED') delete sent.language
   if (user && isLastTry) errors.push(...people.leaveShared(sent, user))
@@ -61,6 +69,7 @@ export function applyRow(run: Run, { row, sent: values, action, remarks }: ReadR
   const result = reason ? failed(reason) : act(run, row, user, sent, action)
   const { listed } = registrationOf(run.tenant, user?.id ?? result.userId ?? '') ?? {}
   if (listed && result.state !== 'ERROR') for (const slot of news) listed[slot] = values[slot]
+  if (isBack && result.state !== 'ERROR') result.state = 'ACTIVATED'
   return { errors, ...result, foundId: user?.id }
 }
 
@@ -81,8 +90,7 @@ function act(run: Run, row: ImportRow, user: User | undefined, sent: Sent, wante
   const isAgain = people.isMet(user) && user.invitationSent
   people.meet(user)
   if (action === 'INVITE') return inviteUser(tenant, user, isAgain)
-  if (action === 'ACTIVATE') activateUser(user)
-  else if (action === 'DEACTIVATE') deactivateUser(tenant, user, admin)
+  if (action === 'DEACTIVATE') deactivateUser(tenant, user, admin)
   else if (action === 'DELETE') deleteUser(tenant, user, admin)
   else return failed({ value: 'unknown_action', about: wanted })
   touch(user)

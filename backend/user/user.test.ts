@@ -827,6 +827,23 @@ test.each([
   expect(find('Frisch').mobilePhoneNumber).toBe('+491713920082')
 })
 
+test('whoever a list lets in again gets what else it says, but keeps a number that was put right by hand', async () => {
+  const columns = [...personColumns, { fieldId: 5, type: 'ACTION' }]
+  const row = (phone: string, action = '') => ['P-9', 'Carl', 'Frisch', '', phone, action]
+  await importRows(columns, [row('0171 3920081')])
+  const carl = [...server.tenant().users.values()].find(({ lastname }) => lastname === 'Frisch')!
+  carl.mobilePhoneNumber = '+491713920082'
+  for (const [phone, kept] of [
+    ['0171 3920081', '+491713920082'],
+    ['0171 3920083', '+491713920083'],
+  ]) {
+    expect(await importRows(columns, [row(phone!, 'DEACTIVATE')])).toEqual(['DEACTIVATED'])
+    expect(await importRows(columns, [row(phone!, 'ACTIVATE')])).toEqual(['ACTIVATED'])
+    expect(carl).toMatchObject({ enabled: true, mobilePhoneNumber: kept })
+  }
+  expect(await importRows(columns, [['P-10', 'Ute', 'Haas', '', '', 'ACTIVATE']])).toEqual(['ERROR'])
+})
+
 test('an import invites those anew whose address it corrects', async () => {
   const row = (address: string) => ['P-9', 'Carl', 'Frisch', address]
   await importRows(personColumns, [row('crl@partner.example')], 'RUN_AND_INVITE')
