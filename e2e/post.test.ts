@@ -254,6 +254,39 @@ test('of 300 comments only those in sight are drawn, from either end, and all of
   await expect.poll(() => drawn.count()).toBe(300)
 })
 
+test('on A4 a week with its times is whole, with its last day and no time over two lines', async () => {
+  const languages = Object.values(postsOf(app.tenant()).get('c1a20')!.languages)
+  const cells = [
+    '16:00',
+    'Monday',
+    'Tuesday',
+    'Wednesday',
+    'Thursday',
+    'Friday',
+    'Saturday trip of everybody',
+    'Sunday',
+  ]
+  const plan = `<figure class="table"><table><tr>${cells.map((cell) => `<td>${cell}</td>`).join('')}</tr></table></figure>`
+  for (const language of languages) language.contentText = plan
+  const page = await app.openLink(FESTIVAL)
+  const table = post(page).locator('table')
+  await table.waitFor()
+  // As wide as the paper with the margins of Firefox, which are the widest.
+  await page.setViewportSize({ width: 698, height: 1000 })
+  await page.emulateMedia({ media: 'print' })
+  await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
+  const hidden = () => table.evaluate((whole) => whole.scrollWidth - whole.parentElement!.clientWidth)
+  await expect.poll(hidden).toBeLessThanOrEqual(1)
+  const lines = (cell: Element) => {
+    const range = document.createRange()
+    range.selectNodeContents(cell)
+    return range.getClientRects().length
+  }
+  expect(await table.locator('td').first().evaluate(lines)).toBe(1)
+  await page.evaluate(() => dispatchEvent(new Event('afterprint')))
+  await page.emulateMedia({ media: null })
+})
+
 const pasteFiles = (page: Page, names: string[]) =>
   field(page).evaluate((element, wanted) => {
     const clipboardData = new DataTransfer()
