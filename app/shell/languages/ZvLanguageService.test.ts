@@ -121,6 +121,11 @@ test('what is printed for others speaks their language, and the screen goes on i
   }
   expect(() => informally('de', fail)).toThrow('half-way')
   expect([label.value, t(key), ZvLanguageService.getLanguage()]).toEqual([english[key], english[key], 'en'])
+  await ZvLanguageService.setLanguage('de')
+  expect(['pl', undefined].map((language) => informally(language, () => t(key)))).toEqual([
+    'You are invited.', // with the names of the buttons that they will see
+    'Du bist eingeladen.',
+  ])
 })
 
 test('what users wrote stays as it is, also as markup', () => {

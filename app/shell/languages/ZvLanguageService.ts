@@ -92,16 +92,15 @@ const tablesFor = (language: string, formally?: boolean) =>
 
 /**
  * For what is printed for others: loads the texts of all languages. What it resolves with then writes in the language of a
- * reader, at once; in the user's own for somebody whose language the app doesn't know.
+ * reader, at once: in English, as the app itself, for somebody whose own it doesn't have.
  */
 async function loadForReaders(formally?: boolean) {
-  const languages = ['en', 'de']
-  await loadTables(languages.flatMap((language) => tablesFor(language, formally)))
+  await loadTables(['en', 'de'].flatMap((language) => tablesFor(language, formally)))
   return <Written>(language: string | undefined, write: () => Written) => {
-    if (!language || !languages.includes(language)) return write()
-    ofReader = language
+    if (!language) return write()
+    ofReader = languageIn(language)
     try {
-      return withTables(tablesFor(language, formally), write)
+      return withTables(tablesFor(ofReader, formally), write)
     } finally {
       ofReader = undefined
     }
