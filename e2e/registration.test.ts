@@ -133,6 +133,10 @@ test('an invitation without an address asks for one, and for the code that is se
     await submit(page)
     await page.getByText(message!).waitFor()
   }
+  await address.fill('+49 151 23456780')
+  await submit(page)
+  await page.getByText('+49 1512 3456780').waitFor() // and is wrong
+  await page.getByRole('dialog').getByRole('button', { name: 'Back' }).click()
   await address.fill('+49 (151) 2345 6789')
   await submit(page)
   await page.getByText('Check your text message').waitFor()

@@ -50,14 +50,18 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
   /** An invitation that knows no address: the one that is given next belongs to it. */
   const registrationId = ref<string>()
   const takesAnyAddress = ref(false)
+  let lastCode: string | undefined
 
   /** A message with a code was sent, or an invitation waits for its address. */
   const hasBegun = () => panel.value === 'sent' || Boolean(registrationId.value)
-  const cancel = askBeforeLeaving(() => closeModal('cancel'), hasBegun)
+  const leave = askBeforeLeaving(() => closeModal('cancel'), hasBegun)
+  /** Whoever sees that the address was wrong goes back to it. */
+  const cancel = () => (panel.value === 'sent' ? void (panel.value = 'address') : leave())
 
   const sendCode = () => busy(async () => (await form.submit()) && redeem())
 
   async function redeem() {
+    if (code.value.toUpperCase() === lastCode) return showError('registration_old_code_used')
     serverErrors.value = {}
     const value = twoFactorAuthentication.value.trim()
     const twoFactor = value ? { customFieldId: secondFactor.value.twoFactorAuthCustomFieldId!, value } : undefined
@@ -74,7 +78,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
         code.value,
         'RegisterstartController, error: Close register finish profile with error: ',
       )
-    if (details.id === registrationId.value) return showError('registration_old_code_used')
+    lastCode = code.value.toUpperCase()
     registrationId.value = details.id
     takesAnyAddress.value = Boolean(details.takesAnyAddress)
     panel.value = 'address'
