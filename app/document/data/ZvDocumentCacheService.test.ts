@@ -319,6 +319,16 @@ test.each([
   expect(NotificationFactory.error).not.toHaveBeenCalled()
 })
 
+it('closes the window of a PDF when its user signs out', async () => {
+  await open('g1')
+  const { replace, close } = fakeWindow()
+  await service.openFileInBrowser(find('gd1')!)
+  expect(replace).toHaveBeenCalled()
+  expect(close).not.toHaveBeenCalled()
+  await UserService.signOut()
+  expect(close).toHaveBeenCalledTimes(1)
+})
+
 it('what is shown of an opened file stays when it can not be read again', async () => {
   fakeWindow()
   const document = await service.findMetadata({ type: 'article', channelId: 'c1', galleryId: 'cd1' })

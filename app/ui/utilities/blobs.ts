@@ -1,4 +1,5 @@
 import { Config } from '@/shell/config'
+import { rootEvents } from '@/shell/events'
 
 /** After so many milliseconds the browser has taken over what it saves. */
 const FORGET_AFTER = 60_000
@@ -31,9 +32,11 @@ export const openWindowForPdf = () => (showsPdfs() ? window.open('', '_blank') :
 export function showInWindow(shown: Window, blob: Blob) {
   const address = URL.createObjectURL(blob)
   shown.location.replace(address)
+  const stop = rootEvents.on('user:leaves', () => shown.close()) // others may share the PC
   const watch = setInterval(() => {
     if (!shown.closed) return
     clearInterval(watch)
+    stop()
     URL.revokeObjectURL(address)
   }, FORGET_AFTER)
 }
