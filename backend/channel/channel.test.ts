@@ -266,8 +266,9 @@ test('a channel with an order keeps it, numbered from 1', async () => {
   expect(posts.map(({ id }) => id)).toEqual([added.id, ...before.slice(1)])
   expect(posts.map(({ position }) => position)).toEqual(posts.map((_post, index) => index + 1))
 
-  // One that was withdrawn for a correction comes back to its place.
-  await switchTo('u1', { ...added, id: before[0]! }, 'publish')
+  // Those that were withdrawn for a correction come back to their places.
+  await switchTo('u1', { ...added, id: before[1]! }, 'publish', false)
+  for (const id of before.slice(0, 2)) await switchTo('u1', { ...added, id }, 'publish')
   expect(await published('u4', 'c3')).toEqual([added.id, ...before])
 })
 

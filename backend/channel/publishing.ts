@@ -16,14 +16,18 @@ import { keepsOrder, orderOf, postsOf, postsOfChannel, type Post } from './posts
 /** In milliseconds: until then a post that was withdrawn was corrected; later it is another one, such as a weekly menu. */
 const HALF_A_WEEK = 302_400_000
 
-/** Numbers the posts of a channel that keeps their order: positions run from 1 through those that are out. */
+/**
+ * Numbers the posts of a channel that keeps their order: positions run from 1 through those that are out. Those that were
+ * withdrawn keep their places in between.
+ */
 export function renumber(tenant: Tenant, channel: Channel) {
   if (!keepsOrder(channel)) return
-  const posts = postsOfChannel(tenant, channel.id).filter(({ published }) => published)
-  for (const [index, post] of posts.sort(orderOf(channel)).entries()) {
-    if (post.position === index + 1) continue
-    post.position = index + 1
-    touch(post)
+  let position = 0
+  for (const post of postsOfChannel(tenant, channel.id).sort(orderOf(channel))) {
+    if (!post.publishedAt) continue
+    position = post.published ? Math.floor(position) + 1 : position + 0.001
+    if (post.position !== position && post.published) touch(post)
+    post.position = position
   }
 }
 
