@@ -136,9 +136,15 @@ test('an invitation without an address asks for one, and for the code that is se
   await address.fill('+49 151 23456780')
   await submit(page)
   await page.getByText('+49 1512 3456780').waitFor() // and is wrong
-  await page.getByRole('dialog').getByRole('button', { name: 'Back' }).click()
+  await press(page, 'Back')
   await address.fill('+49 (151) 2345 6789')
   await submit(page)
+  await page.getByText('Check your text message').waitFor()
+  await page.mouse.click(5, 400) // by chance
+  await press(page, 'Cancel')
+  const first = await lastMessage()
+  await press(page, 'Back')
+  await submit(page) // once more, since nothing has come
   await page.getByText('Check your text message').waitFor()
   await page.getByText('+49 1512 3456789').waitFor()
   await expect.poll(() => code(page).evaluate((input) => input === document.activeElement)).toBe(true)
@@ -147,9 +153,8 @@ test('an invitation without an address asks for one, and for the code that is se
   await press(page, 'Next')
   await page.getByText('Old code used').waitFor()
   await closePopup(page)
-  const message = await lastMessage()
-  expect(message.to).toBe('+4915123456789')
-  await code(page).fill(message.code)
+  expect(first.to).toBe('+4915123456789')
+  await code(page).fill(first.code)
   await submit(page)
   await page.getByText('your phone number is now verified').waitFor()
 

@@ -192,10 +192,11 @@ function sendTo(tenant: Tenant, address: string | undefined, code: string) {
   return to
 }
 
-/** Asks for the proof that a new address is the person's own. */
+/** Asks for the proof that a new address is the person's own. The message that comes first has a code that holds. */
 export function askForProof(tenant: Tenant, registration: Registration, address: Address) {
-  registration.newAddress = { ...address, code: newCode() }
-  sendTo(tenant, codeAddress(address), registration.newAddress.code)
+  if (codeAddress(registration.newAddress ?? {}) !== codeAddress(address))
+    registration.newAddress = { ...address, code: newCode() }
+  sendTo(tenant, codeAddress(address), registration.newAddress!.code)
 }
 
 /** To be called when others have written the addresses: a code that was sent elsewhere opens nothing any more. */

@@ -53,10 +53,8 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
   let lastCode: string | undefined
 
   /** A message with a code was sent, or an invitation waits for its address. */
-  const hasBegun = () => panel.value === 'sent' || Boolean(registrationId.value)
-  const leave = askBeforeLeaving(() => closeModal('cancel'), hasBegun)
-  /** Whoever sees that the address was wrong goes back to it. */
-  const cancel = () => (panel.value === 'sent' ? void (panel.value = 'address') : leave())
+  const hasBegun = () => Boolean(sentTo.value || registrationId.value)
+  const cancel = askBeforeLeaving(() => closeModal('cancel'), hasBegun)
 
   const sendCode = () => busy(async () => (await form.submit()) && redeem())
 
