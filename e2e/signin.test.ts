@@ -54,16 +54,34 @@ test('a phone’s keyboard goes on with its word after a pause, also behind a bl
   await expect.poll(() => address(page).inputValue()).toBe('tom@demo.example')
 })
 
+const keptPictures = (page: Page) =>
+  page.evaluate(async () => {
+    const stores = await Promise.all((await caches.keys()).map((name) => caches.open(name)))
+    return (await Promise.all(stores.map((store) => store.keys()))).flat().map(({ url }) => url)
+  })
+
+test('a picture in a text that is looked at each week is never loaded again', async () => {
+  const page = await app.openLink('/content/c1')
+  const isInText = (url: string) => url.endsWith('gallery/cd5')
+  const copies = async () => (await keptPictures(page)).filter(isInText).length
+  await expect.poll(copies).toBe(1)
+  const asked: string[] = []
+  page.on('request', (request) => asked.push(request.url()))
+  for (const days of [7, 14, 21]) {
+    await page.clock.setFixedTime(Date.now() + days * 24 * 60 * 60_000)
+    await page.reload()
+    await page.locator('.zv-user-text img[src^=data]').first().waitFor()
+    await expect.poll(copies).toBe(2) // this week's and the last one's
+  }
+  expect(asked.filter(isInText)).toEqual([])
+})
+
 test('a browser keeps the pictures and the address for whoever comes back, and nothing of who signs out', async () => {
   const page = await app.open()
   await app.signIn(page)
   const groups = page.locator('[data-ready=home] li img')
   await groups.first().waitFor()
-  const kept = () =>
-    page.evaluate(async () => {
-      const stores = await Promise.all((await caches.keys()).map((name) => caches.open(name)))
-      return (await Promise.all(stores.map((store) => store.keys()))).flat().map(({ url }) => url)
-    })
+  const kept = () => keptPictures(page)
   await page.evaluate(() => void (location.hash = '#/content/c1'))
   await expect.poll(kept).toContainEqual(expect.stringMatching(/gallery\/cd5$/)) // it stands in a text
   await page.goBack()

@@ -14,10 +14,11 @@ const LASTING =
 
 let opening: Promise<Cache> | undefined
 
-/** Each week begins anew, so that nothing stays that nobody looks at any more. */
+/** Each week begins anew, and the one before goes with the next, so that nothing stays that nobody looks at any more. */
 async function open() {
   const name = PREFIX + Math.floor(Date.now() / WEEK)
-  await drop((other) => other !== name)
+  const last = (await caches.keys()).findLast((other) => other.startsWith(PREFIX) && other !== name)
+  await drop((other) => other !== name && other !== last)
   return caches.open(name)
 }
 
@@ -39,7 +40,10 @@ const mayKeep = (url: string) => UserService.signedIn() && LASTING.test(url) && 
 
 async function read(url: string) {
   try {
-    return await (await (await (opening ??= open())).match(url))?.text()
+    const own = await (await (opening ??= open())).match(url)
+    const picture = await (own ?? (await caches.match(url)))?.text()
+    if (picture && !own) keptPictures.keep(url, picture)
+    return picture
   } catch {
     return undefined // it is loaded instead
   }
