@@ -325,7 +325,10 @@ it('closes the window of a PDF when its user signs out', async () => {
   await service.openFileInBrowser(find('gd1')!)
   expect(replace).toHaveBeenCalled()
   expect(close).not.toHaveBeenCalled()
+  appEvents.send('user:signout')
+  expect(close).not.toHaveBeenCalled()
   await UserService.signOut()
+  appEvents.send('user:signout')
   expect(close).toHaveBeenCalledTimes(1)
 })
 

@@ -1,5 +1,6 @@
 import { Config } from '@/shell/config'
-import { rootEvents } from '@/shell/events'
+import { appEvents } from '@/shell/events'
+import { watchSession } from '@/shell/session/sameSession'
 
 /** After so many milliseconds the browser has taken over what it saves. */
 const FORGET_AFTER = 60_000
@@ -32,7 +33,8 @@ export const openWindowForPdf = () => (showsPdfs() ? window.open('', '_blank') :
 export function showInWindow(shown: Window, blob: Blob) {
   const address = URL.createObjectURL(blob)
   shown.location.replace(address)
-  const stop = rootEvents.on('user:leaves', () => shown.close()) // others may share the PC
+  const isOver = watchSession()
+  const stop = appEvents.on('user:signout', () => isOver() && shown.close()) // others may share the PC
   const watch = setInterval(() => {
     if (!shown.closed) return
     clearInterval(watch)
