@@ -206,8 +206,18 @@ test('invitations: an address can follow later, and a second factor is asked for
   properties.tenantConfigProfileFieldResponseList![0]!.multiFactorAuth = true
   users.get('u9')!.custom1 = 'Dock 7'
   expect((await confirm('ABC123', 'DOCK 7')).status).toBe(200)
-  users.get('u9')!.custom1 = '1980-02-01' // a birthday from a spreadsheet
-  expect((await confirm('ABC123', '1.2.1980')).status).toBe(200)
+  // Birthdays, as spreadsheets and the programs of clubs write them.
+  for (const [known, typed] of [
+    ['1980-02-01', '1.2.1980'],
+    ['3.4.12', '03.04.2012'],
+    ['03.04.2008', '3.4.08'],
+  ]) {
+    users.get('u9')!.custom1 = known
+    expect((await confirm('ABC123', typed)).status).toBe(200)
+  }
+  expect((await confirm('ABC123', '3.4.09')).status).toBe(401)
+  users.get('u9')!.custom1 = '2012' // no year of a date
+  expect((await confirm('ABC123', '12')).status).toBe(401)
   expect((await confirm('ABC123')).status).toBe(401)
   properties.tenantConfigProfileFieldResponseList![0]!.enabled = false
   expect((await confirm('ABC123')).status).toBe(200)

@@ -165,10 +165,14 @@ registrationService.post('/confirmation/code', async (call) => {
   })
 })
 
-/** Lists write "1980-02-01" for whoever types "1.2.1980", and lose zeros before numbers. Phones type in capitals. */
+/** Lists write "1980-02-01" or "1.2.80" for whoever types "1.2.1980", and lose zeros before numbers. Phones type in capitals. */
 function plainFactor(value: string) {
   const parts = value.toLowerCase().match(/[^\s./-]+/g) ?? [value]
-  return parts.map(withoutZeros).toSorted().join(' ')
+  const century = parts.length === 3 ? /^(19|20)(?=\d\d$)/ : ''
+  return parts
+    .map((part) => withoutZeros(part.replace(century, '')))
+    .toSorted()
+    .join(' ')
 }
 
 /** Who was invited with a value in the second-factor field must know it. */
