@@ -69,7 +69,7 @@ export function applyRow(run: Run, { row, sent: values, action: wanted, remarks 
   const result = reason ? failed(reason) : act(run, row, user, sent, action)
   const { listed } = registrationOf(run.tenant, user?.id ?? result.userId ?? '') ?? {}
   if (listed && result.state !== 'ERROR') for (const slot of news) listed[slot] = values[slot]
-  if (isBack && result.state !== 'ERROR') result.state = 'ACTIVATED'
+  if (isBack && (isLastTry || result.state !== 'ERROR')) result.state = 'ACTIVATED'
   return { errors, ...result, foundId: user?.id }
 }
 

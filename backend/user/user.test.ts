@@ -841,6 +841,8 @@ test('whoever a list lets in again gets what else it says, but keeps a number th
     expect(await importRows(columns, [row(phone!, 'ACTIVATE')])).toEqual(['ACTIVATED'])
     expect(carl).toMatchObject({ enabled: true, mobilePhoneNumber: kept })
   }
+  // Nobody is in whom the report calls an error.
+  expect(await importRows(columns, [['P-9', 'Carl', 'Frisch', 'carl.example', '', 'ACTIVATE']])).toEqual(['ACTIVATED'])
   expect(await importRows(columns, [['P-10', 'Ute', 'Haas', '', '', 'ACTIVATE']])).toEqual(['ERROR'])
 })
 
