@@ -853,6 +853,24 @@ it('a message counts as read everywhere soon after it came into the chat on scre
   expect(newTo('u3')).toBeGreaterThan(0)
 })
 
+it('what came behind another screen isn’t new any more once it was read on another device, and what follows is', async () => {
+  await readAll('u4')
+  const tom = await open('tom', 'g1')
+  const { appEvents } = await import('@/shell/events')
+  tom.badges.start()
+  const write = (content: string) => backend.cause('act', { action: 'message', userId: 'u1', groupId: 'g1', content })
+  const newOnes = () => tom.list('g1').flatMap(({ isNewMessage, content }) => (isNewMessage ? [content] : []))
+  await write('Read on the phone')
+  await until(() => newOnes()[0] === 'Read on the phone')
+  await readAll('u4')
+  appEvents.send('refresh-badges')
+  await until(() => !tom.groups.getGroupWrapper('g1')!.badges?.messageSum)
+  expect(newOnes()).toEqual([])
+  await write('Later')
+  await until(() => tom.texts('g1').at(-1) === 'Later')
+  expect(newOnes()).toEqual(['Later'])
+})
+
 it('the line stands over an important message with which the new ones begin', async () => {
   const mara = await open('mara', 'r3')
   await mara.messages.sendTextMessage('Seen before')

@@ -27,8 +27,6 @@ const GO_ON_EVERY = 30_000
 /** In milliseconds: most people have opened a chat by then. */
 const FOLLOW_AFTER = 30_000
 
-const { markFirstNewMessage } = messageMarker
-
 /** Makes a group's chat the open one. */
 function loadAndInitMessages(groupWrapper?: GroupWrapper) {
   const left = messageStore.active()
@@ -78,7 +76,7 @@ function showStored(groupWrapper: GroupWrapper, opens: boolean) {
   }
   for (const message of messageStore.listOf(id)) messageDisplay.initMessage(id, message)
   if (!messageLoading.isLoading(id)) messageStore.setStatus(id, 'messages_loaded')
-  markFirstNewMessage(groupWrapper, opens)
+  messageMarker.markFirstNewMessage(groupWrapper, opens)
   return holdsBeginning(messageStore.listOf(id), messageMarker.newsOf(id))
 }
 
@@ -172,7 +170,7 @@ function start() {
   appEvents.on('badges:groups', ({ topId, isReset }) => {
     const changed = GroupCacheService.getGroupWrapper(topId)
     // Badges that were reset here need no other reset.
-    if (changed && messageMarker.isViewActive() && !isReset) markFirstNewMessage(changed)
+    if (changed && !isReset) messageMarker.recount(changed)
   })
   appEvents.on('group:clearcache', ({ groupId }) => {
     const activeId = messageStore.activeId()
@@ -208,7 +206,7 @@ export const MessagesCacheService = {
   /** The chat screen is in front, or not any more. */
   setMessageViewActive: () => messageMarker.setViewActive(true),
   setMessageViewInactive: () => messageMarker.setViewActive(false),
-  markFirstNewMessage,
+  markFirstNewMessage: messageMarker.markFirstNewMessage,
 
   ...messageSending,
   deleteMessage,

@@ -247,3 +247,8 @@ export function moveToMissed(
 
 /** The user looks at the open chat, or would if the app were in front. */
 export const isViewActive = () => viewActive && !ModalPresenterService.isModalDialogOpen()
+
+/** The server has counted again what is new in a group: behind another screen, what was read on another device isn't. */
+export function recount(groupWrapper: GroupWrapper) {
+  if (!viewActive || isViewActive()) markFirstNewMessage(groupWrapper, !viewActive)
+}
