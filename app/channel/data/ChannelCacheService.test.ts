@@ -266,8 +266,7 @@ it('asks again for an attached file that could not be loaded, and keeps one that
   const names = () => wrapper.languagesArticleDocuments.en!.map(({ filename }) => filename)
   const [name] = names()
   expect(name).toBeTruthy()
-  /** For its German text and its English one. */
-  const fail = () => backend.cause('fail', { match: 'gallery/priority/metadata', status: 500, times: 2 })
+  const fail = () => backend.cause('fail', { match: 'gallery/priority/metadata', status: 500 })
 
   await fail()
   await channels.refreshDocumentInfos(wrapper)

@@ -42,15 +42,31 @@ export async function loadNewest(document: DocumentMetadata) {
   return loaded && !loaded.loadingDocumentError ? loaded : undefined
 }
 
+const asking = new Map<string, { ids: Set<Id>; answer: ReturnType<typeof DocumentDataService.findDocumentsOfPost> }>()
+/** The posts of a list ask for theirs at once, and get one answer. */
+function askTogether(channelId: Id, galleryIds: Id[], forPublicArea: boolean) {
+  const key = `${channelId} ${forPublicArea}`
+  const ids = asking.get(key)?.ids ?? new Set()
+  for (const id of galleryIds) ids.add(id)
+  const answer =
+    asking.get(key)?.answer ??
+    Promise.resolve().then(() => {
+      asking.delete(key)
+      return DocumentDataService.findDocumentsOfPost(channelId, [...ids], forPublicArea)
+    })
+  asking.set(key, { ids, answer })
+  return answer
+}
+
 /** The documents of a post: pictures, then videos, then the others. Nothing when the user has left. */
 export async function findDocumentsOfPost(channelId: Id, galleryIds: Id[], forPublicArea = false) {
   if (!forPublicArea && !UserService.signedIn()) return undefined
   if (!galleryIds.length) return []
   const placeOf = ({ galleryId }: DocumentMetadata) => galleryIds.indexOf(galleryId)
   try {
-    const kinds = await DocumentDataService.findDocumentsOfPost(channelId, galleryIds, forPublicArea)
+    const kinds = await askTogether(channelId, galleryIds, forPublicArea)
     return kinds
-      .flatMap((kind) => kind.toSorted((a, b) => placeOf(a) - placeOf(b)))
+      .flatMap((kind) => kind.filter((file) => placeOf(file) >= 0).sort((a, b) => placeOf(a) - placeOf(b)))
       .map((document) => enrichDocumentData(document, true, forPublicArea))
   } catch (error) {
     const where = `galleryIds ${galleryIds.join(', ')} and channelId ${channelId}`
