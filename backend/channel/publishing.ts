@@ -16,10 +16,7 @@ import { keepsOrder, orderOf, postsOf, postsOfChannel, type Post } from './posts
 /** In milliseconds: until then a post that was withdrawn was corrected; later it is another one, such as a weekly menu. */
 const HALF_A_WEEK = 302_400_000
 
-/**
- * Numbers the posts of a channel that keeps their order: positions run from 1 through those that are out. Those that were
- * withdrawn keep their places in between.
- */
+/** Where posts have an order, those that are out are numbered from 1; withdrawn ones keep their places in between. */
 export function renumber(tenant: Tenant, channel: Channel) {
   if (!keepsOrder(channel)) return
   let position = 0

@@ -34,9 +34,7 @@ export function loadDocuments(wrapper: ArticleWrapper, { before, forPublicArea, 
     if (isComplete(lists[language], ids) && idsOf(before, language) === wanted) return
     const waiting = lists[language]?.filter(isWaiting) ?? []
     const stored = ids.filter((id) => !waiting.some(({ keptAs }) => keptAs === id))
-    const documents = stored.length
-      ? await ZvDocumentCacheService.findDocumentsOfPost(article.channelId, stored, forPublicArea)
-      : []
+    const documents = await ZvDocumentCacheService.findDocumentsOfPost(article.channelId, stored, forPublicArea)
     if (!documents || idsOf(wrapper.article, language) !== wanted) return // the post has others now
     const hasFailed = documents.some(({ loadingDocumentError }) => loadingDocumentError)
     if (hasFailed && isComplete(lists[language], ids)) return // what is shown still holds

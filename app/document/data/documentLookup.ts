@@ -46,16 +46,13 @@ const asking = new Map<string, { ids: Set<Id>; answer: ReturnType<typeof Documen
 /** The posts of a list ask for theirs at once, and get one answer. */
 function askTogether(channelId: Id, galleryIds: Id[], forPublicArea: boolean) {
   const key = `${channelId} ${forPublicArea}`
-  const ids = asking.get(key)?.ids ?? new Set()
-  for (const id of galleryIds) ids.add(id)
-  const answer =
-    asking.get(key)?.answer ??
-    Promise.resolve().then(() => {
-      asking.delete(key)
-      return DocumentDataService.findDocumentsOfPost(channelId, [...ids], forPublicArea)
-    })
-  asking.set(key, { ids, answer })
-  return answer
+  const ids = new Set<Id>()
+  const load = () => DocumentDataService.findDocumentsOfPost(channelId, [...ids], forPublicArea)
+  const call = asking.get(key) ?? { ids, answer: Promise.resolve().then(load) }
+  asking.set(key, call)
+  queueMicrotask(() => asking.delete(key))
+  for (const id of galleryIds) call.ids.add(id)
+  return call.answer
 }
 
 /** The documents of a post: pictures, then videos, then the others. Nothing when the user has left. */
