@@ -18,6 +18,10 @@ test('an editor shows the rights that hold when it opens, not those of the list'
   await authors.scrollIntoViewIfNeeded()
   await authors.getByText('Brandt, Lea').waitFor()
   expect(await authors.getByText('Öztürk, Jonas').count()).toBe(0)
+
+  await authors.getByText('Brandt, Lea').click()
+  await press(page, 'Aus der Liste entfernen')
+  await authors.locator('.zv-role__buttons :focus').waitFor() // not at the explanation, which lies over "Speichern" then
 })
 
 test('the order of channels and a new quick link reach the menu of a member', async () => {

@@ -6,6 +6,8 @@ const isStop = (element: HTMLElement) =>
 /** What Tab reaches in an element. */
 export const stopsIn = (element: Element) => [...element.querySelectorAll<HTMLElement>(CONTROL)].filter(isStop)
 
-/** What Tab reaches first at an element: itself, or something in it. */
+/** Where to go on at an element: itself, or something in it, but for an explanation, which would open over what follows. */
 export const firstStop = (element: Element) =>
-  element.matches(CONTROL) && isStop(element as HTMLElement) ? (element as HTMLElement) : stopsIn(element)[0]
+  element.matches(CONTROL) && isStop(element as HTMLElement)
+    ? (element as HTMLElement)
+    : stopsIn(element).find((stop) => !stop.matches('.zv-help-text'))
