@@ -3,23 +3,32 @@ import { zvRemoteLogger } from '../remoteLogger'
 import { UserService } from '../session/UserService'
 import { ZvTaskPoolService } from './ZvTaskPoolService'
 
-type DelayedCallOutcome =
-  | 'user is not signed in, callback not called'
-  | 'tenant key is not set, callback not called'
-  | 'group changed, callback not called'
-  | 'success'
-
 let activeGroupId: string | undefined
 
 const isOtherGroup = (groupId: string | undefined) => groupId !== undefined && groupId !== activeGroupId
 
-/** Gives the task to the pool after the delay, if it still makes sense then. Never fails. */
-async function runLater(
+/** Told by the group cache; calls for another group don't run any more. */
+export const setActiveGroupId = (groupId?: string) => void (activeGroupId = groupId)
+
+/** Calls the function after the delay, while a user is signed in. The key only names the call. */
+export function callWithDelay(_key: string, delay: number, fn: () => unknown, groupId?: string) {
+  if (!UserService.signedIn()) return
+  setTimeout(() => {
+    if (UserService.signedIn() && !isOtherGroup(groupId)) fn()
+  }, delay)
+}
+
+/** As `callWithDelay`, if the group is still the active one then. */
+export const callWithDelayGroupSpecific = (key: string, groupId: string, delay: number, fn: () => unknown) =>
+  callWithDelay(key, delay, fn, groupId)
+
+/** Gives a low-priority task to the pool after the delay, if it still makes sense then. Never fails: tells whether it ran. */
+export async function callWithDelayAndLowPrio(
   key: string,
   delay: number,
   fn: () => Promise<unknown>,
   groupId?: string,
-): Promise<DelayedCallOutcome> {
+): Promise<string> {
   if (!UserService.signedIn()) return 'user is not signed in, callback not called'
   if (!BASE_CONFIG.settings.serverTenantKey) return 'tenant key is not set, callback not called'
   await new Promise((resolve) => setTimeout(resolve, delay))
@@ -35,27 +44,10 @@ async function runLater(
   return 'success'
 }
 
-function callLater(delay: number, fn: () => unknown, groupId?: string) {
-  if (!UserService.signedIn()) return
-  setTimeout(() => {
-    if (UserService.signedIn() && !isOtherGroup(groupId)) fn()
-  }, delay)
-}
-
-/** Told by the group cache; calls for another group don't run any more. */
-export const setActiveGroupId = (groupId?: string) => void (activeGroupId = groupId)
-/** Calls the function after the delay, while a user is signed in. The key only names the call. */
-export const callWithDelay = (_key: string, delay: number, fn: () => unknown) => callLater(delay, fn)
-/** As `callWithDelay`, if the group is still the active one then. */
-export const callWithDelayGroupSpecific = (_key: string, groupId: string, delay: number, fn: () => unknown) =>
-  callLater(delay, fn, groupId)
-/** Runs a low-priority task after the delay. Tells whether it ran, not whether it succeeded. */
-export const callWithDelayAndLowPrio = (key: string, delay: number, fn: () => Promise<unknown>) =>
-  runLater(key, delay, fn)
 /** As `callWithDelayAndLowPrio`, if the group is still the active one then. */
 export const callWithDelayAndLowPrioGroupSpecific = (
   key: string,
   groupId: string,
   delay: number,
   fn: () => Promise<unknown>,
-) => runLater(key, delay, fn, groupId)
+) => callWithDelayAndLowPrio(key, delay, fn, groupId)
