@@ -1,4 +1,5 @@
 import { BaseUrl } from '@/shell/config'
+import { get, post, put } from '@/shell/http/answers'
 import { http } from '@/shell/http/http'
 import { sendNew, sendOnce } from '@/shell/http/sendNew'
 import type { Id } from '@/shell/records'
@@ -8,21 +9,19 @@ export function recordCalls<Entity extends { id: Id }>(kind: string, service: 'c
   /** Ids also come from links into the app: each stays one segment of the path. */
   const url = (...path: string[]) => BaseUrl[service] + [kind, ...path.map(encodeURIComponent)].join('/')
 
-  const load = async () => (await http.get<Entity[]>(url())).data
-  const saveEntry = async (id: Id, entry: { entryId: Id }) =>
-    (await http.put<Entity>(url(id, 'entry', entry.entryId), entry)).data
+  const load = async () => get<Entity[]>(url())
+  const saveEntry = async (id: Id, entry: { entryId: Id }) => put<Entity>(url(id, 'entry', entry.entryId), entry)
 
   return {
     /** Loads the records that the user may see. */
     load,
-    loadPublic: async () => (await http.get<Entity[]>(url('public'))).data,
+    loadPublic: async () => get<Entity[]>(url('public')),
     /** For administrators: loads all records that there are. */
-    loadAll: async () => (await http.get<Entity[]>(url('admin'))).data,
+    loadAll: async () => get<Entity[]>(url('admin')),
     create: (record: Omit<Entity, 'id'>) => sendNew<Entity>(url(), record),
-    update: async (record: Entity) => (await http.put<Entity>(url(record.id), record)).data,
+    update: async (record: Entity) => put<Entity>(url(record.id), record),
     remove: async (id: Id) => void (await http.delete(url(id))),
-    markAsFavorite: async (id: Id, favorite: boolean) =>
-      (await http.put<Entity>(url(id, 'favorite'), { favorite })).data,
+    markAsFavorite: async (id: Id, favorite: boolean) => put<Entity>(url(id, 'favorite'), { favorite }),
     reorder: async (positions: object) => void (await http.put(url('order'), positions)),
 
     /* Changes of single entries; each gives the whole record. */
@@ -32,9 +31,7 @@ export function recordCalls<Entity extends { id: Id }>(kind: string, service: 'c
         entry,
         async () => (await load()).flatMap(entriesOf),
         async (made) =>
-          made
-            ? saveEntry(id, { ...entry, entryId: made.entryId })
-            : (await http.post<Entity>(url(id, 'entry'), entry)).data,
+          made ? saveEntry(id, { ...entry, entryId: made.entryId }) : post<Entity>(url(id, 'entry'), entry),
       )
     },
     saveEntry,

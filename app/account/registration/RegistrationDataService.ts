@@ -1,4 +1,5 @@
 import { BaseUrl } from '@/shell/config'
+import { get, post } from '@/shell/http/answers'
 import { http } from '@/shell/http/http'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { sendOnce } from '@/shell/http/sendNew'
@@ -27,11 +28,11 @@ function createRegistration(
  */
 async function confirmCode(code: string, twoFactorValue?: TwoFactorValue) {
   const request = { code, multiFactorAuth: [twoFactorValue ?? null] }
-  return (await http.post<RegistrationDetails>(url('confirmation/code'), request, { zvMayRepeat: true })).data
+  return post<RegistrationDetails>(url('confirmation/code'), request, { zvMayRepeat: true })
 }
 
 const getInvitationCode = async (userId: Id) =>
-  (await http.get<{ code: string }>(url(`confirmation/code/user/${encodeURIComponent(userId)}`))).data
+  get<{ code: string }>(url(`confirmation/code/user/${encodeURIComponent(userId)}`))
 
 const MOST_NAMESAKES = 20
 
@@ -65,7 +66,7 @@ export const RegistrationDataService = {
     return sendOnce({ cmId, username, firstname, lastname }, invited, async (made) =>
       made
         ? { userId: made.id, ...(await getInvitationCode(made.id)) }
-        : (await http.post<{ userId: Id; code: string }>(url('appinvitation'), entry)).data,
+        : post<{ userId: Id; code: string }>(url('appinvitation'), entry),
     )
   },
   /** A 409 tells that this user can't be reminded any more. */

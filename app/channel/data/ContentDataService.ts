@@ -1,4 +1,5 @@
 import { BaseUrl } from '@/shell/config'
+import { get, post, put } from '@/shell/http/answers'
 import { http } from '@/shell/http/http'
 import { mayComeTwice, sendNew, sendOnce } from '@/shell/http/sendNew'
 import type { PlaceOf } from '@/shell/orderOf'
@@ -14,8 +15,6 @@ const channelUrl = (...path: string[]) => url('channel', ...path)
 const articleUrl = (channelId: Id, articleId: Id, ...path: string[]) =>
   channelUrl(channelId, 'article', articleId, ...path)
 
-const get = async <T>(address: string) => (await http.get<T>(address)).data
-const put = async <T>(address: string, body: unknown) => (await http.put<T>(address, body)).data
 const remove = (address: string) => http.delete(address)
 const userId = () => UserService.getUserId()
 
@@ -89,7 +88,7 @@ export const ContentDataService = {
       comment,
       () => get<Comment[]>(address),
       async (made) => {
-        if (!made) return (await http.post<Comment>(address, comment, mayComeTwice(comment))).data
+        if (!made) return post<Comment>(address, comment, mayComeTwice(comment))
         return made.text === text ? made : put<Comment>(`${address}/${encodeURIComponent(made.commentId)}`, comment)
       },
     )

@@ -1,5 +1,6 @@
 import { recordCalls } from '@/content/recordCalls'
 import { BaseUrl } from '@/shell/config'
+import { get, post, put } from '@/shell/http/answers'
 import { http } from '@/shell/http/http'
 import { sendOnce } from '@/shell/http/sendNew'
 import type { Id } from '@/shell/records'
@@ -14,9 +15,9 @@ import type {
 const url = (...path: string[]) => `${BaseUrl.flow}dispatch/${path.map(encodeURIComponent).join('/')}`
 
 const loadBatches = async (definitionId: Id) =>
-  (await http.get<DocumentDispatchMapping[]>(url('definition', definitionId, 'mapping'))).data
+  get<DocumentDispatchMapping[]>(url('definition', definitionId, 'mapping'))
 const updateBatch = async (batch: DocumentDispatchMapping) =>
-  (await http.put<DocumentDispatchMapping>(url('mapping', batch.id), batch)).data
+  put<DocumentDispatchMapping>(url('mapping', batch.id), batch)
 
 /** The calls for the kinds of personal documents. */
 export const DispatchDefinitionDataService = {
@@ -31,15 +32,13 @@ export const DocumentDispatchDataService = {
     // Those of earlier months can have the same texts, but files as well.
     const empty = async () => (await loadBatches(mapping.dispatchDefinitionId)).filter(({ stats }) => !stats.totalCount)
     return sendOnce(mapping, empty, async (made) =>
-      made
-        ? updateBatch({ ...made, ...mapping })
-        : (await http.post<DocumentDispatchMapping>(url('mapping'), mapping)).data,
+      made ? updateBatch({ ...made, ...mapping }) : post<DocumentDispatchMapping>(url('mapping'), mapping),
     )
   },
   updateDocumentDispatchMapping: updateBatch,
   deleteDocumentDispatchMapping: (mappingId: Id) => http.delete(url('mapping', mappingId)),
   loadDocumentDispatchMappingEntries: async (mappingId: Id) =>
-    (await http.get<{ entries: DocumentDispatchMappingEntry[] }>(url('mapping', mappingId))).data.entries,
+    (await get<{ entries: DocumentDispatchMappingEntry[] }>(url('mapping', mappingId))).entries,
   deleteDocumentDispatchMappingEntry: (mappingId: Id, entryId: Id) =>
     http.delete(url('mapping', mappingId, 'entry', entryId)),
   deliverDocumentDispatchMappingEntries: (dispatchMappingId: Id) =>

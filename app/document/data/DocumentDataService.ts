@@ -1,4 +1,5 @@
 import { BaseUrl } from '@/shell/config'
+import { get, put } from '@/shell/http/answers'
 import { http } from '@/shell/http/http'
 import { UserService } from '@/shell/session/UserService'
 import type { Dated, Id } from '@/shell/records'
@@ -17,8 +18,6 @@ interface Answer<T = ServerDocument> {
   documentMetadata: T
 }
 
-const get = async <T>(address: string) => (await http.get<T>(address)).data
-const put = async <T>(address: string, body: unknown) => (await http.put<T>(address, body)).data
 const query = (name: string, value?: string) => (value ? `?${name}=${encodeURIComponent(value)}` : '')
 const metadata = async (address: string) => (await get<Answer>(address)).documentMetadata
 const change = async (address: string, body: unknown) => (await put<Answer>(address, body)).documentMetadata
@@ -28,7 +27,7 @@ async function getDocument(document: DocumentMetadata, forPublicArea = false) {
   const address = getDocumentUrl(getRefId(document), galleryId, type, true, true, forPublicArea)
   if (!address) throw new Error(`There are no documents of the type ${type}`)
   const zvTakesPage = mimeType.startsWith('text/html')
-  return (await http.get<ArrayBuffer>(address, { responseType: 'arraybuffer', zvTakesPage })).data
+  return get<ArrayBuffer>(address, { responseType: 'arraybuffer', zvTakesPage })
 }
 
 /** More than a post has. */

@@ -1,5 +1,5 @@
 import { BaseUrl } from '@/shell/config'
-import { http } from '@/shell/http/http'
+import { get, post, put } from '@/shell/http/answers'
 import { newCmId } from '@/shell/http/newCmId'
 import { mayComeTwice } from '@/shell/http/sendNew'
 import type { Id } from '@/shell/records'
@@ -29,17 +29,15 @@ export interface Vote {
 const url = (...path: string[]) => BaseUrl.event + path.map(encodeURIComponent).join('/')
 const eventUrl = (groupId: Id, eventId: Id, ...path: string[]) => url(eventId, 'group', groupId, ...path)
 
-const get = async <T>(address: string) => (await http.get<T>(address)).data
 /** Servers that don't take its number leave it to `findSent` whether a lost one has come through. */
 async function create(address: string, event: object) {
   const numbered = { ...event, cmId: newCmId() }
-  return (await http.post<Event>(address, numbered, mayComeTwice(numbered))).data
+  return post<Event>(address, numbered, mayComeTwice(numbered))
 }
-const put = async (address: string, body: unknown) => (await http.put<Event>(address, body)).data
 
 /** A change of which the members hear. */
 const tell = async (address: string, notice?: Notice, body?: object) =>
-  (await http.put<Event>(address, { ...body, ...notice }, { zvSetsOff: true })).data
+  put<Event>(address, { ...body, ...notice }, { zvSetsOff: true })
 
 /** What only the app needs. */
 const derived: string[] = [
@@ -69,7 +67,7 @@ export const EventDataService = {
   /** The event as a calendar file. */
   loadIcsFile: async (eventId: Id, groupId: Id) => {
     const options = { headers: { Accept: 'text/calendar' }, responseType: 'text' as const }
-    return { iCal: (await http.get<string>(eventUrl(groupId, eventId, 'ical'), options)).data }
+    return { iCal: await get<string>(eventUrl(groupId, eventId, 'ical'), options) }
   },
 
   createEvent: (event: EditedEvent, groupId: Id) =>
@@ -97,11 +95,11 @@ export const EventDataService = {
 
   /** The options with a yes; all others count as no. */
   vote: (groupId: Id, eventId: Id, dateVotes: Vote[], locationVotes: Vote[]) =>
-    put(eventUrl(groupId, eventId, 'voting'), { dateVotes, locationVotes }),
+    put<Event>(eventUrl(groupId, eventId, 'voting'), { dateVotes, locationVotes }),
   finalize: (groupId: Id, eventId: Id, possibleEventDateId: Id, possibleLocationId?: Id, notice?: Notice) =>
     tell(eventUrl(groupId, eventId, 'finalization'), notice, { possibleEventDateId, possibleLocationId }),
   saveUserParticipation: (groupId: Id, eventId: Id, answer: Omit<UserParticipation, 'userId'>) =>
-    put(eventUrl(groupId, eventId, 'userparticipation'), answer),
+    put<Event>(eventUrl(groupId, eventId, 'userparticipation'), answer),
   checkIn: async (groupId: Id, eventId: Id, userId: Id) =>
-    (await http.put<CheckInResult>(eventUrl(groupId, eventId, 'usercheckin'), { userId }, { zvSetsOff: true })).data,
+    put<CheckInResult>(eventUrl(groupId, eventId, 'usercheckin'), { userId }, { zvSetsOff: true }),
 }

@@ -1,5 +1,6 @@
 import type { Dated, Id, Restriction, Whole } from '@/shell/records'
 import { BaseUrl } from '@/shell/config'
+import { get, post, put } from '@/shell/http/answers'
 import { http } from '@/shell/http/http'
 import { mayComeTwice } from '@/shell/http/sendNew'
 import { UserService } from '@/shell/session/UserService'
@@ -18,9 +19,6 @@ export type SomeRoles = Omit<Roles, 'ownerRestriction'> & Partial<Roles>
 const url = (...path: string[]) => BaseUrl.group + path.map(encodeURIComponent).join('/')
 /** The list itself is addressed without the final slash. */
 const listUrl = () => BaseUrl.group.replace(/\/$/, '')
-
-const get = async <T>(address: string) => (await http.get<T>(address)).data
-const put = async <T>(address: string, body: unknown) => (await http.put<T>(address, body)).data
 
 const detailsOf = ({
   name,
@@ -49,7 +47,7 @@ const isOneAnyway = ({ rapid, ownerRestriction }: NewGroup) => rapid && ownerRes
 
 async function create(group: NewGroup) {
   const repetition = isOneAnyway(group) ? { zvMayRepeat: true } : mayComeTwice(group)
-  return (await http.post<Group>(listUrl(), group, repetition)).data
+  return post<Group>(listUrl(), group, repetition)
 }
 
 /** The group service's calls. */

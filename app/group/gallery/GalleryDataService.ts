@@ -1,6 +1,6 @@
 import type { Id, Iso } from '@/shell/records'
 import { BaseUrl } from '@/shell/config'
-import { http } from '@/shell/http/http'
+import { get } from '@/shell/http/answers'
 
 /** A picture of a chat as the server describes it. */
 export interface ImageMetadata {
@@ -16,7 +16,7 @@ export interface ImageMetadata {
 async function findGroupGalleryMetadata(groupId: Id, galleryId?: Id) {
   const address = `${BaseUrl.image}group/${encodeURIComponent(groupId)}/gallery/metadata`
   const query = galleryId ? `?galleryId=${encodeURIComponent(galleryId)}` : ''
-  return (await http.get<{ imageMetadata?: ImageMetadata[] }>(address + query)).data.imageMetadata
+  return (await get<{ imageMetadata?: ImageMetadata[] }>(address + query)).imageMetadata
 }
 
 export const GalleryDataService = { findGroupGalleryMetadata }

@@ -1,4 +1,5 @@
 import { BaseUrl } from '@/shell/config'
+import { get, put } from '@/shell/http/answers'
 import { http } from '@/shell/http/http'
 import type { Ms } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
@@ -14,9 +15,6 @@ function me() {
   if (!userId) throw 'user_already_signed_out'
   return userId
 }
-
-const get = async <T>(address: string) => (await http.get<T>(address)).data
-const put = async <T>(address: string, body: unknown) => (await http.put<T>(address, body)).data
 
 /** The other tabs of the browser count anew then. */
 const noteSeen = () => zvStorage.set(NEWS_SEEN, Date.now())

@@ -4,7 +4,7 @@ import type { EventRecord } from '@/event/data/Event'
 import type { FormInstance, MultipleIdValue } from '@/form/data/Form'
 import type { ChatMessage } from '@/group/Group'
 import { BaseUrl } from '@/shell/config'
-import { http } from '@/shell/http/http'
+import { get } from '@/shell/http/answers'
 import type { Id } from '@/shell/records'
 
 /** A campaign or survey: the user's own form while it waits or where they don't see its template, else what was sent to many. */
@@ -26,5 +26,5 @@ export interface FullTextSearchResult {
 /** Finds what was written anywhere, as far as the user may read it. */
 export const FullTextSearchService = {
   fullTextSearch: async (text: string) =>
-    (await http.get<FullTextSearchResult>(`${BaseUrl.content}search?text=${encodeURIComponent(text)}`)).data,
+    get<FullTextSearchResult>(`${BaseUrl.content}search?text=${encodeURIComponent(text)}`),
 }

@@ -1,4 +1,5 @@
 import { BaseUrl } from '@/shell/config'
+import { get, post, put } from '@/shell/http/answers'
 import { http } from '@/shell/http/http'
 import { sendNew } from '@/shell/http/sendNew'
 import { unlessDone } from '@/shell/http/unlessDone'
@@ -34,10 +35,6 @@ const FILTERS = [
 const url = (path: string) => BaseUrl.user + path
 const user = (id: Id, path = '') => url(encodeURIComponent(id) + path)
 const me = (path: string) => user(UserService.getUserId() ?? '', path)
-
-const get = async <T>(address: string) => (await http.get<T>(address)).data
-const put = async <T>(address: string, body: unknown) => (await http.put<T>(address, body)).data
-const post = async <T>(address: string, body: unknown) => (await http.post<T>(address, body)).data
 
 const switchFor = (path: string, enabled: boolean) => (id: Id) => http.put(user(id, path), { enabled })
 
