@@ -869,6 +869,18 @@ it('what came behind another screen isn’t new any more once it was read on ano
   await write('Later')
   await until(() => tom.texts('g1').at(-1) === 'Later')
   expect(newOnes()).toEqual(['Later'])
+
+  await readAll('u4')
+  appEvents.send('refresh-badges')
+  await until(() => !newOnes().length)
+  const badgesOf = () => tom.groups.getGroupWrapper('g1')!.badges!
+  const shown = badgesOf().lastModifiedDisplay
+  const { galleryId } = filesOfGroup(backend.tenant(), 'g1')[0]!
+  writeMessage(backend.tenant(), 'g1', { userId: 'u1', content: galleryId, messageType: 'DOCUMENT' })
+  await until(() => newOnes().length)
+  appEvents.send('refresh-badges')
+  await until(() => badgesOf().lastModifiedDisplay !== shown)
+  expect(newOnes()).toEqual([galleryId]) // an important message never counts among the messages
 })
 
 it('the line stands over an important message with which the new ones begin', async () => {

@@ -250,5 +250,7 @@ export const isViewActive = () => viewActive && !ModalPresenterService.isModalDi
 
 /** The server has counted again what is new in a group: behind another screen, what was read on another device isn't. */
 export function recount(groupWrapper: GroupWrapper) {
-  if (!viewActive || isViewActive()) markFirstNewMessage(groupWrapper, !viewActive)
+  const { systemMessage, messageType } = messageStore.entry(groupWrapper.group.id)?.firstNewMessage ?? {}
+  const isCounted = !systemMessage && messageType !== 'DOCUMENT' // else it would go unseen
+  if (!viewActive || isViewActive()) markFirstNewMessage(groupWrapper, !viewActive && isCounted)
 }
