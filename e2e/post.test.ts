@@ -298,20 +298,24 @@ test('whoever pastes from Word learns which pictures have stayed behind, and a l
   const page = await app.openLink(SHIP)
   await write(page, '')
   const folder = 'file:///C:/Temp/msohtmlclip1/01'
-  const pasteFromWord = (text: string, html: string, file?: string) =>
+  const pasteFromWord = (text: string, html: string, file?: string, dropped?: string) =>
     field(page).evaluate(
-      async (element, [plain, markup, name]) => {
+      async (element, [plain, markup, name, isDropped]) => {
         const picture = await new Promise<Blob | null>((done) => document.createElement('canvas').toBlob(done))
         const clipboardData = new DataTransfer()
         clipboardData.setData('text/html', markup!)
         clipboardData.setData('text/plain', plain!)
         if (name) clipboardData.items.add(new File([picture!], name, { type: 'image/png' }))
-        element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+        const event = { clipboardData, dataTransfer: clipboardData, bubbles: true, cancelable: true }
+        element.dispatchEvent(isDropped ? new DragEvent('drop', event) : new ClipboardEvent('paste', event))
       },
-      [text, html, file],
+      [text, html, file, dropped],
     )
-  await pasteFromWord('', `<p class=MsoNormal><img src="${folder}/clip_image003.png"></p>`, 'image.png')
+  const lone = `<p class=MsoNormal><img src="${folder}/clip_image003.png"></p>`
+  await pasteFromWord('', lone, 'image.png')
   await page.locator('.composer li').waitFor()
+  await pasteFromWord('', lone, 'image.png', 'dropped')
+  await page.locator('.composer li').nth(1).waitFor()
   const pictures = `<img src="${folder}/clip_image001.png" alt="The quay at night"><img src="${folder}/clip_image002.jpg">`
   await pasteFromWord('Look:', `<p class=MsoNormal>Look:</p>${pictures}`)
   const names = page.locator('.zv-popup__names li')

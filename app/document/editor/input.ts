@@ -76,8 +76,9 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
     view.dispatch(closeHistory(view.state.tr))
   }
 
-  /** Asked before the markup is read: that of a copied picture names a file, too, which nobody misses. */
+  /** Asked before the markup is read, as for a drop: that of a picture names a file, too, which nobody misses. */
   function takesPaste(view: EditorView, data: DataTransfer | null) {
+    bringWords(view, data)
     if (!data || !view.editable) return false
     const text = data.getData('text/plain').trim()
     if (isDelegated() && isImageAddress(text)) {
@@ -118,8 +119,9 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
     return view.pasteText(lines)
   }
 
-  function handleDrop(view: EditorView, event: DragEvent) {
-    return takeFiles(event.dataTransfer, view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos)
+  function takesDrop(view: EditorView, { dataTransfer, clientX: left, clientY: top }: DragEvent) {
+    bringWords(view, dataTransfer)
+    return view.editable && takeFiles(dataTransfer, view.posAtCoords({ left, top })?.pos)
   }
 
   function handleKeyDown(_view: EditorView, event: KeyboardEvent) {
@@ -157,15 +159,11 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
 
   return {
     handleKeyDown,
-    handleDrop,
     handleDOMEvents: {
       dragover: (_view, event) => void (isDelegated() && event.preventDefault()),
       keydown: (_view, event) => keyPressed(event),
-      paste(view, event) {
-        bringWords(view, event.clipboardData)
-        if (takesPaste(view, event.clipboardData)) event.preventDefault()
-      },
-      drop: (view, event) => bringWords(view, event.dataTransfer),
+      paste: (view, event) => takesPaste(view, event.clipboardData) && event.preventDefault(),
+      drop: (view, event) => takesDrop(view, event) && event.preventDefault(),
       beforeinput: takeLines,
     },
     transformPastedHTML: (html) => cleanPastedHtml(html, keepImage),
