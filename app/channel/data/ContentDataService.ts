@@ -15,7 +15,6 @@ const channelUrl = (...path: string[]) => url('channel', ...path)
 const articleUrl = (channelId: Id, articleId: Id, ...path: string[]) =>
   channelUrl(channelId, 'article', articleId, ...path)
 
-const remove = (address: string) => http.delete(address)
 const userId = () => UserService.getUserId()
 
 const switchArticle = (name: string) => (channelId: Id, articleId: Id, enabled: boolean, seen?: Dated) =>
@@ -35,7 +34,7 @@ export const ContentDataService = {
   },
   updateArticle: (channelId: Id, article: ArticleToSend & { id: Id }) =>
     put<Article>(articleUrl(channelId, article.id), article),
-  deleteArticle: (channelId: Id, articleId: Id) => remove(articleUrl(channelId, articleId)),
+  deleteArticle: (channelId: Id, articleId: Id) => http.delete(articleUrl(channelId, articleId)),
   publishArticle: switchArticle('publish'),
   pinArticle: switchArticle('pin'),
   markArticleAsImportant: switchArticle('important'),
@@ -102,7 +101,7 @@ export const ContentDataService = {
     }),
   /** The address names who deletes. */
   deleteArticleComment: (channelId: Id, articleId: Id, commentId: Id) =>
-    remove(articleUrl(channelId, articleId, 'comment', commentId, 'user', userId() ?? '')),
+    http.delete(articleUrl(channelId, articleId, 'comment', commentId, 'user', userId() ?? '')),
   translateComment: (channelId: Id, articleId: Id, commentId: Id, language: string, isoCode639_1: string) =>
     put<Comment>(articleUrl(channelId, articleId, 'comment', commentId, 'translation'), { language, isoCode639_1 }),
   setCommentReaction: (channelId: Id, articleId: Id, commentId: Id, reactionType: ReactionType, enabled: boolean) =>

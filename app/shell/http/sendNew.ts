@@ -1,7 +1,7 @@
 import type { Id, Iso } from '../records'
 import { UserService } from '../session/UserService'
 import { additions } from './additions'
-import { http } from './http'
+import { get, post, put } from './answers'
 import { isDrawnHere } from './newCmId'
 import { ServerErrorService } from './ServerErrorService'
 
@@ -95,12 +95,10 @@ export async function sendOnce<T extends object, New extends Numbered, Result ex
  * where that would stand.
  */
 export function sendNew<Result extends { id: Id }>(address: string, record: Numbered, lists = [`${address}/admin`]) {
-  const load = async () =>
-    (await Promise.all(lists.map((list) => http.get<Result[]>(list)))).flatMap(({ data }) => data)
-  return sendOnce(record, load, async (made) => {
-    const { data } = made
-      ? await http.put<Result>(`${address}/${encodeURIComponent(made.id)}`, { ...record, id: made.id })
-      : await http.post<Result>(address, record, mayComeTwice(record))
-    return data
-  })
+  const load = async () => (await Promise.all(lists.map((list) => get<Result[]>(list)))).flat()
+  return sendOnce(record, load, (made) =>
+    made
+      ? put<Result>(`${address}/${encodeURIComponent(made.id)}`, { ...record, id: made.id })
+      : post<Result>(address, record, mayComeTwice(record)),
+  )
 }
