@@ -1,5 +1,6 @@
 /** Records that aren't kept: of events, forms and posts, and those that a search finds. */
 import { reactive, toRaw } from 'vue'
+import { askTogether } from '@/shell/askTogether'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { sameSession } from '@/shell/session/sameSession'
 import { UserService } from '@/shell/session/UserService'
@@ -42,17 +43,14 @@ export async function loadNewest(document: DocumentMetadata) {
   return loaded && !loaded.loadingDocumentError ? loaded : undefined
 }
 
-const asking = new Map<string, { ids: Set<Id>; answer: ReturnType<typeof DocumentDataService.findDocumentsOfPost> }>()
-/** The posts of a list ask for theirs at once, and get one answer. */
-function askTogether(channelId: Id, galleryIds: Id[], forPublicArea: boolean) {
+/** One for each channel. */
+const lookups = new Map<string, (ids: Id[]) => ReturnType<typeof DocumentDataService.findDocumentsOfPost>>()
+function findInChannel(channelId: Id, galleryIds: Id[], forPublicArea: boolean) {
   const key = `${channelId} ${forPublicArea}`
-  const ids = new Set<Id>()
-  const load = () => DocumentDataService.findDocumentsOfPost(channelId, [...ids], forPublicArea)
-  const call = asking.get(key) ?? { ids, answer: Promise.resolve().then(load) }
-  asking.set(key, call)
-  queueMicrotask(() => asking.delete(key))
-  for (const id of galleryIds) call.ids.add(id)
-  return call.answer
+  const find = (ids: Id[]) => DocumentDataService.findDocumentsOfPost(channelId, ids, forPublicArea)
+  const lookup = lookups.get(key) ?? askTogether(find)
+  lookups.set(key, lookup)
+  return lookup(galleryIds)
 }
 
 /** The documents of a post: pictures, then videos, then the others. Nothing when the user has left. */
@@ -61,7 +59,7 @@ export async function findDocumentsOfPost(channelId: Id, galleryIds: Id[], forPu
   if (!galleryIds.length) return []
   const placeOf = ({ galleryId }: DocumentMetadata) => galleryIds.indexOf(galleryId)
   try {
-    const kinds = await askTogether(channelId, galleryIds, forPublicArea)
+    const kinds = await findInChannel(channelId, galleryIds, forPublicArea)
     return kinds
       .flatMap((kind) => kind.filter((file) => placeOf(file) >= 0).sort((a, b) => placeOf(a) - placeOf(b)))
       .map((document) => enrichDocumentData(document, true, forPublicArea))
