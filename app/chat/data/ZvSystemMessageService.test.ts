@@ -58,7 +58,12 @@ const event = { id: 'e', name: 'Fair', lastModifiedBy: 'ada' }
 it.each([
   ['EVENT_NEW', event, "created a new event poll 'Fair' – please vote", 'new by Ada'],
   ['EVENT_UPDATED_VOTE', event, "updated the event poll 'Fair'", 'updated by Ada'],
-  ['EVENT_UPDATED_FINALIZED', event, "updated the event 'Fair'", 'updated by Ada'],
+  [
+    'EVENT_UPDATED_FINALIZED',
+    { ...event, date: { year: 2031, month: 0, day: 28, hour: 4, minute: 45 } },
+    "updated the event 'Fair' (Tue, Jan 28, 2031 4:45 AM)",
+    'updated by Ada',
+  ],
   ['EVENT_FINALIZED', event, "created a new event 'Fair'", 'finalized by Ada'],
   ['EVENT_CANCELED', { ...event, openVote: true }, "canceled the event poll 'Fair'", 'canceled by Ada'],
   ['EVENT_DELETED', event, "deleted the event 'Fair'", 'deleted by Ada'],

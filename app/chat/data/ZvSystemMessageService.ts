@@ -6,7 +6,7 @@ import { readRecord } from '@/shell/http/readRecord'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import { GroupCacheService } from '@/group/data/GroupCacheService'
-import { createRealDate } from '@/ui/date-choice/serverDates'
+import { createRealDate, isAllDay } from '@/ui/date-choice/serverDates'
 import type { CachedMessage } from './CachedMessage'
 import { systemMessageKinds, type SystemMessageKind, type SystemMessageValue } from './systemMessageKinds'
 
@@ -31,9 +31,10 @@ function showLine(
   const [tag, action] = event === 'open' ? ['a', ` data-event-id="${escaped(id)}"`] : ['span', '']
   const reference = `<${tag} class="system-message-link"${action}>'${escaped(name)}'</${tag}>`
   const note = personalNote ? `<blockquote class="system-message">${escaped(quoted(personalNote))}</blockquote>` : ''
-  // Of all rehearsals with one name only one is called off.
-  const day = date ? ` (${ZvDateFormatService.formatDate(createRealDate(date))})` : ''
-  return escaped(sentence).replace('|EVENT|', () => reference + escaped(day)) + note
+  // Of all rehearsals with one name only one is called off, or begins earlier.
+  const format = date && ZvDateFormatService[isAllDay(date) ? 'formatDate' : 'formatDateAndTime']
+  const when = format ? ` (${format(createRealDate(date))})` : ''
+  return escaped(sentence).replace('|EVENT|', () => reference + escaped(when)) + note
 }
 
 /** Takes apart what stands in the content of a system message, so that a template can build it without markup. */
