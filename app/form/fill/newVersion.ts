@@ -8,6 +8,7 @@ import { nameOf } from '@/user/custom-fields/customFields'
 import { hasAnswer } from '../data/answers'
 import type { FormInstance, FormItem, FormOption } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
+import { isTicked, tick } from '../question/answering'
 import type { FormDraft } from './formDraft'
 import { isReadable } from './questionRules'
 import { stageNotes } from './stageNotes'
@@ -32,18 +33,21 @@ function newsIn(newest: FormInstance, form: FormInstance) {
 
 const areFirstOf = (now: FormOption[] = [], options: FormOption[] = []) =>
   options.every(({ id }, place) => id === now[place]?.id)
-/** Check boxes and grids go by the places of their options: more of them may only follow. */
-const takesAnswerOf = (now: FormItem, { id, type, choices, rows, columns }: FormItem) =>
-  now.id === id &&
-  now.type === type &&
-  areFirstOf(now.choices, choices) &&
-  areFirstOf(now.rows, rows) &&
-  areFirstOf(now.columns, columns)
+const isChosen = (item: FormItem, choice: FormOption) => item.value === choice.id || isTicked(item, choice)
+/** Whether what was chosen can still be. Grids go by the places of their options: more of them may only follow. */
+const takesAnswerOf = (now: FormItem, item: FormItem) =>
+  now.id === item.id &&
+  now.type === item.type &&
+  !item.choices?.some((choice) => isChosen(item, choice) && !now.choices?.some(({ id }) => id === choice.id)) &&
+  areFirstOf(now.rows, item.rows) &&
+  areFirstOf(now.columns, item.columns)
 
 /** Takes what was written over into a newer version of the form. Gives the answers that have no place there. */
 function moveAnswers(form: FormInstance, newest: FormInstance) {
   const fits = (item: FormItem) => newest.items.some((now) => takesAnswerOf(now, item))
   restoreContent(newest, contentOf({ ...form, items: form.items.filter(fits) }))
+  // A ticked choice can have another place now.
+  for (const item of newest.items) item.choices?.forEach((choice) => isTicked(item, choice) && tick(item, choice, true))
   return form.items.filter((item) => !fits(item) && hasAnswer(item))
 }
 

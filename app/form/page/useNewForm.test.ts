@@ -123,13 +123,14 @@ test('whoever writes while questions are changed is told before it is sent, and 
 
   const [place, what, ...others] = report.items
   const added = { ...place!, id: 't2who', title: { en: 'Who has seen it?' } }
-  const choices = [...what!.choices!, { id: 't2what9', index: 9, title: { en: 'Crane' } }]
+  const cranes = ['t2what8', 't2what9'].map((id) => ({ id, index: 0, title: { en: 'Crane' } }))
+  const choices = [...cranes, ...what!.choices!.slice(1)]
   const items = [place!, added, { ...what!, choices }, ...others.filter(({ id }) => id !== 't2urgent')]
   templates.set('t2', { ...report, version: 3, items })
   expect(await page.isCurrent()).toBe(false)
   expect(told.mock.calls[0]![1]).toContain('Who has seen it?')
   expect([answer('t2place')!.value, answer('t2who')!.value]).toEqual(['Quay 1', undefined])
-  expect(answer('t2what')!.values).toEqual([null, 't2what2'])
+  expect(answer('t2what')!.values).toEqual([null, null, 't2what2', null])
   expect(page.draft.value!.leftAnswers.map(({ id, value }) => [id, value])).toEqual([['t2urgent', 4]])
   expect(await page.isCurrent()).toBe(true)
   await vi.waitFor(() => expect(drafts('t2')).toEqual([page.draft.value!.form.id]))
