@@ -31,7 +31,8 @@ export function fileEntryOf(
   return {
     id,
     name: canceled ? `${partOf(CANCELED, language) ?? CANCELED.en}: ${name}` : name,
-    description,
+    // Who works in two teams reads the same name in both.
+    description: [tenant.groups.get(event.groupId)!.name, description].filter(Boolean).join('\n'),
     location: event.selectedLocation,
     start: dateText(selectedDate!),
     end: dateText(endOf(selectedEnd!)),

@@ -198,7 +198,8 @@ it('a scheduled event asks who comes, and lets people in by their tickets', asyn
   expect(headers.get('Content-Type')).toContain('text/calendar')
   const year = date(5).year
   const lines = [`DTSTART;VALUE=DATE:${year}0505`, `DTEND;VALUE=DATE:${year}0507`, 'LOCATION:Pier\\, "north"']
-  expect(file.split('\r\n')).toEqual(expect.arrayContaining(lines))
+  const { name } = server.tenant().groups.get('g1')!
+  expect(file.split('\r\n')).toEqual(expect.arrayContaining([...lines, expect.stringContaining(`DESCRIPTION:${name}`)]))
 })
 
 test.each([
