@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { ArticleWrapper } from '../ChannelWrapper'
 import { articleText } from './articleTexts'
-import { colorsOfChannel, containsLimitedContent, mayRewrite } from './channelRules'
+import { colorsOfChannel, containsLimitedContent, inLanguage, mayRewrite } from './channelRules'
 import { describeNewest } from './newestPosts'
 
 await ZvLanguageService.setLanguage('en')
@@ -17,6 +17,11 @@ test.each([
   ['171 are cut', languages({ heading: 'x'.repeat(171) }), `${'x'.repeat(170)}\u00A0…`],
 ])('a post in one line: %s', (_case, texts, expected) => {
   expect(articleText({ languages: texts }, 'dashboard.newest_entry.label.post_published')).toBe(expected)
+})
+
+test('a post whose text was translated shows its readers the files of the other language, unless theirs has some', () => {
+  expect(inLanguage({ de: ['Plan'], en: [] })).toEqual(['Plan'])
+  expect(inLanguage({ de: ['Plan'], en: ['Map'] })).toEqual(['Map'])
 })
 
 test('the newest of a channel names nobody who is hidden', () => {

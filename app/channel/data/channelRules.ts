@@ -30,9 +30,11 @@ export function colorsOfChannel({ options }: Pick<Channel, 'options'>, tenant: T
   return { ...colors, brightBackgroundColorLight: true }
 }
 
-/** What there is in the app's language, else in the other one. */
-export const inLanguage = <T>(texts: Record<string, T> | undefined): T | undefined =>
-  texts?.[ZvLanguageService.getLanguage()] || texts?.[ZvLanguageService.getFallbackLanguage()] || undefined
+/** What there is in the app's language, else in the other one: names, or the files of a post. */
+export const inLanguage = <T extends { length: number }>(texts: Record<string, T> | undefined): T | undefined =>
+  [ZvLanguageService.getLanguage(), ZvLanguageService.getFallbackLanguage()]
+    .map((language) => texts?.[language])
+    .find((found) => found?.length)
 
 export const nameOf = ({ names }: { names?: Multilingual }) => shortName(inLanguage(names)) || undefined
 
