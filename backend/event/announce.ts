@@ -49,10 +49,12 @@ function knowOfEnd(tenant: Tenant, { id, groupId, canceled }: StoredEvent) {
 
 type ReplyKind = Extract<SystemMessage, { value: { eventName: string } }>['type']
 
-/** Tells the group of a vote or an answer; the badge is for its owners. */
+/** Tells the group of a vote or an answer; the badge is for its owners, and for whoever has made the event. */
 export function announceReply(tenant: Tenant, event: StoredEvent, userId: Id, type: ReplyKind) {
-  const { id, groupId, name } = event
+  const { id, groupId, name, createdBy } = event
   postSystemMessage(tenant, groupId, { type, value: { userId, eventId: id, eventName: name } })
-  const owners = userIdsOf(tenant, tenant.groups.get(groupId)?.ownerRestriction)
-  raiseBadge(tenant, owners, { topType: 'group', topId: groupId, key: badgeKeyOf(type), id, by: userId })
+  const group = tenant.groups.get(groupId)!
+  const told = userIdsOf(tenant, group.ownerRestriction)
+  if (membersOf(tenant, group).has(createdBy)) told.add(createdBy)
+  raiseBadge(tenant, told, { topType: 'group', topId: groupId, key: badgeKeyOf(type), id, by: userId })
 }

@@ -29,8 +29,8 @@ const feed = async (userId: string, mark = '') => {
   const { data } = await call(userId, `event/v1/user/${userId}${mark && `?lastUpdate=${encodeURIComponent(mark)}`}`)
   return data as { lastUpdate: string; userEventResponse: EventRecord[] }
 }
-const badges = async (userId: string, key: string) =>
-  (await call(userId, `badge/v1/user/${userId}`)).data.badges.g1[key]?.values ?? []
+const badges = async (userId: string, key: string, groupId = 'g1') =>
+  (await call(userId, `badge/v1/user/${userId}`)).data.badges[groupId][key]?.values ?? []
 /** Where a user finds a group on the start page. */
 const dateOf = async (userId: string) =>
   (await call(userId, `badge/v1/user/${userId}`)).data.badges.g1.lastModifiedDisplay as string
@@ -69,6 +69,15 @@ it('members with extended rights make events where the group lets them', async (
   expect((await call('u4', 'event/v1/group/g3', 'POST', poll)).status).toBe(200)
   server.tenant().groups.get('g3')!.options!.eventCreationByAnyUser = false
   expect((await call('u4', 'event/v1/group/g3', 'POST', poll)).status).toBe(400)
+})
+
+it('who makes an event without owning the group hears who comes and who cancels', async () => {
+  const { id } = (await call('u4', 'event/v1/group/g3/final', 'POST', { name: 'Duty', date: { date: date(5) } })).data
+  await put('u4', `${id}/group/g3/publication`, {})
+  await put('u5', `${id}/group/g3/userparticipation`, { participationState: 'DECLINE' })
+  const told = async (userId: string) =>
+    (await badges(userId, 'eventUpdatedFinalizedParticipationStateNo', 'g3')).map((entry: { id: string }) => entry.id)
+  expect([await told('u4'), await told('u3'), await told('u2')]).toEqual([[id], [id], []])
 })
 
 it('a poll goes from a draft to an event, and tells everybody each time', async () => {
