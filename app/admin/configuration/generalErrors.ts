@@ -27,9 +27,10 @@ const addressErrors = (address = ''): FieldErrors => ({
   url: error(!isWebAddress(address), 'url'),
 })
 
+/** A list such as "a.com, b.org" is none: no address would fit it. Within brackets, commas are right. */
 function isPattern(text: string) {
   try {
-    return Boolean(new RegExp(text, 'i'))
+    return !/[,;](?![^[]*\]|[^{]*\})/.test(text) && Boolean(new RegExp(text, 'i'))
   } catch {
     return false
   }
