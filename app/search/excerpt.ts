@@ -1,4 +1,4 @@
-import { spellingsOf, termsOf } from '@/ui/utilities/findText'
+import { OPTIONAL, spellingsOf, termsOf } from '@/ui/utilities/findText'
 import { textInOneLine } from '@/ui/utilities/htmlText'
 import { withFewMarks } from '@/ui/utilities/withFewMarks'
 
@@ -22,12 +22,12 @@ interface Span {
 function findWords(letters: readonly string[], wanted: string): Span[][] {
   const terms = termsOf(wanted).map((spellings) => ({ spellings, places: [] as Span[] }))
   const known = new Map<string, string[]>()
-  const isDigitAt = (index: number) => /\d/.test(letters[index] ?? '')
+  const around = (index: number) => letters.slice(Math.max(index - 1, 0), index + 2).join('')
   for (const spelling of [0, 1]) {
     let form = ''
     const origins: number[] = []
     for (const [index, letter] of letters.entries()) {
-      if (letter === ' ' && isDigitAt(index - 1) && isDigitAt(index + 1)) continue
+      if (' -'.includes(letter) && around(index).search(OPTIONAL) > 0) continue
       const spellings = known.get(letter) ?? spellingsOf(letter)
       known.set(letter, spellings)
       for (const sign of spellings[spelling] ?? spellings[0]!) {

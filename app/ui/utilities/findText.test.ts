@@ -15,6 +15,11 @@ test.each([
   ['„lieferschein mü', 'Lieferschein Müller'],
   ['01712345', '0171 23\u00a045'],
   ['0171 2345', '01712345'],
+  ['email signatur', 'E-Mail-Signatur.pdf'],
+  ['E-Mail', 'Email'],
+  ['E-', 'E-Mail'],
+  ['mrna17', 'mRNA-17'],
+  ['2027-01', 'Plan 2027-01-11'],
   ['plan.pdf', 'Plan.pdf'],
   ['１２', 'Room 12'],
   ['カイギ', 'ｶｲｷﾞ'],
@@ -30,6 +35,7 @@ test.each([
   ['"müller lieferschein"', 'Lieferschein Müller'],
   ['lieferschein müller', 'Lieferschein Meier'],
   ['"tee kuchen"', 'Tee'],
+  ['12', 'Seite 1-2'],
   ['&', 'Tee und Kuchen'],
 ])('%s doesn’t find "%s"', (typed, text) => expect(finderOf(typed)(searchable(text, 'Kuchen'))).toBe(false))
 

@@ -1,13 +1,15 @@
 import { normalForm, searchForm } from './normalForm'
 
 /** Most words have plain letters only, and thousands are looked through while somebody types. */
-const hasOtherSigns = /[^!-~]/
+const hasOtherSigns = /[^!-,.-~]/
+/** Some leave these out, and some don't: the blank in "0171 234", the hyphen in "E-Mail". */
+export const OPTIONAL = /(?<=\d) (?=\d)|(?<=\p{L})-(?=[\p{L}\d])/gu
 
-/** How a text can be typed by those who look for it: without accents, "Müller" as "Mueller", and numbers without blanks. */
+/** How a text can be typed by those who look for it: without accents, and "Müller" as "Mueller". */
 export function spellingsOf(text: string) {
   const typed = searchForm(text)
   if (!hasOtherSigns.test(typed)) return [typed]
-  const form = typed.replace(/\s+/g, ' ').replace(/(\d) (?=\d)/g, '$1')
+  const form = typed.replace(/\s+/g, ' ').replace(OPTIONAL, '')
   const long = form.replace(/[äöüø]/g, '$&e')
   return long === form ? [normalForm(form)] : [normalForm(form), normalForm(long)]
 }
@@ -17,7 +19,7 @@ export const searchable = (...texts: (string | null | undefined)[]) =>
   texts.flatMap((text) => (text ? spellingsOf(text) : [])).join('\n')
 
 /** Signs that stand alone, and what stands at the ends of words, as in "Berg, Anna": nobody looks for these. */
-const POINTS = /^\p{P}+$|^\(+|[,;:.!?)]+$/gu
+const POINTS = /^\p{P}+$|^\(+|[-,;:.!?)]+$/gu
 
 /** The words that somebody has typed, each in its spellings. What stands in quotation marks is one. */
 export function termsOf(typed: string) {
