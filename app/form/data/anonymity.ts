@@ -12,3 +12,6 @@ export const areFew = ({ reachedCount = ENOUGH }: Reach) => reachedCount < ENOUG
 /** Whether people should know that names are hidden. Who has read a campaign is never hidden. */
 export const isMarkedAnonymous = (type: FormType, record: Reach & { anonymous: Anonymity }) =>
   type === 'form' ? record.anonymous.INIT : type === 'survey' && record.anonymous.L1 && !areFew(record)
+
+/** Beside a hidden name the minute could tell who it was. Visitors have no name that is hidden. */
+export const hidesTimes = (record: { anonymous: Anonymity }) => Object.values(record.anonymous).some(Boolean)

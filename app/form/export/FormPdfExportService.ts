@@ -11,6 +11,7 @@ import { nameOf } from '@/user/custom-fields/customFields'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { fullNameOf } from '@/user/differenceOf'
 import { withGridAnswers } from '../data/answers'
+import { hidesTimes } from '../data/anonymity'
 import type { FormInstance, FormItem, FormWrapper } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
 import { doneHeadings, stateNames } from '../editorStages'
@@ -43,10 +44,11 @@ async function personOf(
   heading: KeyUnder<'form-view-answers.label'>,
 ) {
   const user = wrapper[`${stage}UserWrapper`]
-  if (!user) return []
-  const picture = await printableImage(await UserCacheService.getUserBase64Image(user.smallProfile.userId))
+  if (!user && (!wrapper[`${stage}Anonymous`] || hidesTimes(wrapper.form))) return []
+  const picture = user && (await printableImage(await UserCacheService.getUserBase64Image(user.smallProfile.userId)))
+  const name = fullNameOf(user?.smallProfile) || t('common.label.anonymous')
   const block: PdfElement[] = [{ text: label(heading), bold: true, fontSize: 12, margin: [0, 0, 0, 5] }]
-  PdfMakeService.addUser(block, fullNameOf(user.smallProfile), picture, new Date(wrapper[`${stage}At`]!))
+  PdfMakeService.addUser(block, name, picture, new Date(wrapper[`${stage}At`]!))
   return [...block, { text: '', margin: [0, 40, 0, 0] }] satisfies PdfElement[]
 }
 
