@@ -11,6 +11,8 @@ const METADATA = '**/service/image/v1/group/*/gallery/metadata*'
 const CLEAR = 'rgba(0, 0, 0, 0)'
 const pictures = (page: Page) => page.locator('.gallery').getByRole('button', { name: /^Image,/ })
 const tab = (page: Page, name: string) => page.locator('.group__tab', { hasText: name })
+const largePicture = (page: Page) =>
+  page.locator('.pswp__item[aria-hidden=false] img.pswp__img:not(.pswp__img--placeholder)')
 const caption = (page: Page) => page.locator('.pswp').getByRole('button', { name: /, \w+ .* 2\d{3}/ })
 
 test('the gallery opens on the newest picture; the viewer goes through all by keyboard and gives the place back', async () => {
@@ -27,7 +29,7 @@ test('the gallery opens on the newest picture; the viewer goes through all by ke
   await page.keyboard.press('Enter')
   const viewer = page.getByRole('dialog')
   await viewer.getByText('12 / 12').waitFor()
-  const shown = viewer.locator('.pswp__item[aria-hidden=false] img.pswp__img:not(.pswp__img--placeholder)')
+  const shown = largePicture(page)
   const ground = () => shown.evaluate((image) => getComputedStyle(image).backgroundColor)
   expect(await ground()).toBe(CLEAR) // the small picture shows through while the large one loads
   await large.release()
@@ -52,11 +54,27 @@ test('the gallery opens on the newest picture; the viewer goes through all by ke
   await expect.poll(() => newest.evaluate((element) => element === document.activeElement)).toBe(true)
 })
 
-test('a picture of the chat opens among all others', async () => {
+test('a picture of the chat opens among all others, also without a line, and one of the gallery as it is there', async () => {
   const page = await app.openGroup()
-  await page.locator('.zv-message img[src^="data:"]').last().waitFor()
-  await page.locator('.zv-message').getByRole('button', { name: 'Image' }).last().click()
+  const newest = page.locator('.zv-message').getByRole('button', { name: 'Image' }).last()
+  await newest.scrollIntoViewIfNeeded()
+  await newest.locator('img').waitFor()
+  const isPrepared = () => performance.getEntriesByType('resource').some(({ name }) => /photoViewer-.*js$/.test(name))
+  await page.waitForFunction(isPrepared)
+  await tab(page, 'Images').click()
+  const older = pictures(page).nth(-5)
+  await older.locator('img').waitFor()
+  await tab(page, 'Chat').click()
+  await page.context().setOffline(true)
+  const width = () => largePicture(page).evaluate((image: HTMLImageElement) => image.naturalWidth)
+  await newest.click()
   await page.getByRole('dialog').getByText('12 / 12').waitFor()
+  await expect.poll(width).toBeGreaterThan(1000)
+  await page.keyboard.press('Escape')
+  await tab(page, 'Images').click()
+  await older.click()
+  await page.getByRole('dialog').getByText('8 / 12').waitFor()
+  await expect.poll(width).toBeGreaterThan(100)
 })
 
 test('an answer does not wait for ever for the quoted picture that was deleted', async () => {

@@ -14,6 +14,7 @@ const opensNext = [
   () => import('@/chat/Messages.vue'),
   () => import('@/document/editor/EditorSurface.vue'),
   () => import('@/channel/article/ShowChannelArticle.vue'),
+  () => import('@/document/viewer/photoViewer'),
   () => import('@/channel/choose/ChooseChannel.vue'),
   () => import('@/channel/edit/EditSimplePost.vue'),
   () => import('@/channel/edit/EditPost.vue'),

@@ -43,7 +43,7 @@ export interface Slide extends Partial<Addresses> {
 const UNKNOWN_SIZE = 300
 
 /** The address of a picture. One that is in memory needn't be loaded again. */
-async function sourceOf(imageUrl: string) {
+export async function sourceOf(imageUrl: string) {
   const cached = ImageInMemoryCacheService.isInMemoryCache(imageUrl)
     ? await ImageInMemoryCacheService.cacheInMemory(imageUrl).catch(() => undefined)
     : undefined

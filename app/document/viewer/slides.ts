@@ -23,7 +23,15 @@ export function connectSlides(viewer: PhotoSwipe, slides: Slide[]) {
   })
   viewer.on('contentLoadImage', (event) => {
     const { content, isLazy } = event
-    content.element?.addEventListener('load', () => content.element?.classList.add('is-loaded'))
+    const picture = content.element as HTMLImageElement
+    const { msrc } = content.data
+    picture.addEventListener('load', () => picture.classList.add('is-loaded'))
+    // Without a line people can read what is there already.
+    picture.addEventListener('error', (failure) => {
+      if (!msrc || picture.src === msrc) return
+      failure.stopImmediatePropagation()
+      picture.src = msrc
+    })
     if (content.data.src) return
     event.preventDefault()
     addressesOf(slides[content.index]!).then(

@@ -1,6 +1,6 @@
 import { ZvFileCacheService } from '@/document/data/ZvFileCacheService'
 import { ImageUrlService } from '@/tenant/ImageUrlService'
-import { FullscreenService, type Slide } from '@/document/viewer/FullscreenService'
+import { FullscreenService, sourceOf, type Slide } from '@/document/viewer/FullscreenService'
 import type { Id } from '@/shell/records'
 import { Config, zvHelper } from '@/shell/config'
 import { GalleryCacheService } from './GalleryCacheService'
@@ -25,10 +25,7 @@ const slideOf = (groupId: Id, item: GalleryItem, thumbnail: Thumbnail): Slide =>
   thumbnail: () => thumbnail(item.galleryId),
   async load() {
     const address = await ZvFileCacheService.getGalleryPreviewUrl(groupId, item.galleryId, true)
-    return {
-      src: ZvFileCacheService.completeUrl(address),
-      absoluteUrl: ZvFileCacheService.completeAbsoluteUrl(address),
-    }
+    return { src: await sourceOf(address), absoluteUrl: ZvFileCacheService.completeAbsoluteUrl(address) }
   },
 })
 
