@@ -157,7 +157,10 @@ test.each([
   ['typed alone', ['a'], on(5, 6, 30)],
   ['pasted', ['12:15\u202fAM'], on(5, 0, 15)],
   ['dictated', ['5 p.m.'], on(5, 17)],
-])('the half of the day counts when it is %s', async (_name, texts, expected) => {
+  ['typed on a clock of 24 hours', ['3', 'p', 'm'], on(5, 15), 'de'],
+  ['typed there with minutes', ['3', ':', '4', '5', 'p', 'm'], on(5, 15, 45), 'de'],
+])('the half of the day counts when it is %s', async (_name, texts, expected, language = 'en') => {
+  await ZvLanguageService.setLanguage(language)
   const { field, period } = mountChoice({ date: on(5, 18, 30), end: on(5, 19) }, document.body)
   const hour = field.get('[data-edge=date] input').element as HTMLInputElement
   // As browsers do, which tell of a change when the field is left.
