@@ -18,8 +18,9 @@ test.each<[string, Partial<SmallProfile>]>([
   ['Deleted', { enabled: false, deleted: true }],
   ['Registered', { enabled: true, isConfirmed: true }],
   ['Created, not registered', { enabled: true, isCreated: true, userEmailAddressIsKnown: true }],
+  ['Created, not registered', { enabled: true, isCreated: true }],
   ['Invitation by SMS still open', { enabled: true, isInvited: true, userPhoneNumberIsKnown: true }],
-  ['Invited', { enabled: true, isInvited: true }],
+  ['Invitation still open', { enabled: true, isInvited: true }],
   ['', {}],
 ])('the state "%s"', (state, fields) => {
   expect(draw(fields)).toBe(`Berg, Anna${state}`)
