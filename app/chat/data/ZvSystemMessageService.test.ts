@@ -120,7 +120,7 @@ it('shows names and notes as text, with the way to the event', async () => {
   expect(readLine(message.content)).toEqual({
     before: 'has chosen a date for event ',
     event: { name: `'${name}'`, id: 'e' },
-    after: ' – please reply',
+    after: ', the event is now scheduled.',
     note: '“See you\n<b>there</b>”',
   })
 })
