@@ -384,6 +384,8 @@ test('where nothing can be kept a start lets people read what there is', async (
   const token = await server.signIn('mara')
   expect((await server.ask('/service/group/v1', { token })).data).not.toEqual([])
   expect((await addLink(server, token, 'One')).status).toBe(503)
+  const people = { method: 'PUT', token, body: { userIds: ['u4'] } }
+  expect((await server.ask('/service/user/v1/search', people)).data).toMatchObject({ users: [{ id: 'u4' }] })
   other.exec('ROLLBACK')
   expect((await addLink(server, token, 'Two')).status).toBe(200)
 })

@@ -1,10 +1,9 @@
 import { createMiddleware } from 'hono/factory'
 import type { Id } from '@/shell/records'
-import { nameOf, type Call, type CallEnv } from './call'
+import { nameOf, onlyAsks, type Call, type CallEnv } from './call'
 import { isMember } from './membership'
 import { announceChange } from './socket'
 
-const ASKS = /^(GET|HEAD|OPTIONS) |\/(search|metadata|visibility)$/
 /** What people note for themselves, also with another device. */
 const OWN = /^\w+ (badge|authentication)\/|\/(devicetoken|timezone)$/
 /** What only the members of a group see, and most of what is done. */
@@ -26,6 +25,6 @@ function audienceOf(call: Call): (userId: Id) => boolean {
 /** Tells open apps when a call has changed something, so that they needn't ask all the time. */
 export const announceChanges = createMiddleware<CallEnv>(async (call, next) => {
   await next()
-  const hasChanged = !ASKS.test(nameOf(call)) || call.get('alsoChanges')
+  const hasChanged = !onlyAsks(call) || call.get('alsoChanges')
   if (hasChanged && call.res.ok && call.get('tenant')) announceChange(call.get('tenant'), audienceOf(call))
 })

@@ -1,8 +1,7 @@
 import { createMiddleware } from 'hono/factory'
-import { refuse, type CallEnv } from '../call'
+import { onlyAsks, refuse, type CallEnv } from '../call'
 import type { Store } from './store'
 
-const READS = ['GET', 'HEAD', 'OPTIONS']
 /** Whoever signs in can do so when nothing can be kept, to read at least. */
 const SIGN_IN = /\/authentication\/v1\/login/
 
@@ -13,7 +12,7 @@ const SIGN_IN = /\/authentication\/v1\/login/
 export const confirmWhenKept = (store: Store) =>
   createMiddleware<CallEnv>(async (call, next) => {
     const refuseNow = () => refuse(503, 'nothing can be kept')
-    if (READS.includes(call.req.method)) {
+    if (onlyAsks(call)) {
       await store.settled()
       await next()
       const changed = call.get('alsoChanges')
