@@ -13,7 +13,7 @@ test.each([
     /^… word\d+ .*word98 \[big cake\] word0 .*…$/,
   ],
   ['without a blank before it', `<p>${'x'.repeat(500)}cake</p>`, 'cake', '… [cake]'],
-  ['with or without a hyphen', 'E-Mail, Email - 2 mails', 'e-mail', '[E-Mail], [Email] - 2 mails'],
+  ['with or without a hyphen', 'E-Mail, E–Mail, Email - 2', 'e-mail', '[E-Mail], [E–Mail], [Email] - 2'],
   ['in any order', 'cake at four', 'four, cake', '[cake] at [four]'],
   ['far apart', `cake ${words(99)} tea ${words(99)}`, 'tea cake', /^\[cake\] word0 .*… .* word98 \[tea\] word0 .*…$/],
   [

@@ -1,5 +1,6 @@
 import { OPTIONAL, spellingsOf, termsOf } from '@/ui/utilities/findText'
 import { textInOneLine } from '@/ui/utilities/htmlText'
+import { searchForm } from '@/ui/utilities/normalForm'
 import { withFewMarks } from '@/ui/utilities/withFewMarks'
 
 const LONGEST = 240
@@ -22,14 +23,14 @@ interface Span {
 function findWords(letters: readonly string[], wanted: string): Span[][] {
   const terms = termsOf(wanted).map((spellings) => ({ spellings, places: [] as Span[] }))
   const known = new Map<string, string[]>()
-  const around = (index: number) => letters.slice(Math.max(index - 1, 0), index + 2).join('')
+  const around = (index: number) => searchForm(letters.slice(Math.max(index - 1, 0), index + 2).join(''))
   for (const spelling of [0, 1]) {
     let form = ''
     const origins: number[] = []
     for (const [index, letter] of letters.entries()) {
-      if (' -'.includes(letter) && around(index).search(OPTIONAL) > 0) continue
       const spellings = known.get(letter) ?? spellingsOf(letter)
       known.set(letter, spellings)
+      if (' -'.includes(spellings[0]!) && around(index).search(OPTIONAL) > 0) continue
       for (const sign of spellings[spelling] ?? spellings[0]!) {
         form += sign
         for (let unit = 0; unit < sign.length; unit++) origins.push(index)

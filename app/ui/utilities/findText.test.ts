@@ -19,6 +19,7 @@ test.each([
   ['E-Mail', 'Email'],
   ['E-', 'E-Mail'],
   ['mrna17', 'mRNA-17'],
+  ['-17', 'mRNA-17'],
   ['2027-01', 'Plan 2027-01-11'],
   ['plan.pdf', 'Plan.pdf'],
   ['１２', 'Room 12'],

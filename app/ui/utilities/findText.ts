@@ -18,8 +18,8 @@ export function spellingsOf(text: string) {
 export const searchable = (...texts: (string | null | undefined)[]) =>
   texts.flatMap((text) => (text ? spellingsOf(text) : [])).join('\n')
 
-/** Signs that stand alone, and what stands at the ends of words, as in "Berg, Anna": nobody looks for these. */
-const POINTS = /^\p{P}+$|^\(+|[-,;:.!?)]+$/gu
+/** Signs that stand alone, and what stands at the ends of words, as in "Berg, Anna" and "-plan": nobody looks for these. */
+const POINTS = /^\p{P}+$|^[-(]+|[-,;:.!?)]+$/gu
 
 /** The words that somebody has typed, each in its spellings. What stands in quotation marks is one. */
 export function termsOf(typed: string) {
