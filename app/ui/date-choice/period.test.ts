@@ -159,7 +159,8 @@ test.each([
   ['dictated', ['5 p.m.'], on(5, 17)],
   ['typed on a clock of 24 hours', ['3', 'p', 'm'], on(5, 15), 'de'],
   ['typed there with minutes', ['3', ':', '4', '5', 'p', 'm'], on(5, 15, 45), 'de'],
-])('the half of the day counts when it is %s', async (_name, texts, expected, language = 'en') => {
+  ['only the "a" of a word there', ['1', '2', ' ', ...'mittags'], on(5, 12, 30), 'de'],
+])('the half of the day is right when it is %s', async (_name, texts, expected, language = 'en') => {
   await ZvLanguageService.setLanguage(language)
   const { field, period } = mountChoice({ date: on(5, 18, 30), end: on(5, 19) }, document.body)
   const hour = field.get('[data-edge=date] input').element as HTMLInputElement
