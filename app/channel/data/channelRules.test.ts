@@ -35,7 +35,7 @@ test.each([
   [{}, 'news_channel', true],
   [{ languages: languages({ contentText: 'x'.repeat(800) }) }, 'news_channel', false],
   [{ languagesDocumentGalleryIds: { en: ['d1'] } }, 'news_channel', false],
-  [{ languagesDocumentGalleryIds: { de: ['d1'] } }, 'news_channel', true],
+  [{ languagesDocumentGalleryIds: { de: ['d1'] } }, 'news_channel', false],
   [{ pinEnabled: true }, 'news_channel', false],
   [{}, 'static_content', false],
 ] as const)('a post with %o in a %s can stand beside another: %s', (more, channelType, expected) => {

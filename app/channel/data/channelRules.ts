@@ -90,7 +90,7 @@ export function containsLimitedContent(
     article.importantEnabled ||
     article.accentuateEnabled ||
     hasNews(wrapper)
-  const hasDocuments = Boolean(article.languagesDocumentGalleryIds?.[language]?.length)
+  const hasDocuments = Boolean(inLanguage(article.languagesDocumentGalleryIds))
   return !isMarked && !hasDocuments && (article.languages[language]?.contentText ?? '').length < LIMITED
 }
 
