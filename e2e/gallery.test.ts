@@ -75,6 +75,11 @@ test('a picture of the chat opens among all others, also without a line, and one
   await older.click()
   await page.getByRole('dialog').getByText('8 / 12').waitFor()
   await expect.poll(width).toBeGreaterThan(100)
+  await page.context().setOffline(false)
+  await page.keyboard.press('ArrowLeft')
+  await page.getByRole('dialog').getByText('7 / 12').waitFor()
+  await page.keyboard.press('ArrowRight')
+  await expect.poll(width).toBeGreaterThan(1000)
 })
 
 test('an answer does not wait for ever for the quoted picture that was deleted', async () => {

@@ -21,6 +21,10 @@ export function connectSlides(viewer: PhotoSwipe, slides: Slide[]) {
     const thumbnail = thumbnailOf(slides[index]!)
     return (imageIn(thumbnail) ?? thumbnail)!
   })
+  // Whoever comes back to a picture that had only its small copy gets the large one.
+  viewer.on('contentActivate', ({ content: { element, data } }) => {
+    if (data.src && element?.getAttribute('src') === data.msrc) element?.setAttribute('src', data.src)
+  })
   viewer.on('contentLoadImage', (event) => {
     const { content, isLazy } = event
     const picture = content.element as HTMLImageElement
@@ -28,7 +32,7 @@ export function connectSlides(viewer: PhotoSwipe, slides: Slide[]) {
     picture.addEventListener('load', () => picture.classList.add('is-loaded'))
     // Without a line people can read what is there already.
     picture.addEventListener('error', (failure) => {
-      if (!msrc || picture.src === msrc) return
+      if (!msrc || picture.getAttribute('src') === msrc) return
       failure.stopImmediatePropagation()
       picture.src = msrc
     })
