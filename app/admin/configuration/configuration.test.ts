@@ -59,11 +59,12 @@ it.each([
   [{ supportEmail: 'support' }, 'supportEmail'],
   [{ emailWhitelistRegex: '(' }, 'emailWhitelistRegex'],
   [{ emailWhitelistRegex: 'gmx.de, web.de' }, 'emailWhitelistRegex'],
+  [{ emailWhitelistRegex: 'gmx.de web.de' }, 'emailWhitelistRegex'],
   [{ maxMembersInRapidGroup: 1 }, 'maxMembersInRapidGroup'],
   [{ maxMembersInRapidGroup: 1000 }, 'maxMembersInRapidGroup'],
   [{ maxMembersInRapidGroup: numberOf('8-') }, 'maxMembersInRapidGroup'],
 ])('%o is not saved', (changes, wrong) => {
-  const emailWhitelistRegex = '^[^@,;]+@(a|b)\\.[a-z]{2,4}$'
+  const emailWhitelistRegex = '^[^@,; ]+@(a|b)\\.[a-z]{2,4}$ '
   const right = { title: 'App', docURL: 'https://example.com', appInfosUrl: 'https://example.com', emailWhitelistRegex }
   const wrongIn = (record: object) =>
     Object.entries(errorsOf(record)).flatMap(([name, errors]) => (Object.values(errors).some(Boolean) ? [name] : []))

@@ -27,10 +27,10 @@ const addressErrors = (address = ''): FieldErrors => ({
   url: error(!isWebAddress(address), 'url'),
 })
 
-/** A list such as "a.com, b.org" is none: no address would fit it. Within brackets, commas are right. */
+/** A list such as "a.com, b.org" is none: no address would fit it. Within brackets, commas and blanks are right. */
 function isPattern(text: string) {
   try {
-    return !/[,;](?![^[]*\]|[^{]*\})/.test(text) && Boolean(new RegExp(text, 'i'))
+    return !/[,;\s](?![^[]*\]|[^{]*\})/.test(text.trim()) && Boolean(new RegExp(text, 'i'))
   } catch {
     return false
   }
