@@ -88,7 +88,8 @@ const stepsOf = ({ selectRestriction, startRestriction, recipients }: FormTempla
 /** Who works on what comes in. Campaigns and surveys have those who send them, or see all answers; nobody misses their drafts. */
 function keepersOf({ type, published, startRestriction, recipients }: FormTemplate) {
   const peopleOf = (stage: 'L1' | 'L2' | 'CONFIRM') => recipients?.[stage]?.map(({ restriction }) => restriction) ?? []
-  if (type === 'form') return [...peopleOf('L1'), ...peopleOf('L2')]
+  const mailed = peopleOf('CONFIRM').map(({ emails }) => ({ emails }))
+  if (type === 'form') return [...peopleOf('L1'), ...peopleOf('L2'), ...mailed]
   const people: Partial<Restriction>[] = published ? [startRestriction ?? {}, ...peopleOf('CONFIRM')] : []
   const all = (key: keyof Restriction) => people.flatMap((restriction) => restriction[key] ?? [])
   return [{ userIds: all('userIds'), userGroupIds: all('userGroupIds') }]

@@ -52,6 +52,15 @@ it.each([
   expect(await found()).toEqual([...(isFound ? all : []), ...(isOnlyMember ? [userGroup.id] : [])])
 })
 
+it.each([
+  ['their address', 'Lars@Demo.example', true],
+  ['a shared one', 'office@demo.example', false],
+])('finds a form that is mailed to %s', async (_, address, isFound) => {
+  const template = allTemplates(backend.tenant()).find(({ type }) => type === 'form')!
+  template.recipients = { CONFIRM: [{ id: 'l', restriction: { ...people(['u4']), emails: [address] } }] }
+  expect(await found()).toEqual(isFound ? [template.id] : [])
+})
+
 it('leaves out what can’t be loaded', async () => {
   const channel = [...channelsOf(backend.tenant()).values()][0]!
   channel.ownerRestriction = people([LEAVER])

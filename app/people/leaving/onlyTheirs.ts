@@ -24,15 +24,16 @@ async function isGone(userId: Id) {
   return typeof user !== 'string' && (user.smallProfile.deleted || !user.smallProfile.enabled)
 }
 
-/** Whether they hold a role in which nobody else can act. User groups are taken to have others. */
-async function areAlone(leavers: ReadonlySet<Id>, { userIds = [], userGroupIds = [] }: Partial<Restriction>) {
-  if (!userIds.some((id) => leavers.has(id)) || userGroupIds.length) return false
+/** Whether they, by id or address, hold a role in which nobody else can act. User groups are taken to have others. */
+async function areAlone(leavers: Set<Id>, { userIds = [], userGroupIds = [], emails = [] }: Partial<Restriction>) {
+  const named = [...userIds, ...emails.map((address) => address.toLowerCase())]
+  if (!named.some((name) => leavers.has(name)) || userGroupIds.length) return false
   const others = userIds.filter((id) => !leavers.has(id))
   await UserCacheService.preloadUsers(others)
   return (await Promise.all(others.map(isGone))).every(Boolean)
 }
 
-async function keptOnlyBy(leavers: ReadonlySet<Id>, usages: Usage[]) {
+async function keptOnlyBy(leavers: Set<Id>, usages: Usage[]) {
   const answers = await Promise.all(
     usages.map(async ({ keepers = [] }) => {
       const alone = await Promise.all(keepers.map((people) => areAlone(leavers, people)))
@@ -43,8 +44,10 @@ async function keptOnlyBy(leavers: ReadonlySet<Id>, usages: Usage[]) {
 }
 
 /** What nobody but these people looks after. What can't be loaded is left out: it keeps nobody from going on. */
-export function findOnlyTheirs(userIds: Id[]): Promise<ShownKind[]> {
-  const leavers = new Set(userIds)
+export async function findOnlyTheirs(userIds: Id[]): Promise<ShownKind[]> {
+  await UserCacheService.preloadUsers(userIds)
+  const addresses = userIds.flatMap((id) => UserCacheService.findKnownUser(id)?.user.username?.toLowerCase() ?? [])
+  const leavers = new Set([...userIds, ...addresses])
   return Promise.all(
     [...usageKinds, userGroups].map(async ({ sections, find: findAll }) => {
       const find = async () => keptOnlyBy(leavers, await findAll())
