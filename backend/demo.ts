@@ -6,7 +6,6 @@ import { isHere } from './frame/rights'
 import type { Tenant } from './frame/tenant'
 import { subjects } from './subjects'
 import { createElsewhere, createHafenwerk, createOwn, createTellimora } from './tenant/demo/tenants'
-import { firstAdmin } from './user/demo/own'
 import { tellChangedAccount } from './user/users'
 
 /** The organisations by key, with everything that they hold at the start. */
@@ -38,19 +37,21 @@ export function startTenants(tenants: Map<string, Tenant>) {
 }
 
 const shownUsers = [
-  { id: 'u4', name: 'tom@demo.example', who: 'member, a good first choice' },
-  { id: 'u1', name: 'mara@demo.example', who: 'administrator' },
-  { id: 'u2', name: 'jonas@demo.example', who: 'superior' },
-  { id: 'u3', name: 'lea@demo.example', who: 'member who owns groups' },
-  { id: 'u5', name: '+49 171 3920001', who: 'member with a phone number' },
+  { id: 'u4', who: 'member, a good first choice' },
+  { id: 'u1', who: 'administrator' },
+  { id: 'u2', who: 'superior' },
+  { id: 'u3', who: 'member who owns groups' },
+  { id: 'u5', who: 'member with a phone number' },
 ]
 
-const ownUsers = [{ id: 'u1', name: firstAdmin.username, who: 'administrator' }]
+const ownUsers = [{ id: 'u1', who: 'administrator' }]
 
-/** The sign-ins that the start shows. People may have changed their passwords since the demo began. */
+/** The sign-ins that the start shows. People may have changed their addresses and passwords since the data began. */
 export const signInsOf = (tenant: Tenant, { password = '', passwords = {} }: DemoOptions) =>
-  (tenant.isOwn ? ownUsers : shownUsers).map(({ id, name, who }) => {
+  (tenant.isOwn ? ownUsers : shownUsers).map(({ id, who }) => {
     const first = passwords[id] ?? password
+    const user = tenant.users.get(id)
+    const name = user?.username ?? user?.mobilePhoneNumber ?? '(has left)'
     return { name, password: isPassword(tenant, id, first) ? first : '(has been changed)', who }
   })
 

@@ -3,7 +3,7 @@ import { everybodyGroup } from '../userGroups'
 import { displayName, newUser } from '../users'
 
 /** Whoever begins with an empty organisation. Name and address are theirs to change. */
-export const firstAdmin = { id: 'u1', firstname: 'Alex', lastname: 'Admin', username: 'admin@demo.example' }
+const firstAdmin = { id: 'u1', firstname: 'Alex', lastname: 'Admin', username: 'admin@demo.example' }
 
 export function addFirstAdmin(tenant: Tenant) {
   const alias = displayName(firstAdmin.firstname, firstAdmin.lastname)
