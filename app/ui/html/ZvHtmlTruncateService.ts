@@ -41,28 +41,29 @@ function clip(body: HTMLElement, maxLength: number, maxLines: number, indicator:
       lastShown = node
       continue
     }
-    if (!isImage && line <= maxLines && left > 0) {
-      node.nodeValue = firstCharacters(node.nodeValue!, left)
-      lastShown = node
-    }
-    cutAfter(body, lastShown, indicator)
+    const isPart = !isImage && line <= maxLines && left > 0
+    cutAfter(body, isPart ? node : lastShown, indicator, isPart && left)
     return true
   }
   return false
 }
 
-function cutAfter(body: HTMLElement, lastShown: Node | undefined, indicator: Node) {
+/** Of the last text only the first characters stay when their number is given. */
+function cutAfter(body: HTMLElement, lastShown: Node | undefined, indicator: Node, length: number | false) {
   if (!lastShown) return body.replaceChildren(indicator)
-  const rest = body.ownerDocument.createRange()
-  rest.setStartAfter(lastShown)
-  rest.setEnd(body, body.childNodes.length)
-  rest.deleteContents()
   // In a link a tap on the indicator would open the link.
   const place = lastShown.parentElement!.closest('a') ?? (lastShown as ChildNode)
   // The cells of a wide table lie out of sight: the rest of it would seem to be all.
   const table = place.parentElement!.closest('figure.table') ?? place.parentElement!.closest('table')
-  place.after(table ? '…' : indicator)
-  table?.after(indicator)
+  const whole = table?.textContent.trimEnd()
+  if (length) lastShown.nodeValue = firstCharacters(lastShown.nodeValue!, length)
+  const rest = body.ownerDocument.createRange()
+  rest.setStartAfter(lastShown)
+  rest.setEnd(body, body.childNodes.length)
+  rest.deleteContents()
+  // A price at the end of a whole table would seem to go on.
+  if (table?.textContent.trimEnd() !== whole) place.after('…')
+  ;(table ?? place).after(indicator)
 }
 
 /** In a parsed document of its own nothing loads or runs. */

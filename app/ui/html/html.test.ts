@@ -357,6 +357,8 @@ test('texts are cut without breaking their markup', async () => {
       1,
       `<table><tbody>${row.replace('b</p>', 'b…</p>')}</tbody></table>…|`,
     ],
+    // Prices that are all there don't seem to go on.
+    [`<table><tbody>${row}</tbody></table>\n<p>c</p>`, 99, 1, `<table><tbody>${row}</tbody></table>…|`],
     // What was pasted from a mail often stands in a few large cells.
     [
       '<table><tbody><tr><td><p>a</p></td><td><p>b</p><p>c</p><p>d</p></td></tr></tbody></table>',
