@@ -43,6 +43,7 @@ test.each([
   ['custom2', '2'],
   ['Personalnummer', '1'],
   ['Personal-Nr.', '1'],
+  ['Pers.-Nr.', '1'],
   ['Handynr.', 'login-phone-number'],
   ['Natel', 'login-phone-number'],
   ['Personnel number', '1'],
@@ -78,6 +79,16 @@ test.each([
   expect(column!.matched!.type).toBe('NO_MAPPING')
   match(table, '2027-01')
   expect(column!.matched!.type).toBe('CUSTOM_FIELD')
+})
+
+test('an import with the columns of an earlier one names the field whose column has another title now', () => {
+  const { cols } = tableOf(['Surname', 'Handy', 'Remark'], ['Berg', '0171 2', 'x'])
+  const lostIn = (...titles: string[]) =>
+    UserImportService.takeOverDefinitions(tableOf(titles, ['Berg']), cols.map(UserImportService.definitionOf)).map(
+      ({ value }) => value,
+    )
+  expect(lostIn('Surname', 'Work mobile')).toEqual(['login-phone-number'])
+  expect(lostIn('Surname', 'Mobile')).toEqual([])
 })
 
 test('a column of a deleted profile field is not imported into the one with its number', async () => {

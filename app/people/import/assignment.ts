@@ -55,29 +55,29 @@ const fieldOf = (fields: UserImportPossibleField[], { type, customFieldId, field
   return fields.find((field) => field.type === type && (type !== 'CUSTOM_FIELD' || isSame(field)))
 }
 
-function assignAs(table: UserImportTable, definitions: (UserImportDefinition | undefined)[]) {
+/** Assigns all columns as they were stored, in the same order. */
+export function matchAsStored(table: UserImportTable, definitions: (UserImportDefinition | undefined)[]) {
   for (const [index, definition] of definitions.entries()) {
     const field = definition && fieldOf(table.possibleFields, definition)
     if (field) assign(table.cols[index]!, field, table.data, definition.multiAttributeMappings)
   }
-}
-
-/** Assigns all columns as they were stored, in the same order. */
-export function matchAsStored(table: UserImportTable, definitions: UserImportDefinition[]) {
-  assignAs(table, definitions)
   checkColumns(table)
 }
 
-/** Assigns the columns as those with the same titles were in an earlier import, in their order, or to a newer field. */
+/**
+ * Assigns the columns as those with the same titles were in an earlier import, in their order, or to a newer field. Gives back
+ * the fields whose column isn't there any more: it can have a new title.
+ */
 export function takeOverDefinitions(table: UserImportTable, earlier: UserImportDefinition[], since?: Iso) {
-  const withTitle = <Column extends { fieldName: string }>(columns: Column[], title: string) =>
-    columns.filter(({ fieldName }) => fieldName === title)
-  const before = table.cols.map(
-    (column) => withTitle(earlier, column.fieldName)[withTitle(table.cols, column.fieldName).indexOf(column)],
-  )
-  assignAs(table, before)
+  const left = [...earlier]
+  const before = table.cols.map((column) => {
+    const place = left.findIndex(({ fieldName }) => fieldName === column.fieldName)
+    return place < 0 ? undefined : left.splice(place, 1)[0]
+  })
+  matchAsStored(table, before)
   if (since) matchColumnsAutomatically(table, since)
-  else checkColumns(table)
+  const taken = new Set(['', ...table.cols.map(({ matched }) => matched?.value)])
+  return left.flatMap((column) => fieldOf(table.possibleFields, column) ?? []).filter(({ value }) => !taken.has(value))
 }
 
 /** Beside "Handy", a column "Telefon" holds landlines, and beside "Mail" the directory's names are often no addresses. */

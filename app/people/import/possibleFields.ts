@@ -11,11 +11,12 @@ const titles = (list: string) => list.split(', ')
 const emailTitles = titles(
   'email, emailaddress, emailadresse, loginemail, mail, mailadresse, userprincipalname, benutzerprinzipalname',
 )
-/** "Schüler-Nr." and "Schülernummer" are one, and so are "Staff No." and "Staff number". */
+/** "Schüler-Nr." and "Schülernummer" are one, and so are "Staff No." and "Staff number", "Pers.-Nr." and "Personalnummer". */
 const alike = (title: string) => [
   title,
   title.replace(/nummer$/, 'nr').replace(/number$/, 'no'),
   title.replace(/\Bnr$/, 'nummer').replace(/\Bno$/, 'number'),
+  title.replace(/^personal(nummer|nr)$/, 'persnr'),
 ]
 /** "Telefon-Nr." and "Phone No." are none: their landlines would take the place of the numbers with which people sign in. */
 const phoneTitles = titles(
