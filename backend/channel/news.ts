@@ -1,6 +1,7 @@
 import type { Channel } from '@/channel/data/Channel'
 import type { Id } from '@/shell/records'
 import { isMember, membersOf } from '../frame/membership'
+import { isPresent } from '../frame/rights'
 import type { Tenant } from '../frame/tenant'
 import { listTops, raiseBadge } from '../notification/badges'
 import { channelsOfUser } from './channels'
@@ -16,7 +17,7 @@ const concerned = {
 
 /** Tells those concerned who still see the post. */
 export function tellAbout(tenant: Tenant, channel: Channel, post: Post, key: keyof typeof concerned, id: Id, by: Id) {
-  const isHidden = key === 'articleNew' && !post.showAuthorEnabled
+  const isHidden = key === 'articleNew' && !(post.showAuthorEnabled && isPresent(tenant, by))
   const readers = [...concerned[key](tenant, channel, post)].filter((userId) => {
     const user = tenant.users.get(userId)
     return (
