@@ -101,16 +101,16 @@ const drafts = singleFlight(async (isOver, channelId: Id) => {
   channelCache.changed()
 })
 
-/** Runs a load; at once for a list that isn't there yet. Never fails; the loading state tells how it went. */
-async function load(isHeld: boolean, name: string, task: () => Promise<void>) {
-  if (isHeld) await ZvUpdateService.callWithDelayAndLowPrio(`${name}_delayed`, REFRESH_AFTER, task)
+/** Runs a load; at once for a list that shows nothing yet. Never fails; the loading state tells how it went. */
+async function load(canWait: boolean, name: string, task: () => Promise<void>) {
+  if (canWait) await ZvUpdateService.callWithDelayAndLowPrio(`${name}_delayed`, REFRESH_AFTER, task)
   else await ZvTaskPoolService.runWithLowPrio(name, task)
 }
 
 function refreshFirstPage({ channel, articlesMetaData: lists }: ChannelWrapper) {
   const isHeld = Boolean(lists.articleWrappers)
   lists.loadingState = isHeld ? 'posts_refreshing' : 'posts_loading'
-  return load(isHeld, 'channel_load_articles', () => firstPages.joinNext(channel.id))
+  return load(Boolean(lists.articleWrappers?.length), 'channel_load_articles', () => firstPages.joinNext(channel.id))
 }
 
 async function refreshDrafts(wrapper: ChannelWrapper) {
