@@ -2,13 +2,14 @@ import { quoted } from '@/shell/languages/quoted'
 import { popupTexts } from '@/shell/languages/popupTexts'
 import { t } from '@/shell/languages/texts'
 import { inTime } from '@/shell/outbox/inTime'
+import type { Id } from '@/shell/records'
 import { withSpinner } from '@/ui/modal/withSpinner'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { nameOf } from '@/user/custom-fields/customFields'
 import { hasAnswer } from '../data/answers'
 import type { FormInstance, FormItem, FormOption } from '../data/Form'
 import { FormCacheService } from '../data/FormCacheService'
-import { isTicked, tick } from '../question/answering'
+import { chooseColumn, gridAnswers, isTicked, tick } from '../question/answering'
 import type { FormDraft } from './formDraft'
 import { isReadable } from './questionRules'
 import { stageNotes } from './stageNotes'
@@ -31,23 +32,25 @@ function newsIn(newest: FormInstance, form: FormInstance) {
   return [...questions.map(({ title }) => nameOf(title)), ...notes.map(({ title }) => t(title))]
 }
 
-const areFirstOf = (now: FormOption[] = [], options: FormOption[] = []) =>
-  options.every(({ id }, place) => id === now[place]?.id)
+const isIn = (options: FormOption[] = [], wanted: Id | undefined) => options.some(({ id }) => id === wanted)
 const isChosen = (item: FormItem, choice: FormOption) => item.value === choice.id || isTicked(item, choice)
-/** Whether what was chosen can still be. Grids go by the places of their options: more of them may only follow. */
+const cellsOf = (item: FormItem) => (item.type === 'GRID' ? gridAnswers(item) : []).filter((cell) => cell !== null)
+/** Whether what was chosen can still be. */
 const takesAnswerOf = (now: FormItem, item: FormItem) =>
   now.id === item.id &&
   now.type === item.type &&
-  !item.choices?.some((choice) => isChosen(item, choice) && !now.choices?.some(({ id }) => id === choice.id)) &&
-  areFirstOf(now.rows, item.rows) &&
-  areFirstOf(now.columns, item.columns)
+  !item.choices?.some((choice) => isChosen(item, choice) && !isIn(now.choices, choice.id)) &&
+  cellsOf(item).every(({ rowId, columnId }) => isIn(now.rows, rowId) && isIn(now.columns, columnId))
 
 /** Takes what was written over into a newer version of the form. Gives the answers that have no place there. */
 function moveAnswers(form: FormInstance, newest: FormInstance) {
   const fits = (item: FormItem) => newest.items.some((now) => takesAnswerOf(now, item))
   restoreContent(newest, contentOf({ ...form, items: form.items.filter(fits) }))
-  // A ticked choice can have another place now.
-  for (const item of newest.items) item.choices?.forEach((choice) => isTicked(item, choice) && tick(item, choice, true))
+  // What was chosen can have another place now.
+  for (const item of newest.items) {
+    item.choices?.forEach((choice) => isTicked(item, choice) && tick(item, choice, true))
+    for (const { rowId, columnId } of cellsOf(item)) chooseColumn(item, { id: rowId }, { id: columnId })
+  }
   return form.items.filter((item) => !fits(item) && hasAnswer(item))
 }
 

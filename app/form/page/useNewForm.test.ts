@@ -8,6 +8,7 @@ import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { formsOf } from '../../../backend/form/forms'
+import type { FormOption } from '../data/Form'
 import * as formAssignments from '../data/formAssignments'
 import { FormCacheService } from '../data/FormCacheService'
 import { FormDataService } from '../data/FormDataService'
@@ -134,6 +135,27 @@ test('whoever writes while questions are changed is told before it is sent, and 
   expect(page.draft.value!.leftAnswers.map(({ id, value }) => [id, value])).toEqual([['t2urgent', 4]])
   expect(await page.isCurrent()).toBe(true)
   await vi.waitFor(() => expect(drafts('t2')).toEqual([page.draft.value!.form.id]))
+})
+
+test('the answers in a grid come along to a new version with other rows, unless one of them has none any more', async () => {
+  const { templates } = formsOf(backend.tenant())
+  const page = onPage('t3')
+  await page.open()
+  const grid = () => page.draft.value!.form.items.find(({ id }) => id === 't3grid')!
+  const [ships, cranes, history] = grid().rows!
+  chooseColumn(grid(), cranes!, grid().columns![1])
+  const change = (rows: FormOption[]) => {
+    const contact = templates.get('t3')!
+    const items = contact.items.map((item) => (item.id === 't3grid' ? { ...item, rows } : item))
+    templates.set('t3', { ...contact, version: contact.version + 1, items })
+  }
+  change([{ ...ships!, id: 't3tugs' }, history!, { ...cranes!, index: 9 }])
+  expect([await page.isCurrent(), chosenColumn(grid(), cranes!)]).toEqual([false, 't3gridc2'])
+  expect(grid().values).toEqual([null, null, { rowId: 't3gridr2', columnId: 't3gridc2' }])
+  expect(page.draft.value!.leftAnswers).toEqual([])
+  change([ships!, history!])
+  expect([await page.isCurrent(), chosenColumn(grid(), cranes!)]).toEqual([false, undefined])
+  expect(page.draft.value!.leftAnswers).toMatchObject([{ id: 't3grid' }])
 })
 
 test('a survey that has become anonymous while it was written goes out so, with the text of its sender', async () => {

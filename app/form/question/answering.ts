@@ -33,7 +33,7 @@ export function tick(item: FormItem, choice: FormOption, isOn: boolean) {
 }
 
 /** The answers in a grid: stored ones are records, new ones their texts until the next save. */
-const gridAnswers = ({ values, valuesAsString }: FormItem) =>
+export const gridAnswers = ({ values, valuesAsString }: FormItem) =>
   (valuesAsString ?? values ?? []).map((entry) =>
     typeof entry === 'string' ? (JSON.parse(entry) as GridAnswer) : entry,
   )
@@ -42,8 +42,9 @@ const gridAnswers = ({ values, valuesAsString }: FormItem) =>
 export const chosenColumn = (item: FormItem, row: FormOption) =>
   gridAnswers(item).find((answer) => answer?.rowId === row.id)?.columnId
 
+type Identity = Pick<FormOption, 'id'>
 /** Answers a row of a grid: each has its place in the list. */
-export function chooseColumn(item: FormItem, row: FormOption, column: FormOption | undefined) {
+export function chooseColumn(item: FormItem, row: Identity, column?: Identity) {
   item.valuesAsString = (item.rows ?? []).map((other) => {
     const columnId = other.id === row.id ? column?.id : chosenColumn(item, other)
     return columnId ? gridAnswerText({ rowId: other.id!, columnId }) : null
