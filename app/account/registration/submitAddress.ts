@@ -1,6 +1,6 @@
 import { nextTick, type Ref } from 'vue'
 import type { Form } from '@/ui/blocks/form'
-import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
+import * as phoneNumbers from '@/ui/utilities/phoneNumbers'
 
 /**
  * Submits a form with an address that can be a phone number. Whoever is faster than the numbering plans load isn't told that
@@ -9,6 +9,6 @@ import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 export async function submitAddress(form: Form, address: Ref<string>) {
   for (const field of form.fields.values()) field.flush()
   await nextTick()
-  await ZvPhoneNumberService.getFormattedPhoneNumberE164(address.value)
+  await phoneNumbers.getFormattedPhoneNumberE164(address.value)
   return form.submit()
 }

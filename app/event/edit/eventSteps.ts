@@ -1,3 +1,4 @@
+/** The lasting steps of editing an event. Each asks where others will notice, and tells the user how it went. */
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { popupTexts } from '@/shell/languages/popupTexts'
 import { t, type TextKey, type PopupUnder } from '@/shell/languages/texts'
@@ -82,7 +83,7 @@ async function saveAfterAsking(
 }
 
 /** Somebody else can have published a draft meanwhile. */
-const saveEvent: Save = (group, event, image, written, merging) =>
+export const saveEvent: Save = (group, event, image, written, merging) =>
   saveAfterAsking(
     event,
     merging,
@@ -99,13 +100,17 @@ const saveEvent: Save = (group, event, image, written, merging) =>
     },
   )
 
-async function publish(group: GroupRecord, event: Event, written: MemberNotice): Promise<EventWrapper | undefined> {
+export async function publish(
+  group: GroupRecord,
+  event: Event,
+  written: MemberNotice,
+): Promise<EventWrapper | undefined> {
   const notice = await askPublish(event, written)
   if (!notice) return undefined
   return withProgress('publish', () => sendPublication(group, event, notice))
 }
 
-const saveAndPublish: Save = (group, event, image, written, merging) =>
+export const saveAndPublish: Save = (group, event, image, written, merging) =>
   saveAfterAsking(
     event,
     merging,
@@ -131,7 +136,7 @@ async function sendAndPublish(
   return { event: published?.event ?? saved.event, isDone: Boolean(published) }
 }
 
-async function cancelEvent(
+export async function cancelEvent(
   group: GroupRecord,
   event: StoredEvent,
   written: MemberNotice,
@@ -152,7 +157,7 @@ async function cancelEvent(
   return canceled
 }
 
-async function deleteEvent(
+export async function deleteEvent(
   group: GroupRecord,
   event: StoredEvent,
   written: MemberNotice,
@@ -169,13 +174,4 @@ async function deleteEvent(
   if (!notice) return undefined
   const remove = () => EventCacheService.removeEvent(group, event, notice).then(() => 'deleted' as const)
   return withProgress('delete', () => attempt('delete', group, remove, event.id))
-}
-
-/** The lasting steps of editing an event. Each asks where others will notice, and tells the user how it went. */
-export const ZvEditEventService = {
-  save: saveEvent,
-  publish,
-  saveAndPublish,
-  cancelEvent,
-  deleteEvent,
 }
