@@ -48,7 +48,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
   const openedAt = Date.now()
 
   const isLoadingNewer = shallowRef(false)
-  const scroll = useChatScroll(box, content, fill, () => !hasNewer())
+  const scroll = useChatScroll(box, content, fill, hasNewer, () => isOpening())
   const { hold, isAtBottom } = scroll
   if (newId()) hold.value = 'new'
 

@@ -179,7 +179,10 @@ test('a chat that comes onto the page tells its place, so that what is missing l
   await vi.waitFor(() => expect(moved).toHaveBeenCalledTimes(2))
 })
 
-test('what comes late over a slow line leaves the view at the first new message', async (t) => {
+test.for([
+  ['reads', 600],
+  ['begins to answer', 556],
+])('what comes late over a slow line leaves the view at the first new message, also of who %s', async ([, room], t) => {
   vi.spyOn(messageMarker, 'isViewActive').mockReturnValue(true)
   vi.spyOn(messageLoading, 'isLoading').mockReturnValue(true)
   vi.useFakeTimers({ toFake: ['Date'] })
@@ -193,7 +196,9 @@ test('what comes late over a slow line leaves the view at the first new message'
   expect(sizes.scrollTop).toBe(1400) // the end, with the line in sight
 
   vi.setSystemTime(Date.now() + 5000)
+  sizes.clientHeight = Number(room)
   for (const [count, height] of [
+    [10, 2000],
     [11, 2040],
     [60, 5000],
   ] as const) {

@@ -12,13 +12,15 @@ type Box = Readonly<ShallowRef<HTMLElement | null>>
 
 /**
  * Keeps what the user reads in its place, whatever is added, removed or grows above and below. `moved` hears of each
- * movement, with the distances to both ends. `isWhole`: what is drawn reaches to the newest message.
+ * movement, with the distances to both ends. `hasNewer`: what is drawn ends before the newest message. `isOpening`: more new
+ * ones can still be on their way.
  */
 export function useChatScroll(
   box: Box,
   content: Box,
   moved: (above: number, below: number) => void,
-  isWhole = () => true,
+  hasNewer = () => false,
+  isOpening = () => false,
 ) {
   /** What the view sticks to: the newest message, or the line over the first new one. Else the reader's place counts. */
   const hold = shallowRef<'bottom' | 'new' | undefined>('bottom')
@@ -58,7 +60,7 @@ export function useChatScroll(
 
   /** The end as the user saw it: a keyboard that closes or a message that comes has moved it meanwhile. */
   const isAtEnd = () =>
-    isWhole() && box.value!.scrollTop >= (isAtBottom.value ? Math.min(room(), lastRoom) : lastRoom) - BOTTOM
+    !hasNewer() && box.value!.scrollTop >= (isAtBottom.value ? Math.min(room(), lastRoom) : lastRoom) - BOTTOM
 
   /** Puts the view back where it belongs, before anybody sees that the content has changed. */
   function settle() {
@@ -76,7 +78,7 @@ export function useChatScroll(
     if (isMoved) hold.value = isAtEnd() ? 'bottom' : undefined
     const line = hold.value === 'new' && content.value!.querySelector('#first-new-message')
     // Who has all new messages in sight and begins to answer goes on seeing the last one over the keyboard.
-    if (line && isAtBottom.value && box.value!.clientHeight < lastHeight) hold.value = 'bottom'
+    if (line && isAtBottom.value && !isOpening() && box.value!.clientHeight < lastHeight) hold.value = 'bottom'
     if (line && hold.value === 'new') scrollTo(Math.min(room(), placeOf(line) - AIR))
     else if (hold.value) scrollTo(room())
     else if (anchor) scrollTo((isPushed ? lastTop : box.value!.scrollTop) + placeOf(anchor.element) - anchor.place)
@@ -98,7 +100,7 @@ export function useChatScroll(
     const following = whole.slice(whole.indexOf(kept!) + 1)
     const inSight = new Set([kept, ...following, ...whole, cut].filter((message) => message !== undefined))
     anchors = [...inSight].map((element) => ({ element, place: placeOf(element) }))
-    isAtBottom.value = isWhole() && room() - lastTop <= BOTTOM
+    isAtBottom.value = !hasNewer() && room() - lastTop <= BOTTOM
   }
 
   /** Who sees the end follows the chat, all others stay. */
