@@ -108,6 +108,11 @@ test('who is made an admin gets the buttons, and who is removed leaves the group
   expect(app.tenant().groups.get('g1')!.ownerRestriction.userIds).toEqual(['u1', 'u3'])
   await tom.locator('[data-ready=home] li').getByText('Volunteers').click()
   await tom.getByRole('textbox', { name: 'Send a message' }).waitFor()
+
+  await choose(mara, 'Group admins', 'Lindt, Mara', 'Remove from list')
+  await mara.getByRole('alertdialog', { name: 'Leave group' }).getByRole('button', { name: 'Cancel' }).click()
+  await row(mara, 'Group admins', 'Lindt, Mara').waitFor()
+  expect(app.tenant().groups.get('g1')!.ownerRestriction.userIds).toEqual(['u1', 'u3'])
 })
 
 test('members with the right to invite add people, but leave the admins as they are', async () => {

@@ -20,6 +20,7 @@ import { mayConvert } from '../create/groupRights'
 import { GroupCacheService } from '../data/GroupCacheService'
 import { keepOneRoleEach, type Role } from '../data/groupRules'
 import type { Group } from '../Group'
+import { groupExits } from '../settings/groupExits'
 import { useShownGroup } from '../useShownGroup'
 import { createNewMembers } from './newMembers'
 
@@ -65,6 +66,11 @@ export function useMembersController() {
       const text = 'at_least_one_group_owner_is_required'
       void ZvPopupService.alert(t(`members.notification.title.${text}`), t(`members.notification.body.${text}`))
       return false
+    }
+    const isIn = (ids: Id[]) => ids.includes(UserService.getUserId()!)
+    if (isIn(memberIds.value) && !isIn(GroupCacheService.getAllMemberUserIdsFlatted(wanted))) {
+      takeRoles(group.value!)
+      return groupExits.leave(groupWrapper.value!)
     }
     try {
       const withOwners = mayChangeOwners.value
