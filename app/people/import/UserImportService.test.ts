@@ -58,6 +58,11 @@ test.each([
   expect(tableOf([title], ['x']).cols[0]!.matched?.value).toBe(field)
 })
 
+test('a column "Personalnummer" finds the field "Pers.-Nr."', () => {
+  tenant.value.tenantConfigProfileFieldResponseList![0]!.names = { en: 'Pers.-Nr.' }
+  expect(tableOf(['Personalnummer'], ['1']).cols[0]!.matched?.value).toBe('1')
+})
+
 test('a profile field with the title of another one wins', () => {
   tenant.value.tenantConfigProfileFieldResponseList![0]!.names.en = 'Phone'
   expect(tableOf(['phone'], ['1']).cols[0]!.matched!.type).toBe('CUSTOM_FIELD')

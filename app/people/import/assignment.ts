@@ -77,7 +77,8 @@ export function takeOverDefinitions(table: UserImportTable, earlier: UserImportD
   matchAsStored(table, before)
   if (since) matchColumnsAutomatically(table, since)
   const taken = new Set(['', ...table.cols.map(({ matched }) => matched?.value)])
-  return left.flatMap((column) => fieldOf(table.possibleFields, column) ?? []).filter(({ value }) => !taken.has(value))
+  const lost = new Set(left.map((column) => fieldOf(table.possibleFields, column)))
+  return table.possibleFields.filter((field) => lost.has(field) && !taken.has(field.value))
 }
 
 /** Beside "Handy", a column "Telefon" holds landlines, and beside "Mail" the directory's names are often no addresses. */

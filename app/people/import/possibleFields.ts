@@ -16,7 +16,7 @@ const alike = (title: string) => [
   title,
   title.replace(/nummer$/, 'nr').replace(/number$/, 'no'),
   title.replace(/\Bnr$/, 'nummer').replace(/\Bno$/, 'number'),
-  title.replace(/^personal(nummer|nr)$/, 'persnr'),
+  ...(/^pers(onal)?(nummer|nr)$/.test(title) ? titles('personalnummer, personalnr, persnummer, persnr') : []),
 ]
 /** "Telefon-Nr." and "Phone No." are none: their landlines would take the place of the numbers with which people sign in. */
 const phoneTitles = titles(
