@@ -85,7 +85,7 @@ test.each([
     { id: 'e1' },
     'brings additional people in group',
   ],
-  ['form', 'form', 'templateFormAssignment', {}, 'has submitted a form Leave'],
+  ['form', 'form', 'templateFormAssignment', {}, 'has sent a form Leave'],
   ['form', 'form', 'templateFormAssignment', { originatorUserId: undefined }, 'A form Leave has been submitted'],
   ['form', 'survey', 'templateFormCancel', {}, 'declined the survey Leave'],
   ['form', 'gone', 'templateFormConfirm', {}, '[Deleted]'],
