@@ -121,7 +121,8 @@ export const Config: ConfigRecord = {
   UA: {},
 }
 
-export const REGEXP_EMAIL = /^[^@\s]+@[^@\s][^@\s.]*\.[^@\s]+$/i
+/** One address and nothing else: mail programs copy "jo@example.com;", which no mail reaches. */
+export const REGEXP_EMAIL = /^(?!.*([,:;<>]|\.$))[^@\s]+@[^@\s][^@\s.]*\.[^@\s]+$/i
 
 /** Layout versions of what is stored: a start that finds another one empties the caches. */
 export const NECESSARY_CACHE_VERSION = '3.0'

@@ -38,3 +38,11 @@ test('a text without end, pasted in place of an address, is judged in a moment',
   for (const address of ['jo@ab', 'jo@.ab', 'jo@ab.', 'jo@a.b@c'])
     expect(ZvEmailService.isValidEmailAddress(address)).toBe(false)
 })
+
+test.each(['jo@a.de;', 'jo@a.de,', 'jo@a.de.', '<jo@a.de>', 'mailto:jo@a.de', 'jo@a.de;mo@a.de'])(
+  '%s, as it is copied from elsewhere, is no address that mail reaches',
+  (text) => {
+    expect(ZvEmailService.isValidEmailAddress(text)).toBe(false)
+    expect(ZvEmailService.isValidEmailAddress("j.o'neil+büro_1@a-b.co.uk")).toBe(true)
+  },
+)
