@@ -386,6 +386,8 @@ test('where nothing can be kept a start lets people read what there is', async (
   expect((await addLink(server, token, 'One')).status).toBe(503)
   const people = { method: 'PUT', token, body: { userIds: ['u4'] } }
   expect((await server.ask('/service/user/v1/search', people)).data).toMatchObject({ users: [{ id: 'u4' }] })
+  const files = '/service/document/v1/channel/c1/article/gallery/priority/metadata/public' // for visitors
+  expect((await server.ask(files, { method: 'PUT', body: { galleryIds: [] } })).status).toBe(200)
   other.exec('ROLLBACK')
   expect((await addLink(server, token, 'Two')).status).toBe(200)
 })

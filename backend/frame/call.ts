@@ -32,7 +32,8 @@ export const nameOf = ({ req }: Call) =>
   `${req.method} ${req.path.replace(/^\/service\/(\w+)\/v1/, '$1').replace(/\/$/, '')}`
 
 /** Long questions have a body. */
-export const onlyAsks = (call: Call) => /^(GET|HEAD|OPTIONS) |\/(search|metadata|visibility)$/.test(nameOf(call))
+export const onlyAsks = (call: Call) =>
+  /^(GET|HEAD|OPTIONS) |\/(search|metadata|visibility)(\/public)?$/.test(nameOf(call))
 
 /** Ends a call with an error answer in the form that the clients read. */
 export function refuse(

@@ -53,11 +53,12 @@ it.each([
 })
 
 it.each([
-  ['their address', 'Lars@Demo.example', true],
-  ['a shared one', 'office@demo.example', false],
-])('finds a form that is mailed to %s', async (_, address, isFound) => {
+  ['their address', ['Lars@Demo.example'], true],
+  ['a shared one', ['office@demo.example'], false],
+  ['both', ['Lars@Demo.example', 'office@demo.example'], false],
+])('finds a form that is mailed to %s', async (_, emails, isFound) => {
   const template = allTemplates(backend.tenant()).find(({ type }) => type === 'form')!
-  template.recipients = { CONFIRM: [{ id: 'l', restriction: { ...people(['u4']), emails: [address] } }] }
+  template.recipients = { CONFIRM: [{ id: 'l', restriction: { ...people(['u4']), emails } }] }
   expect(await found()).toEqual(isFound ? [template.id] : [])
 })
 

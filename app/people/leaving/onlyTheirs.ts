@@ -26,9 +26,10 @@ async function isGone(userId: Id) {
 
 /** Whether they, by id or address, hold a role in which nobody else can act. User groups are taken to have others. */
 async function areAlone(leavers: Set<Id>, { userIds = [], userGroupIds = [], emails = [] }: Partial<Restriction>) {
-  const named = [...userIds, ...emails.map((address) => address.toLowerCase())]
-  if (!named.some((name) => leavers.has(name)) || userGroupIds.length) return false
+  const addresses = emails.map((address) => address.toLowerCase())
   const others = userIds.filter((id) => !leavers.has(id))
+  const isNamed = others.length < userIds.length || addresses.length > 0
+  if (!isNamed || userGroupIds.length || !addresses.every((address) => leavers.has(address))) return false
   await UserCacheService.preloadUsers(others)
   return (await Promise.all(others.map(isGone))).every(Boolean)
 }
