@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ColorService as colors } from './ColorService'
+import * as colors from './colorMath'
 
 const cases: [string, unknown, unknown][] = [
   ['hsl of red', colors.hexToHsl('#ff0000'), 'hsl(0,100%,50%)'],
