@@ -5,7 +5,7 @@ import { t } from '@/shell/languages/texts'
 import { showActions } from '../modal/showActions'
 
 /** What to do with the place of an event or a calendar entry; gives nothing when the user changes their mind. */
-const showEventLocationActionSheet = (location: string, clickEvent?: Event) =>
+export const showPlaceActions = (location: string, clickEvent?: Event) =>
   showActions<'EDIT' | 'DELETE'>(
     () => [h(QIcon, { name: mdiMapMarkerOutline }), '\u00A0', location],
     [
@@ -14,5 +14,3 @@ const showEventLocationActionSheet = (location: string, clickEvent?: Event) =>
     ],
     clickEvent,
   )
-
-export const EventActionSheetService = { showEventLocationActionSheet }
