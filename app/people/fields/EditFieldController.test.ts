@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { useBackend } from '@/testing/useBackend'
-import { createSSRApp } from 'vue'
+import { createSSRApp, effectScope, nextTick } from 'vue'
 import { renderToString } from 'vue/server-renderer'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { later } from '@/testing/later'
@@ -94,3 +94,18 @@ test('nobody is asked without knowing what is lost', async () => {
   await press(2)
   expect(asked).not.toHaveBeenCalled()
 })
+
+test.each([true, false])(
+  'a field is as mandatory as before (%s) once the second factor was only tried',
+  async (was) => {
+    const { copy } = effectScope().run(() => useEditFieldController(undefined, vi.fn()))!
+    copy.mandatory = was
+    const seen: boolean[] = []
+    for (const isOn of [true, false]) {
+      copy.multiFactorAuth = isOn
+      await nextTick()
+      seen.push(copy.mandatory)
+    }
+    expect(seen).toEqual([true, was])
+  },
+)

@@ -90,9 +90,14 @@ export function useEditFieldController(
       if (type === 'multi-select') delete copy.outboundAuthenticationMapping
     },
   )
+  /** Whether the field was mandatory before the second factor made it so. */
+  let { mandatory } = copy
   watch(
     () => copy.multiFactorAuth,
-    (isOn) => void (isOn && (copy.mandatory = true)),
+    (isOn) => {
+      if (isOn) mandatory = copy.mandatory
+      copy.mandatory = isOn || (copy.mandatory && mandatory)
+    },
   )
 
   async function change(request: () => Promise<UserProfileCustomField[] | undefined>) {
