@@ -61,6 +61,16 @@ test('draws a long list bit by bit, then asks for more, but not while it loads o
   expect(rows(), 'what is there stays').toBe(20)
 })
 
+test('tries again by itself below rows that could not be renewed', async () => {
+  vi.useFakeTimers()
+  const { wrapper } = mountList({ items: make(2), error: 'No connection' })
+  expect(wrapper.get('[role=alert]').text()).toContain('No connection')
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(wrapper.emitted('retry')).toHaveLength(1)
+  wrapper.unmount()
+  vi.useRealTimers()
+})
+
 test('on paper a long list is whole, also one that has become longer since', async () => {
   const { wrapper, rows } = mountList({ items: make(100) })
   for (const count of [100, 200]) {
