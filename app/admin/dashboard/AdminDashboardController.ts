@@ -1,5 +1,5 @@
 import { reactive, ref, shallowRef } from 'vue'
-import { inviteSomebody } from '@/account/invitation/inviteSomebody'
+import { AppInvitationService } from '@/account/invitation/AppInvitationService'
 import type { Id } from '@/shell/records'
 import { singleFlight } from '@/shell/singleFlight'
 import { useRefreshWhileShown } from '@/shell/update/refreshWhileShown'
@@ -45,7 +45,7 @@ export function useAdminDashboardController() {
     figures,
     errorGettingStatistic,
     adminUsers,
-    inviteUser: () => void inviteSomebody().then(loadAnew, () => undefined), // the user has been told
+    inviteUser: () => void AppInvitationService.inviteUser().then(loadAnew, () => undefined), // the user has been told
     openUserProfileModal: (userId: Id) => void openProfile(userId).then(loadAnew),
   })
 }

@@ -16,7 +16,7 @@ import { answerText } from './answerTexts'
 import { exportFormsAsPdf } from './exports'
 import { tableOf } from './exportTable'
 import { FormExportService } from './FormExportService'
-import { generateFormPdf } from './generateFormPdf'
+import { FormPdfExportService } from './FormPdfExportService'
 
 const backend = useBackend(() => {
   UserCacheService.start()
@@ -63,7 +63,7 @@ it('holds the rows of a grid that were ticked since the form was loaded', async 
   const wrapper = await sendFilled()
   const grid = wrapper.form.items.find(({ id }) => id === 't3grid')!
   chooseColumn(grid, grid.rows![0]!, grid.columns![0])
-  await generateFormPdf(wrapper)
+  await FormPdfExportService.generateFormPdf(wrapper)
   expect(textsIn(pdf)).toContain('[Ships] [Very much], [History] [Very much]')
 })
 
@@ -76,7 +76,7 @@ it('holds every answer, in both languages', async () => {
   const grid = { en: '[Ships] [A little], [History] [Very much]', de: '[Schiffe] [Etwas], [Geschichte] [Sehr]' }
   for (const language of ['en', 'de'] as const) {
     await ZvLanguageService.setLanguage(language)
-    await generateFormPdf(wrapper)
+    await FormPdfExportService.generateFormPdf(wrapper)
     const texts = textsIn(pdf)
     expect(texts).toEqual(expect.arrayContaining([...expected[language], grid[language]]))
     expect(texts).toContain(language === 'en' ? 'Completed by' : 'Erledigt von')
@@ -102,7 +102,7 @@ it('holds every answer, in both languages', async () => {
 })
 
 it('a PDF file names the state of a form, also before it is sent', async () => {
-  await generateFormPdf(forms.generateFormWrapperInstance('t3')!)
+  await FormPdfExportService.generateFormPdf(forms.generateFormWrapperInstance('t3')!)
   expect(textsIn(pdf)).toContain('In process')
 })
 

@@ -10,8 +10,8 @@ import { FormCacheService } from '../data/FormCacheService'
 /* The code that writes files is large and seldom needed: it comes with the first export. Users are told of failures. */
 
 async function writeForm(form: FormWrapper) {
-  const { generateFormPdf } = await import('./generateFormPdf')
-  return generateFormPdf(form)
+  const { FormPdfExportService } = await import('./FormPdfExportService')
+  return FormPdfExportService.generateFormPdf(form)
 }
 async function writeSending(template: FormTemplateWrapper, sending: MultipleIdValueWrapper, title?: string) {
   const { FormExportService } = await import('./FormExportService')

@@ -1,5 +1,5 @@
 import { computed, reactive } from 'vue'
-import { inviteSomebody } from '@/account/invitation/inviteSomebody'
+import { AppInvitationService } from '@/account/invitation/AppInvitationService'
 import { mayInvite } from '@/account/invitation/mayInvite'
 import type { Id } from '@/shell/records'
 import { useIntervalWhileShown } from '@/shell/update/refreshWhileShown'
@@ -46,7 +46,7 @@ export function useDirectoryController(showResults: () => void) {
   }
 
   async function inviteUser() {
-    const result = await inviteSomebody().catch(() => undefined) // the user has been told
+    const result = await AppInvitationService.inviteUser().catch(() => undefined) // the user has been told
     if (!result) return
     isAdvanced.value = false
     text.value = result.invitedUserWrapper.user.lastname ?? ''

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue'
-import { inviteSomebody } from '@/account/invitation/inviteSomebody'
+import { AppInvitationService } from '@/account/invitation/AppInvitationService'
 import type { Id } from '@/shell/records'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { openDialog } from '@/ui/modal/openDialog'
@@ -32,7 +32,7 @@ export function usePickerController(
   const ownGroups = useOwnGroups(picks, () => people.text.value)
 
   async function createUser() {
-    const result = await inviteSomebody().catch(() => undefined) // the user has been told
+    const result = await AppInvitationService.inviteUser().catch(() => undefined) // the user has been told
     if (!result) return
     picks.pickUser(result.invitedUserWrapper)
     people.refresh() // it lacks whoever has just come

@@ -8,7 +8,7 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { reportFailure } from '../modal/reportFailure'
 
 /** Puts the organisation's support into the device's address book; a browser has none. */
-export async function saveSupportContact() {
+async function saveContact() {
   if (Config.IsBuildTargetBrowser) return
   const { title = '', supportEmail, supportPhone } = TenantConfigurationService.getTenantProperties()
   try {
@@ -30,3 +30,5 @@ export async function saveSupportContact() {
     reportFailure(error, 'ZvPhoneContactsService: Error creating contact', { tell: true })
   }
 }
+
+export const ZvPhoneContactsService = { saveContact }

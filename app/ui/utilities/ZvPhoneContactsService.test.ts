@@ -3,7 +3,7 @@ import { contacts } from '@/device/contacts'
 import { BASE_CONFIG, Config } from '@/shell/config'
 import { NotificationFactory } from '../modal/NotificationFactory'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
-import { saveSupportContact } from './saveSupportContact'
+import { ZvPhoneContactsService } from './ZvPhoneContactsService'
 
 const success = vi.spyOn(NotificationFactory, 'success').mockReturnValue()
 const error = vi.spyOn(NotificationFactory, 'error').mockResolvedValue()
@@ -22,7 +22,7 @@ afterEach(() => void (Config.IsBuildTargetBrowser = true))
 
 test('the support contact carries what the organisation has', async () => {
   save.mockResolvedValue()
-  await saveSupportContact()
+  await ZvPhoneContactsService.saveContact()
   expect(save).toHaveBeenCalledWith({
     familyName: 'School',
     note: expect.stringMatching(/^\[School - .+ \d{4} .+\]$/),
@@ -38,13 +38,13 @@ test.each([
   ['anything else', new Error('full'), [0, 1]],
 ])('a failure is never told as success: %s', async (_name, reason, popups) => {
   save.mockRejectedValue(reason)
-  await saveSupportContact()
+  await ZvPhoneContactsService.saveContact()
   expect([error.mock.calls.length, unexpectedError.mock.calls.length]).toEqual(popups)
   expect(success).not.toHaveBeenCalled()
 })
 
 test('a browser has no address book', async () => {
   Config.IsBuildTargetBrowser = true
-  await saveSupportContact()
+  await ZvPhoneContactsService.saveContact()
   expect(save).not.toHaveBeenCalled()
 })

@@ -7,5 +7,7 @@ type Text = string | undefined
  * Edits the text of an event, a calendar entry or a place. `write` gets it with every letter, so that the form to which it
  * belongs keeps it as its own words; whoever drops the changes gets the old text back.
  */
-export const writeDescription = (oldDescription: Text, write: (description: Text) => void) =>
+const addOrEditDescription = (oldDescription: Text, write: (description: Text) => void) =>
   openDialog(ZvModalService.showEventDescription({ oldDescription, write }))
+
+export const ZvEventDescriptionService = { addOrEditDescription }

@@ -5,7 +5,7 @@ import { t } from '@/shell/languages/texts'
 import { showActions } from '../modal/showActions'
 
 /** What to do with the place of an event or a calendar entry; gives nothing when the user changes their mind. */
-export const showPlaceActions = (location: string, clickEvent?: Event) =>
+const showEventLocationActionSheet = (location: string, clickEvent?: Event) =>
   showActions<'EDIT' | 'DELETE'>(
     () => [h(QIcon, { name: mdiMapMarkerOutline }), '\u00A0', location],
     [
@@ -14,3 +14,5 @@ export const showPlaceActions = (location: string, clickEvent?: Event) =>
     ],
     clickEvent,
   )
+
+export const EventActionSheetService = { showEventLocationActionSheet }

@@ -108,7 +108,7 @@ function fileNameOf(wrapper: FormWrapper) {
 }
 
 /** Saves a filled-in form as a PDF file, and tells whether it has. Users are told of failures. */
-export async function generateFormPdf(wrapper: FormWrapper) {
+async function generateFormPdf(wrapper: FormWrapper) {
   try {
     const { content, pictures } = await describe(wrapper)
     return await PdfMakeService.generateAndDownloadPdf(content, pictures, fileNameOf(wrapper))
@@ -117,3 +117,5 @@ export async function generateFormPdf(wrapper: FormWrapper) {
     return false
   }
 }
+
+export const FormPdfExportService = { generateFormPdf }
