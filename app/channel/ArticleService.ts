@@ -21,6 +21,7 @@ import { ZvActionSheetService } from '@/ui/modal/ZvActionSheetService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { shortName } from '@/ui/utilities/shortened'
+import { ZvUtilsService } from '@/ui/utilities/ZvUtilsService'
 import { PermissionService } from '@/user/roles/PermissionService'
 import type { ArticleWrapper, ChannelWrapper } from './ChannelWrapper'
 import type { ShowArticleParameters } from './dialogs'
@@ -386,6 +387,7 @@ export const ArticleService = {
   makeArticlePrivate: (channelWrapper: ChannelWrapper, articleWrapper: ArticleWrapper) =>
     setPublic(channelWrapper, articleWrapper, false),
   subscribeOrUnsubscribeArticle,
+  printArticle: ZvUtilsService.printModal,
   endOfHighlight,
   showArticle,
   refusePostOf,

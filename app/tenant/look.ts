@@ -1,4 +1,4 @@
-import { hexToHslObject, hslToHex, lightenHexAbsolute, luminance } from './colorMath'
+import { ColorService, hslToHex, luminance } from './ColorService'
 import { effectiveColor } from './tenantColors'
 import type { TenantProperties } from './TenantProperties'
 
@@ -10,11 +10,11 @@ export function contrast(one: string, other: string) {
 
 /** The nearest colour of the same hue that stands out from all these backgrounds. */
 function standOut(color: string, backgrounds: string[], atLeast: number, dark: boolean) {
-  let { l } = hexToHslObject(color)
+  let { l } = ColorService.hexToHslObject(color)
   let result = color
   while (backgrounds.some((background) => contrast(result, background) < atLeast) && (dark ? l < 100 : l > 0)) {
     l = dark ? Math.min(100, l + 1) : Math.max(0, l - 1)
-    result = lightenHexAbsolute(color, l)
+    result = ColorService.lightenHexAbsolute(color, l)
   }
   return result
 }
@@ -24,7 +24,7 @@ export const textOn = (background: string, wanted = '#ffffff') =>
 
 /** A quiet background in the hue of a colour. */
 export function softColor(color: string, dark: boolean) {
-  const { h, s } = hexToHslObject(color)
+  const { h, s } = ColorService.hexToHslObject(color)
   return hslToHex(dark ? { h, s: Math.min(s, 30), l: 20 } : { h, s: Math.min(s, 55), l: 92 })
 }
 
@@ -34,7 +34,7 @@ export function softColor(color: string, dark: boolean) {
  */
 export function lookOf(record: TenantProperties, dark: boolean): Record<string, string> {
   const primaryColor = record.primaryColor!
-  const { h, s } = hexToHslObject(primaryColor)
+  const { h, s } = ColorService.hexToHslObject(primaryColor)
   const grey = (saturation: number, l: number) => hslToHex({ h, s: Math.min(s, saturation), l })
 
   const surface = dark ? grey(14, 8) : grey(28, 97)
@@ -53,7 +53,7 @@ export function lookOf(record: TenantProperties, dark: boolean): Record<string, 
     readable(effectiveColor(record, dark ? `${name}Dark` : name))
   const postTitle = effectiveColor(record, 'titleColorDashboardArticle')
   // Black titles are meant as plain text: in the dark they would be paler than the words below them.
-  const isPlainTitle = hexToHslObject(postTitle).l < 15
+  const isPlainTitle = ColorService.hexToHslObject(postTitle).l < 15
   return {
     '--zv-primary': primary,
     '--zv-on-primary': textOn(primary),

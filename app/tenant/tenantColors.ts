@@ -1,4 +1,4 @@
-import { lightenHexAbsolute } from './colorMath'
+import { ColorService } from './ColorService'
 import type { DesignColor, TenantProperties } from './TenantProperties'
 
 /** The background colours of groups and channels, by the record's `colorScheme`; the first is for all other values. */
@@ -24,10 +24,10 @@ export function addDerivedColors(record: TenantProperties) {
   if (!isColor(primary) || !isColor(secondary)) throw new Error('Tenant record without primary or secondary colour')
   const palette = PALETTES[record.colorScheme || 'colored'] ?? PALETTES.colored!
   const merged = merge(record.backgroundColorScheme, palette)
-  const light = merged.map((color) => lightenHexAbsolute(color, 92))
+  const light = merged.map((color) => ColorService.lightenHexAbsolute(color, 92))
   Object.assign(record, {
-    primaryColorLightDefault: lightenHexAbsolute(primary, 82),
-    secondaryColorLightDefault: lightenHexAbsolute(secondary, 82),
+    primaryColorLightDefault: ColorService.lightenHexAbsolute(primary, 82),
+    secondaryColorLightDefault: ColorService.lightenHexAbsolute(secondary, 82),
     primaryColorMenuDefault: primary,
     secondaryColorMenuDefault: secondary,
     primaryColorMenuDarkDefault: primary,

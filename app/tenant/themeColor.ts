@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { statusBar } from '@/device/statusBar'
-import { getContrastColor, hexToHslObject, isLightColor } from './colorMath'
+import { ColorService } from './ColorService'
 import { softColor, textOn } from './look'
 import { effectiveColor, isColor } from './tenantColors'
 import type { TenantProperties } from './TenantProperties'
@@ -16,12 +16,12 @@ let stack: Entry[] = []
 let painted: TenantProperties = {}
 
 function setThemeColor(color: string) {
-  statusBar.setColor(color, getContrastColor(color) !== 'white')
+  statusBar.setColor(color, ColorService.getContrastColor(color) !== 'white')
 }
 
 /** Light colours would glare over a dark page: there they keep their hue only. */
 function adapt(color: string) {
-  const glares = hexToHslObject(color).l > 25 && document.body.classList.contains('dark')
+  const glares = ColorService.hexToHslObject(color).l > 25 && document.body.classList.contains('dark')
   return glares ? softColor(color, true) : color
 }
 
@@ -34,7 +34,7 @@ export const dialogColors = shallowRef<Record<`--${string}`, string>>({})
 function show(color: string, secondaryColor = '') {
   const shown = adapt(color === 'white' ? '#ffffff' : color)
   setThemeColor(shown)
-  const showsInScrollbar = color !== 'white' && !isLightColor(color)
+  const showsInScrollbar = color !== 'white' && !ColorService.isLightColor(color)
   dialogColors.value = {
     ...dialogColors.value,
     '--zvModalCustomColorPrimary': shown,

@@ -1,6 +1,6 @@
 import type { Id, Iso } from '@/shell/records'
 import { UserService } from '@/shell/session/UserService'
-import { getContrastColor } from '@/tenant/colorMath'
+import { ColorService } from '@/tenant/ColorService'
 import { spanOf } from '@/ui/date-choice/calendarDays'
 import type { Calendar, CalendarEntry, CalendarEntryWrapper } from './Calendar'
 
@@ -8,7 +8,7 @@ const UNKNOWN_TYPE = { type: { color: '#888888' }, isFontWhite: true }
 
 function typeInfoOf({ types }: Pick<Calendar, 'types'>, typeId: Id) {
   const type = types.find((candidate) => candidate.typeId === typeId)
-  return type ? { type, isFontWhite: getContrastColor(type.color) === 'white' } : UNKNOWN_TYPE
+  return type ? { type, isFontWhite: ColorService.getContrastColor(type.color) === 'white' } : UNKNOWN_TYPE
 }
 
 /** How far the first clocks are ahead of UTC. */

@@ -80,7 +80,7 @@ function passOnActions({ channelWrapper, articleWrapper }: OpenedArticle, event:
         ChannelCacheService.shareArticle(channelId, articleWrapper),
       ),
     Config.IsBuildTargetBrowser &&
-      action('channel.label.print_post', 'printSmall', () => ZvUtilsService.printModal(event, button)),
+      action('channel.label.print_post', 'printSmall', () => ArticleService.printArticle(event, button)),
   ]
 }
 

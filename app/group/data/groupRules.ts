@@ -1,6 +1,6 @@
 import { serverClock } from '@/shell/http/serverClock'
 import { rolesOf, type Id, type Restriction } from '@/shell/records'
-import { isLightColor } from '@/tenant/colorMath'
+import { ColorService } from '@/tenant/ColorService'
 import type { TenantProperties } from '@/tenant/TenantProperties'
 import type { VisibleUser } from '@/user/data/userDirectory'
 import type { Group } from '../Group'
@@ -63,7 +63,7 @@ export function colorsOf(
   const color = tenant.backgroundColorSchemeMerge?.[index]
   const light = tenant.backgroundColorSchemeLightMerge?.[index]
   if (!color || !light) return colors('var(--zvPrimaryColor)', 'var(--zvPrimaryColorLight)', false)
-  return colors(color, light, isLightColor(light))
+  return colors(color, light, ColorService.isLightColor(light))
 }
 
 const colors = (color: string, light: string, isLightBright: boolean) => ({

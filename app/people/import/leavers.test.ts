@@ -5,7 +5,7 @@ import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import { tenant } from '@/tenant/tenantRecord'
 import { giveOn } from '../leaving/giveOn'
 import { countLeavers, giveOnWorkOfLeavers } from './leavers'
-import { transformExcelCsvData } from './importData'
+import { UserImportService } from './UserImportService'
 
 vi.mock('../leaving/giveOn', () => ({ giveOn: vi.fn<typeof giveOn>(async () => false) }))
 
@@ -21,7 +21,7 @@ function tableOf(...rows: string[][]) {
   const cellsOf = (row: string[]) => row.flatMap((value, column) => (value ? [[column, { value }]] : []))
   const data = rows.map((row) => Object.fromEntries(cellsOf(row)) as Record<string, { value: string }>)
   const cols = titles.map((fieldName, fieldId) => ({ fieldId, fieldName }))
-  return transformExcelCsvData({ cols, data, lines: rows.map((_, at) => at + 2) } as never, 'a.csv')
+  return UserImportService.transformExcelCsvData({ cols, data, lines: rows.map((_, at) => at + 2) } as never, 'a.csv')
 }
 
 test('before an import deletes people or locks them out, it says how many, and leads to their work', async () => {

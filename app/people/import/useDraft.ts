@@ -14,7 +14,7 @@ import type { UserImportDefinition } from '@/user/data/UserImport'
 import { UserDataService } from '@/user/data/UserDataService'
 import { matchColumnsAutomatically } from './assignment'
 import type { UserImportTable } from './importTable'
-import { definitionOf, transformServerData } from './importData'
+import { UserImportService } from './UserImportService'
 import { importMoves } from './importMoves'
 
 /** The values that have an option. */
@@ -37,7 +37,7 @@ export function useDraft(id: Id) {
   const inviteUsers = ref(false)
   let stored: (UserImportDefinition | undefined)[] = []
   let loadedVersion = ''
-  const definitions = () => table.value!.cols.map(definitionOf)
+  const definitions = () => table.value!.cols.map(UserImportService.definitionOf)
   const changed = () => definitions().filter((definition, index) => !is.deepEqual(definition, stored[index]))
 
   async function load() {
@@ -48,7 +48,7 @@ export function useDraft(id: Id) {
       if (draft.state !== 'DRAFT') return importMoves.toList()
       loadedVersion = draft.lastModified
       const kept = choices.take({ id })?.edited
-      table.value = transformServerData(draft)
+      table.value = UserImportService.transformServerData(draft)
       // Options can have come or gone since: the server doesn't know of that.
       const isKnown = (column: UserImportDefinition, index: number) =>
         is.deepEqual(optionsOf(column), optionsOf(draft.definitions[index]!))
@@ -56,7 +56,7 @@ export function useDraft(id: Id) {
       const own = new Map(kept?.definitions?.map((definition) => [definition.fieldId, definition]))
       if (own.size) {
         const merged = draft.definitions.map((definition) => own.get(definition.fieldId) ?? definition)
-        table.value = transformServerData({ ...draft, definitions: merged })
+        table.value = UserImportService.transformServerData({ ...draft, definitions: merged })
       }
       if (loadedVersion) matchColumnsAutomatically(table.value, loadedVersion) // many leave it to make missing fields
       inviteUsers.value = kept?.inviteUsers ?? false

@@ -1,5 +1,5 @@
 import { t, type KeyUnder } from '@/shell/languages/texts'
-import { hexToHslObject } from '@/tenant/colorMath'
+import { ColorService } from '@/tenant/ColorService'
 import type { SchemeColor } from './schemeColors'
 
 /** Where each colour ends on the colour wheel, in degrees. */
@@ -17,7 +17,7 @@ const HUES: [end: number, name: KeyUnder<'common.color'>][] = [
 
 /** What people call this colour, for those who don't see it. */
 export function colorName({ color = '' }: SchemeColor) {
-  const { h, s, l } = hexToHslObject(color)
+  const { h, s, l } = ColorService.hexToHslObject(color)
   if (color === 'white' || l > 95) return t('common.color.white')
   if (l < 10) return t('common.color.black')
   if (s < 12) return t('common.color.grey')

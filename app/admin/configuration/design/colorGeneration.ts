@@ -1,4 +1,4 @@
-import { hexToHslObject, hslToHex, lightenHexAbsolute } from '@/tenant/colorMath'
+import { ColorService, hslToHex } from '@/tenant/ColorService'
 import { designColors, type TenantProperties } from '@/tenant/TenantProperties'
 
 /** Saturation and lightness of the soft shades that each hue of a scheme comes in, in percent. */
@@ -20,7 +20,7 @@ const webSafe = (hex: string) =>
 
 /** Twelve colours that go with one: three hues one after the other, each in four shades. */
 export function colorScheme(color: string) {
-  const { h, s } = hexToHslObject(color)
+  const { h, s } = ColorService.hexToHslObject(color)
   const hues = [h, h + 180 - DISTANCE, h + 180 + DISTANCE].map((hue) => hue % 360)
   return hues.flatMap((hue) => SHADES.map(([most, l]) => webSafe(hslToHex({ h: hue, s: s && most, l }))))
 }
@@ -34,6 +34,6 @@ export function generatedColors(primaryColor: string): Partial<TenantProperties>
     ...Object.fromEntries(designColors.map((name) => [name, undefined])),
     secondaryColor,
     warningColor: secondaryColor,
-    noticeColor: lightenHexAbsolute(scheme[6]!, 95),
+    noticeColor: ColorService.lightenHexAbsolute(scheme[6]!, 95),
   }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import * as colors from './colorMath'
+import { ColorService as colors } from './ColorService'
 
 const cases: [string, unknown, unknown][] = [
   ['hsl of red', colors.hexToHsl('#ff0000'), 'hsl(0,100%,50%)'],

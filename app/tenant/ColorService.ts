@@ -18,7 +18,7 @@ function channelsOf(hex: string): [number, number, number] {
 }
 
 /** Calculates with whole numbers up to the one division, so that halves are rounded exactly. */
-export function hexToHslObject(hex: string): HslObject {
+function hexToHslObject(hex: string): HslObject {
   const [red, green, blue] = channelsOf(hex)
   const max = Math.max(red, green, blue)
   const min = Math.min(red, green, blue)
@@ -56,24 +56,30 @@ export function luminance(hex: string) {
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue
 }
 
-export function lightenHexAbsolute(hex: string, lightness: number) {
+function lightenHexAbsolute(hex: string, lightness: number) {
   return hex && hslToHex({ ...hexToHslObject(hex), l: lightness })
 }
 
-export function lightenHex(hex: string, amount: number) {
+function lightenHex(hex: string, amount: number) {
   return hex && lightenHexAbsolute(hex, clamp(hexToHslObject(hex).l + amount, 100))
 }
 
-export function adjustBrightness(color: string, delta: number) {
+function adjustBrightness(color: string, delta: number) {
   const hash = color.startsWith('#') ? '#' : ''
   return hash + toHex(channelsOf(`#${color.slice(hash.length)}`).map((channel) => clamp(channel + delta, 255)))
 }
 
-export const hexToHsl = (hex: string) => toText(hexToHslObject(hex), hexToHslObject(hex).l)
-export const darkenHsl = (hsl: HslObject, amount: number) => toText(hsl, clamp(hsl.l - amount, 100))
-export const lightenHsl = (hsl: HslObject, amount: number) => toText(hsl, clamp(hsl.l + amount, 100))
-export const tintHsl = toText
-export const isLightColor = (hex: string) => hexToHslObject(hex).l > 95
-/** The readable text colour on this background: a hex colour or "white". */
-export const getContrastColor = (color: string | undefined) =>
-  !color || color === 'white' || luminance(color) > 0.26 ? 'black' : 'white'
+export const ColorService = {
+  hexToHslObject,
+  hexToHsl: (hex: string) => toText(hexToHslObject(hex), hexToHslObject(hex).l),
+  darkenHsl: (hsl: HslObject, amount: number) => toText(hsl, clamp(hsl.l - amount, 100)),
+  lightenHsl: (hsl: HslObject, amount: number) => toText(hsl, clamp(hsl.l + amount, 100)),
+  tintHsl: toText,
+  lightenHex,
+  lightenHexAbsolute,
+  isLightColor: (hex: string) => hexToHslObject(hex).l > 95,
+  /** The readable text colour on this background: a hex colour or "white". */
+  getContrastColor: (color: string | undefined) =>
+    !color || color === 'white' || luminance(color) > 0.26 ? 'black' : 'white',
+  adjustBrightness,
+}

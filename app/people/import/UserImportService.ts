@@ -1,4 +1,3 @@
-/** Tables of people on their way from a file to the server. */
 import { markRaw } from 'vue'
 import type { SheetReadResult } from '@/document/spreadsheet/sheet'
 import { t } from '@/shell/languages/texts'
@@ -6,7 +5,7 @@ import type { Id } from '@/shell/records'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import type { UserImportData, UserImportDefinition, UserImportMetaData } from '@/user/data/UserImport'
 import { UserDataService } from '@/user/data/UserDataService'
-import { matchAsStored, matchColumnsAutomatically } from './assignment'
+import { matchAsStored, matchColumnsAutomatically, setMatched, takeOverDefinitions } from './assignment'
 import { withLine, withoutLink, type UserImportColumn, type UserImportRow, type UserImportTable } from './importTable'
 import { buildPossibleFields } from './possibleFields'
 
@@ -33,7 +32,7 @@ const newTable = (
 })
 
 /** What was read from a file, with the columns that find their fields themselves. */
-export function transformExcelCsvData({ cols, data, lines }: SheetReadResult, filename: string) {
+function transformExcelCsvData({ cols, data, lines }: SheetReadResult, filename: string) {
   const named = cols.map(({ fieldId, fieldName }) => ({ fieldId, fieldName: fieldName.trim() || emptyMarker() }))
   const numbered = data.map((row, index) => withLine(row, lines[index]!))
   const table = newTable(filename, named, numbered)
@@ -42,7 +41,7 @@ export function transformExcelCsvData({ cols, data, lines }: SheetReadResult, fi
 }
 
 /** A stored import, assigned as it was stored. */
-export function transformServerData({ id, filename, definitions, records }: UserImportData) {
+function transformServerData({ id, filename, definitions, records }: UserImportData) {
   const rows = records.map(({ data }) => Object.fromEntries(data.map(({ fieldId, value }) => [fieldId, { value }])))
   const named = definitions.map((each) => ({ ...each, fieldName: each.fieldName || '<missing field name>' }))
   const table = newTable(filename, named, rows, id)
@@ -50,7 +49,7 @@ export function transformServerData({ id, filename, definitions, records }: User
   return table
 }
 
-export function definitionOf(column: UserImportColumn): UserImportDefinition {
+function definitionOf(column: UserImportColumn): UserImportDefinition {
   const { fieldId, fieldName, matched, multiSelectAttributesFromImportFile: values } = column
   const { type = 'NO_MAPPING', value: customFieldId, createdAt: fieldCreatedAt, isRefId: refId } = matched ?? {}
   // A value without one option of its name isn't noted: it finds that once it is made.
@@ -83,8 +82,14 @@ function metaDataOf({ cols, data, filename }: Content): UserImportMetaData {
   }
 }
 
-export const createImportMetaData = (table: Content) => UserDataService.createUserImportMetaData(metaDataOf(table))
-export const updateImportMetaData = (id: Id, table: Content) =>
-  UserDataService.updateUserImportMetaData(id, metaDataOf(table))
-export const startImport = (id: Id, invite: boolean) =>
-  UserDataService.processImport(id, invite ? 'RUN_AND_INVITE' : 'RUN')
+/** Tables of people on their way from a file to the server. */
+export const UserImportService = {
+  transformExcelCsvData,
+  transformServerData,
+  takeOverDefinitions,
+  definitionOf,
+  setMatched,
+  createImportMetaData: (table: Content) => UserDataService.createUserImportMetaData(metaDataOf(table)),
+  updateImportMetaData: (id: Id, table: Content) => UserDataService.updateUserImportMetaData(id, metaDataOf(table)),
+  startImport: (id: Id, invite: boolean) => UserDataService.processImport(id, invite ? 'RUN_AND_INVITE' : 'RUN'),
+}

@@ -13,14 +13,7 @@ import { matchColumnsAutomatically } from './assignment'
 import { problemsOf } from './checkColumns'
 import type { UserImportTable } from './importTable'
 import { previewOf } from './previewRows'
-import {
-  createImportMetaData,
-  definitionOf,
-  startImport,
-  transformExcelCsvData,
-  transformServerData,
-} from './importData'
-import { setMatched, takeOverDefinitions } from './assignment'
+import { UserImportService } from './UserImportService'
 
 const backend = useBackend(() => undefined)
 beforeEach(() => {
@@ -41,7 +34,7 @@ function sheet([titles, ...rows]: string[][]): SheetReadResult {
     lines: rows.map((_, index) => index + 2),
   }
 }
-const tableOf = (...rows: string[][]) => transformExcelCsvData(sheet(rows), 'a.csv')
+const tableOf = (...rows: string[][]) => UserImportService.transformExcelCsvData(sheet(rows), 'a.csv')
 
 test.each([
   [' E-Mail Address ', 'login-email-address'],
@@ -80,13 +73,13 @@ test.each([
   [
     'with the columns of an earlier one',
     (table: UserImportTable, since: string) =>
-      takeOverDefinitions(table, [{ fieldId: 0, fieldName: 'Ward', type: 'NO_MAPPING' }], since),
+      UserImportService.takeOverDefinitions(table, [{ fieldId: 0, fieldName: 'Ward', type: 'NO_MAPPING' }], since),
   ],
 ])('an import %s gives a column to a newer field, but none that was left out on purpose', (_name, match) => {
   Object.assign(tenant.value.tenantConfigProfileFieldResponseList![0]!, { names: { en: 'Ward' }, createdAt: '2027-02' })
   const table = tableOf(['Ward'], ['3'])
   const [column] = table.cols
-  setMatched(table, column!, table.possibleFields[0]!)
+  UserImportService.setMatched(table, column!, table.possibleFields[0]!)
   match(table, '2027-03')
   expect(column!.matched!.type).toBe('NO_MAPPING')
   match(table, '2027-01')
@@ -96,7 +89,9 @@ test.each([
 test('an import with the columns of an earlier one names the field whose column has another title now', () => {
   const { cols } = tableOf(['Surname', 'Handy', 'Remark'], ['Berg', '0171 2', 'x'])
   const lostIn = (...titles: string[]) =>
-    takeOverDefinitions(tableOf(titles, ['Berg']), cols.map(definitionOf)).map(({ value }) => value)
+    UserImportService.takeOverDefinitions(tableOf(titles, ['Berg']), cols.map(UserImportService.definitionOf)).map(
+      ({ value }) => value,
+    )
   expect(lostIn('Surname', 'Work mobile')).toEqual(['login-phone-number'])
   expect(lostIn('Surname', 'Mobile')).toEqual([])
 })
@@ -107,7 +102,8 @@ test('a column of a deleted profile field is not imported into the one with its 
   const here = tenant.value.tenantConfigProfileFieldResponseList!.at(-1)!
   here.createdAt = '2026-01-01T08:00:00.000Z'
   const { cols, data } = tableOf(['Cost center'], ['CC-7'])
-  const store = async () => (await createImportMetaData({ cols, data, filename: 'a.csv' })).definitions[0]!.type
+  const store = async () =>
+    (await UserImportService.createImportMetaData({ cols, data, filename: 'a.csv' })).definitions[0]!.type
   there.createdAt = here.createdAt
   expect(await store()).toBe('CUSTOM_FIELD')
   there.createdAt = '2026-02-01T08:00:00.000Z'
@@ -129,7 +125,7 @@ test('names what is wrong before anything starts', () => {
   })
   expect([good!.matched?.type, bad!.matched]).toEqual(['ACTION', undefined])
   expect(bad!.warning).toBe('Invalid action: later')
-  setMatched(
+  UserImportService.setMatched(
     table,
     bad!,
     table.possibleFields.find(({ type }) => type === 'ACTION')!,
@@ -228,13 +224,13 @@ test('values find their options by name and as an earlier import had them', () =
       'These values could not be assigned automatically: Green, dark Red, Blue',
   )
 
-  const earlier = { ...definitionOf(column), fieldId: 7 }
+  const earlier = { ...UserImportService.definitionOf(column), fieldId: 7 }
   earlier.multiAttributeMappings = [
     { original: 'blue', id: blue },
     { original: 'Red' },
     { original: 'Blue', id: 'gone' },
   ]
-  takeOverDefinitions(table, [earlier])
+  UserImportService.takeOverDefinitions(table, [earlier])
   expect(found()).toEqual([
     ['', undefined],
     ['Blue', blue],
@@ -249,9 +245,9 @@ test('values find their options by name and as an earlier import had them', () =
     return tableOf(['Surname', field.names.en!], ['B', 'Green, dark'])
   }
   for (const before of [[], [green, green]]) {
-    const stored = definitionOf(tableWith(...before).cols[1]!)
+    const stored = UserImportService.definitionOf(tableWith(...before).cols[1]!)
     const later = tableWith(green)
-    takeOverDefinitions(later, [stored])
+    UserImportService.takeOverDefinitions(later, [stored])
     expect(later.cols[1]!.multiSelectAttributesFromImportFile![0]!.matchedValue).toBe('new')
   }
 })
@@ -267,7 +263,7 @@ test.each([
   async (text, address = 'anna@demo.example') => {
     await backend.signInHere('mara')
     const { cols, data } = tableOf(['Surname', 'Email', 'Remark'], ['Berg', text, text])
-    const { records } = await createImportMetaData({ cols, data, filename: 'a.csv' })
+    const { records } = await UserImportService.createImportMetaData({ cols, data, filename: 'a.csv' })
     expect(records[0]!.data.slice(0, 3).map(({ value }) => value)).toEqual(['Berg', address, text])
   },
 )
@@ -338,7 +334,7 @@ test.each(['en', 'de'])(
     }
     const found = await exported()
 
-    const table = transformExcelCsvData(found, 'export.xlsx')
+    const table = UserImportService.transformExcelCsvData(found, 'export.xlsx')
     const unclear = table.cols.flatMap(({ warning, fieldName }) => (warning ? [fieldName] : []))
     const [role, site] = language === 'en' ? ['App role', 'Site'] : ['App-Rolle', 'Standort']
     expect(unclear).toEqual([site, role, 'Room', 'Room', role])
@@ -349,11 +345,11 @@ test.each(['en', 'de'])(
 
     expect(JSON.stringify(found.data)).not.toContain('latitude')
     const before = structuredClone([...backend.tenant().users.values()])
-    const stored = await createImportMetaData(table)
+    const stored = await UserImportService.createImportMetaData(table)
     const { id } = stored
-    expect(transformServerData(stored)).toMatchObject({ id, filename: 'export.xlsx' })
+    expect(UserImportService.transformServerData(stored)).toMatchObject({ id, filename: 'export.xlsx' })
     await backend.cause('lose', { match: `${id}/process` }) // nobody notices
-    await startImport(id, true)
+    await UserImportService.startImport(id, true)
     await expect
       .poll(() => UserDataService.loadUserImport(id))
       .toMatchObject({
