@@ -1,6 +1,6 @@
 import { watch } from 'vue'
 import type { RouteLocation, RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
-import * as linkTargets from '@/entrance/linkTargets'
+import { ExternalLinkService } from '@/entrance/ExternalLinkService'
 import * as afterSignIn from '@/navigation/afterSignIn'
 import { isWriting } from '@/navigation/isWriting'
 import * as lostCode from '@/ui/modal/lostCode'
@@ -95,6 +95,6 @@ function leadToOrganisation(to: RouteLocationNormalized): RouteLocationRaw | und
 
 function unknownAddress(to: RouteLocationNormalized): Promise<RouteLocationRaw> {
   zvRemoteLogger.error(`AppConfig, _handleOauth2CallbackOrShowViewNotFound: URL not found, url: ${to.path}`)
-  linkTargets.gotoUnknown()
+  ExternalLinkService.gotoUnknown()
   return startRule()
 }

@@ -1,7 +1,7 @@
 import type { LocationQuery, RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
 import { ActiveDirectoryService } from '@/account/company/ActiveDirectoryService'
 import { DeeplinkService } from '@/entrance/DeeplinkService'
-import * as linkTargets from '@/entrance/linkTargets'
+import { ExternalLinkService } from '@/entrance/ExternalLinkService'
 import * as afterSignIn from '@/navigation/afterSignIn'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'
@@ -13,22 +13,22 @@ type Values = Record<string, string | undefined>
 /** Links into the app by path. They come from mails, messages and other apps, and aren't screens themselves. */
 const links: Record<string, (values: Values) => unknown> = {
   '/publiclink': ({ channelId, articleId }) =>
-    channelId ? linkTargets.gotoPublicLink(channelId, articleId) : linkTargets.gotoUnknown(),
-  '/user-profile': ({ userId }) => linkTargets.gotoUserProfile(userId),
-  '/start_chat': ({ userId }) => linkTargets.gotoChat(userId),
-  '/edit_location': ({ mapId, entryId }) => linkTargets.editLocation(mapId, entryId),
-  '/c': ({ code }) => linkTargets.confirmRegistration(code),
-  '/external/register': ({ code }) => linkTargets.confirmRegistration(code),
-  '/external/invitation': ({ code }) => linkTargets.confirmRegistration(code),
+    channelId ? ExternalLinkService.gotoPublicLink(channelId, articleId) : ExternalLinkService.gotoUnknown(),
+  '/user-profile': ({ userId }) => ExternalLinkService.gotoUserProfile(userId),
+  '/start_chat': ({ userId }) => ExternalLinkService.gotoChat(userId),
+  '/edit_location': ({ mapId, entryId }) => ExternalLinkService.editLocation(mapId, entryId),
+  '/c': ({ code }) => ExternalLinkService.confirmRegistration(code),
+  '/external/register': ({ code }) => ExternalLinkService.confirmRegistration(code),
+  '/external/invitation': ({ code }) => ExternalLinkService.confirmRegistration(code),
   '/external/target': DeeplinkService.handleTarget,
-  '/external/calendar': ({ eventId }) => linkTargets.gotoGroupEvent(eventId),
+  '/external/calendar': ({ eventId }) => ExternalLinkService.gotoGroupEvent(eventId),
   '/external/calendar/organisation': ({ calendarId, entryId }) =>
-    linkTargets.gotoOrganisationCalendarEntry(calendarId, entryId),
-  '/external/form': ({ formId }) => linkTargets.gotoForm(formId),
-  '/external/document-dispatch-inbox': linkTargets.gotoDocumentMyDocuments,
-  '/external/notification': linkTargets.gotoNotification,
-  '/external/forgotpassword': ({ code }) => linkTargets.gotoStateForgotpassword(code),
-  '/p': ({ code }) => linkTargets.gotoStateForgotpassword(code),
+    ExternalLinkService.gotoOrganisationCalendarEntry(calendarId, entryId),
+  '/external/form': ({ formId }) => ExternalLinkService.gotoForm(formId),
+  '/external/document-dispatch-inbox': ExternalLinkService.gotoDocumentMyDocuments,
+  '/external/notification': ExternalLinkService.gotoNotification,
+  '/external/forgotpassword': ({ code }) => ExternalLinkService.gotoStateForgotpassword(code),
+  '/p': ({ code }) => ExternalLinkService.gotoStateForgotpassword(code),
 }
 
 /** These are for everybody; the others wait for a sign-in. */

@@ -3,7 +3,7 @@ import { CacheService } from '@/account/cache/CacheService'
 import { askToSignOut } from '@/account/registration/askToSignOut'
 import { explainFailure } from '@/account/registration/explainFailure'
 import { DeeplinkService } from '@/entrance/DeeplinkService'
-import * as linkTargets from '@/entrance/linkTargets'
+import { ExternalLinkService } from '@/entrance/ExternalLinkService'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { router } from '@/shell/router'
@@ -55,7 +55,7 @@ async function offerSwitch({ fullPath }: RouteLocationNormalized, tenantKey: str
     await TenantConfigurationService.getTenantPropertiesFromServerViaTenantKey(tenantKey, true)
     await router.push(fullPath)
   } catch (error) {
-    if (ServerErrorService.notFound(error)) linkTargets.gotoUnknown()
+    if (ServerErrorService.notFound(error)) ExternalLinkService.gotoUnknown()
     else reportFailure(error, `AppConfig, tenantKeyRule: Error loading tenant ${tenantKey}`, { tell: true })
   }
 }
@@ -65,7 +65,7 @@ async function switchTo(tenantKey: string, inUse: string, from: RouteLocationNor
   const error = await load(tenantKey)
   if (!error) return undefined
   if (inUse) void load(inUse) // its own request may have been overtaken
-  if (ServerErrorService.notFound(error)) linkTargets.gotoUnknown()
+  if (ServerErrorService.notFound(error)) ExternalLinkService.gotoUnknown()
   else explainFailure(error, 'AppConfig, tenantKeyRule')
   return screenBelow(from)
 }

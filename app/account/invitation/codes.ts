@@ -5,7 +5,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { canRegister } from '@/user/data/smallProfile'
 import type { UserWrapper } from '@/user/data/User'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
-import * as waysIn from '../registration/waysIn'
+import { RegistrationService } from '../registration/RegistrationService'
 import type { InvitingGroup } from './records'
 
 /** Somebody who hasn't registered yet, while the code loads, when that has failed, and with the code. */
@@ -23,7 +23,7 @@ export const inviteeOf = (userWrapper: UserWrapper, code?: string): InviteeWithC
 export const isUnregistered = ({ smallProfile }: UserWrapper) => canRegister(smallProfile)
 
 /** Whether the sheet can tell the way in: with a company account nobody needs a code. */
-export const hasWayIn = ({ code }: InviteeWithCode) => Boolean(code) || !waysIn.hasPasswords()
+export const hasWayIn = ({ code }: InviteeWithCode) => Boolean(code) || !RegistrationService.hasPasswords()
 
 /** Never fails: the invitee holds what has come of it. Owners of a group get the codes of its members there. */
 export async function loadCode(invitee: InviteeWithCode, groupWrapper?: InvitingGroup) {

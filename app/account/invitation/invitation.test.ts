@@ -9,7 +9,7 @@ import { subjects } from '@/shell/subjects'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { tenant } from '@/tenant/tenantRecord'
 import { ZvSocialShareService } from '@/ui/share/ZvSocialShareService'
-import * as phoneNumbers from '@/ui/utilities/phoneNumbers'
+import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import type { User, UserWrapper } from '@/user/data/User'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { UserDataService } from '@/user/data/UserDataService'
@@ -27,7 +27,7 @@ import { useSignUpPdfs } from './useSignUpPdfs'
 
 beforeAll(async () => {
   await ZvLanguageService.start()
-  await phoneNumbers.ready()
+  await ZvPhoneNumberService.ready()
 })
 beforeEach(() => void vi.restoreAllMocks())
 

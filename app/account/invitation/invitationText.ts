@@ -1,5 +1,6 @@
 import { t } from '@/shell/languages/texts'
-import * as waysIn from '../registration/waysIn'
+import { RegistrationService } from '../registration/RegistrationService'
 
 /** What leads to somebody's invitation. With company accounts alone there are no codes to send. */
-export const invitationText = () => t(`common.label.show_invitation${waysIn.hasPasswords() ? '_code' : ''}`)
+export const invitationText = () =>
+  t(`common.label.show_invitation${RegistrationService.hasPasswords() ? '_code' : ''}`)

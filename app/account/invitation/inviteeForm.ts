@@ -4,7 +4,7 @@ import { AppSystemService } from '@/tenant/AppSystemService'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { ZvEmailService } from '@/ui/utilities/ZvEmailService'
 import { givenText } from '@/ui/utilities/visibleText'
-import * as phoneNumbers from '@/ui/utilities/phoneNumbers'
+import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import { keyOf, splitIds, toCustomValues, valuesOf, type CustomFieldValues } from '@/user/custom-fields/customFields'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import type { InviteeEntry } from '../registration/records'
@@ -23,7 +23,7 @@ export const isPhoneAllowed = () => Boolean(TenantConfigurationService.getTenant
 /** What somebody can sign in with; nothing while the text is neither. */
 export function kindOf(contact: string) {
   if (ZvEmailService.isValidEmailAddress(contact)) return 'email'
-  return isPhoneAllowed() && phoneNumbers.isValidMobilePhoneNumber(contact) ? 'phone' : undefined
+  return isPhoneAllowed() && ZvPhoneNumberService.isValidMobilePhoneNumber(contact) ? 'phone' : undefined
 }
 
 type Effect = 'executeFunctionSetRoleSuperior' | 'executeFunctionEnableFlagCanBeFoundByAllUsers'

@@ -10,7 +10,7 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { getWebBaseUrl } from '@/ui/utilities/ownLinks'
 import type { UserWrapper } from '@/user/data/User'
 import { differenceOf, fullNameOf } from '@/user/differenceOf'
-import * as waysIn from '../registration/waysIn'
+import { RegistrationService } from '../registration/RegistrationService'
 import { wayInLabel } from '../switch/wayInLabel'
 
 /** Somebody with the code to sign up with, which company accounts don't need. */
@@ -45,7 +45,7 @@ function loginOf({ user, smallProfile }: UserWrapper): [label: string, value: st
 function wayIn(code = '') {
   const tenant = TenantConfigurationService.getTenantProperties()
   const first = startState() === 'public.main.start' ? [t('common.button.sign_in')] : []
-  if (!waysIn.hasPasswords())
+  if (!RegistrationService.hasPasswords())
     return text('step_three.company_account', { button: quoted(first[0] ?? wayInLabel(tenant, 'outboundLoginLabel')) })
   const pressed = [
     ...first,
@@ -80,7 +80,7 @@ function firstSteps(code: string | undefined, images: PdfImages): PdfElement[] {
 }
 
 /** With a company account nobody needs the code. */
-const codeIfNeeded = (column = '') => (waysIn.hasPasswords() ? [column] : [])
+const codeIfNeeded = (column = '') => (RegistrationService.hasPasswords() ? [column] : [])
 
 /** The part that people cut off and keep. */
 function accountDetails({ userWrapper, code }: Invitee): PdfElement[] {

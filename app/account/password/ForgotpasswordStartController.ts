@@ -9,7 +9,7 @@ import { explainFailure } from '../registration/explainFailure'
 import { noteCodeSent } from '../registration/saveNewPassword'
 import { submitAddress } from '../registration/submitAddress'
 import { UserDataService } from '@/user/data/UserDataService'
-import * as phoneNumbers from '@/ui/utilities/phoneNumbers'
+import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 
@@ -45,12 +45,12 @@ export function useForgotpasswordStartController(
       // An immediate request has no form.
       if (!inAppPassword && !(await submitAddress(form, useremailOrPhoneNumber))) return
       const identifier = useremailOrPhoneNumber.value
-      const phone = await phoneNumbers.getFormattedPhoneNumberE164(identifier)
+      const phone = await ZvPhoneNumberService.getFormattedPhoneNumberE164(identifier)
       forgotPasswordWithPhoneNumberRequested.value = Boolean(phone)
       const username = phone ? undefined : identifier
       await UserDataService.requestNewPassword(username, phone, inAppPassword)
       noteCodeSent(username, phone)
-      sentTo.value = phoneNumbers.getFormattedPhoneNumber(identifier) ?? identifier
+      sentTo.value = ZvPhoneNumberService.getFormattedPhoneNumber(identifier) ?? identifier
       panel.value = 'sent'
     } catch (error) {
       const kind = forgotPasswordWithPhoneNumberRequested.value ? 'phone_number' : 'useremail'

@@ -8,14 +8,14 @@ import { finishRegistration } from '../registration/finishRegistration'
 import { openDialog } from '@/ui/modal/openDialog'
 import type { RegistrationDetails } from '../registration/records'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
-import * as waysIn from '../registration/waysIn'
+import { RegistrationService } from '../registration/RegistrationService'
 import { explainFailure } from '../registration/explainFailure'
 import { replacedCode, showError } from '../registration/codeProblems'
 import { noteCodeSent } from '../registration/saveNewPassword'
 import { submitAddress } from '../registration/submitAddress'
 import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { UserDataService } from '@/user/data/UserDataService'
-import * as phoneNumbers from '@/ui/utilities/phoneNumbers'
+import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
@@ -34,7 +34,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
   const form = useForm()
   const { isLoading, busy, isGone } = useBusy()
   const { registrationWithEmailAllowed, smsSelfRegistrationEnabled } = TenantConfigurationService.getTenantProperties()
-  const secondFactor = shallowRef(waysIn.getTwoFactorAuthDetails())
+  const secondFactor = shallowRef(RegistrationService.getTwoFactorAuthDetails())
 
   const panel = ref<Panel>(registrationWithEmailAllowed && optionalCode === undefined ? 'choice' : 'code')
   const code = ref(optionalCode ?? '')
@@ -65,7 +65,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
     const twoFactor = value ? { customFieldId: secondFactor.value.twoFactorAuthCustomFieldId!, value } : undefined
     let details: RegistrationDetails
     try {
-      details = await waysIn.confirmCode(code.value, twoFactor)
+      details = await RegistrationService.confirmCode(code.value, twoFactor)
     } catch (error) {
       return isGone() || refused(error)
     }
@@ -92,7 +92,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
       return router.replace('/')
     }
     const isUnauthorized = ServerErrorService.unauthorized(error)
-    if (isUnauthorized) secondFactor.value = waysIn.getTwoFactorAuthDetails(true)
+    if (isUnauthorized) secondFactor.value = RegistrationService.getTwoFactorAuthDetails(true)
     if (isUnauthorized && secondFactor.value.twoFactorAuthRequired) {
       panel.value = 'code' // somebody who was invited with a second factor has had the code sent again
       const fieldName = secondFactor.value.twoFactorAuthPlaceholder
@@ -120,7 +120,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
     try {
       if (!(await submitAddress(form, useremailOrPhoneNumber))) return
       const address = useremailOrPhoneNumber.value
-      const phone = await phoneNumbers.getFormattedPhoneNumberE164(address)
+      const phone = await ZvPhoneNumberService.getFormattedPhoneNumberE164(address)
       const username = phone ? undefined : address
       const language = ZvLanguageService.getLanguage()
       await RegistrationDataService.createRegistration(username, phone, language, registrationId.value)
@@ -149,7 +149,7 @@ export function useRegisterstartController({ optionalCode }: RegisterParameters,
     const { registrationWithEmailAllowed: isOpen, smsSelfRegistrationEnabled: takesPhones } =
       TenantConfigurationService.getTenantProperties()
     if (!isOpen && !registrationId.value) return t('register.error.only_with_invitation')
-    const isPhone = Boolean(phoneNumbers.getFormattedPhoneNumber(useremailOrPhoneNumber.value))
+    const isPhone = Boolean(ZvPhoneNumberService.getFormattedPhoneNumber(useremailOrPhoneNumber.value))
     return isPhone && !takesPhones ? t('register.error.email.required') : undefined
   }
 

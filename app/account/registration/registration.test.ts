@@ -11,7 +11,7 @@ import { later } from '@/testing/later'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
-import * as phoneNumbers from '@/ui/utilities/phoneNumbers'
+import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import {
   zvCheckEmailOrPhoneNumber,
   zvCheckEmailOrPhoneNumberWithWhitelist,
@@ -23,7 +23,7 @@ import { useRegisterstartController } from '../register/RegisterstartController'
 import { useStartController } from '../start/StartController'
 import { plainCode } from './records'
 import { RegistrationDataService } from './RegistrationDataService'
-import * as waysIn from './waysIn'
+import { RegistrationService } from './RegistrationService'
 import { newAddressTexts } from './addressTexts'
 import { suggestAddress } from './suggestAddress'
 import { answerWith } from '@/testing/answerWith'
@@ -31,7 +31,7 @@ import { answerWith } from '@/testing/answerWith'
 beforeEach(() => void vi.restoreAllMocks())
 
 describe('addresses', () => {
-  beforeAll(() => phoneNumbers.ready())
+  beforeAll(() => ZvPhoneNumberService.ready())
   test('the check for e-mail addresses alone', () => {
     expect(['', 'Mara@Demo.Example', '+49 171 3920001'].map((value) => zvEmailRegexp(value).email)).toEqual([
       false,
@@ -120,17 +120,17 @@ test('a registration by phone keeps the address of the last sign-in', async () =
   const remember = vi.spyOn(ZvLocalSettings, 'setLastUsedUseremail')
   const details = { id: 'r1', emailExists: false, mobilePhoneNumberExists: true }
   const confirm = vi.spyOn(RegistrationDataService, 'confirmCode').mockResolvedValue(details)
-  await waysIn.confirmCode('ABC123')
+  await RegistrationService.confirmCode('ABC123')
   expect(remember).not.toHaveBeenCalled()
   confirm.mockResolvedValue({ ...details, username: 'eva@demo.example' })
-  await waysIn.confirmCode('ABC123')
+  await RegistrationService.confirmCode('ABC123')
   expect(remember).toHaveBeenCalledWith('eva@demo.example')
 })
 
 test('the sign-in button leads home while the first screen of a new session loads', async () => {
   vi.spyOn(UserService, 'signedIn').mockReturnValue(true)
   const goHome = vi.spyOn(NavigationService, 'navigateToHome').mockReturnValue(undefined)
-  await waysIn.handleSignIn()
+  await RegistrationService.handleSignIn()
   expect(goHome).toHaveBeenCalledOnce()
 })
 
@@ -140,10 +140,10 @@ test('a visitor is asked before the sign-in takes what they have written and not
   const ask = vi.spyOn(ZvPopupService, 'confirm').mockResolvedValue(false)
   const open = vi.fn<() => Promise<undefined>>(async () => undefined)
   ZvModalService.showSwitchDialog = open
-  await waysIn.handleSignIn()
+  await RegistrationService.handleSignIn()
   expect([ask, open].map(({ mock }) => mock.calls.length)).toEqual([1, 0])
   isWritten = false
-  await waysIn.handleSignIn()
+  await RegistrationService.handleSignIn()
   expect([ask, open].map(({ mock }) => mock.calls.length)).toEqual([1, 1])
 
   // The company's page lies over the installed app, and no browser asks.
@@ -151,7 +151,7 @@ test('a visitor is asked before the sign-in takes what they have written and not
   tenant.value = { outboundAuthenticationLoginEnabled: true, outboundAuthenticationUrlAuthorize: 'https://one.example' }
   Config.IsBuildTargetBrowser = false
   onTestFinished(() => void ([tenant.value, Config.IsBuildTargetBrowser] = [{}, true]))
-  await waysIn.handleSignIn()
+  await RegistrationService.handleSignIn()
   expect(ask).toHaveBeenCalledTimes(2)
 })
 
@@ -164,16 +164,16 @@ test('of two second factors the later one counts, and none that is switched off,
     names: { en: `Field ${customFieldId}` },
   })
   tenant.value = { tenantConfigProfileFieldResponseList: [field(4, 2), field(7, 1), field(8, 3, false)] as never }
-  expect(waysIn.getTwoFactorAuthDetails()).toEqual({
+  expect(RegistrationService.getTwoFactorAuthDetails()).toEqual({
     twoFactorAuthRequired: true,
     twoFactorAuthCustomFieldId: 4,
     twoFactorAuthPlaceholder: 'Field 4',
   })
   tenant.value = { tenantConfigProfileFieldResponseList: [field(8, 3, false)] as never }
-  expect(waysIn.getTwoFactorAuthDetails()).toEqual({})
-  expect(waysIn.getTwoFactorAuthDetails(true)).toMatchObject({ twoFactorAuthCustomFieldId: 8 })
+  expect(RegistrationService.getTwoFactorAuthDetails()).toEqual({})
+  expect(RegistrationService.getTwoFactorAuthDetails(true)).toMatchObject({ twoFactorAuthCustomFieldId: 8 })
   tenant.value = {}
-  expect(waysIn.getTwoFactorAuthDetails(true)).toEqual({})
+  expect(RegistrationService.getTwoFactorAuthDetails(true)).toEqual({})
 })
 
 describe('on a slow line', () => {

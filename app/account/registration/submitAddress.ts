@@ -1,6 +1,6 @@
 import { nextTick, type Ref } from 'vue'
 import type { Form } from '@/ui/blocks/form'
-import * as phoneNumbers from '@/ui/utilities/phoneNumbers'
+import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 
 /**
  * Submits a form with an address that can be a phone number. Whoever is faster than the numbering plans load isn't told that
@@ -9,6 +9,6 @@ import * as phoneNumbers from '@/ui/utilities/phoneNumbers'
 export async function submitAddress(form: Form, address: Ref<string>) {
   for (const field of form.fields.values()) field.flush()
   await nextTick()
-  await phoneNumbers.getFormattedPhoneNumberE164(address.value)
+  await ZvPhoneNumberService.getFormattedPhoneNumberE164(address.value)
   return form.submit()
 }

@@ -14,7 +14,7 @@ import { editedFields, missingIn, readyToSend, completed } from './editedEvent'
 import { useEventFiles } from './eventFiles'
 import { useNotice } from './useNotice'
 import { watchOthers } from './watchOthers'
-import * as eventSteps from './eventSteps'
+import { ZvEditEventService } from './ZvEditEventService'
 
 interface EventForm extends EditedEvent {
   /** A picture that was chosen, and isn't on the server yet. */
@@ -62,7 +62,7 @@ export function useEventEditor(
   const notice = useNotice(() => nameOf(event))
   const farewell = useNotice(() => `${nameOf(event)}/end`)
   /** Saves the event. What the server has got is not sent as new again, even if a later step has failed. */
-  const saveBy = (save: typeof eventSteps.saveEvent) => () =>
+  const saveBy = (save: typeof ZvEditEventService.save) => () =>
     work.finish(async ({ picked, sentAsNew, ...form }) => {
       const missing = missingIn(form)
       if (missing) {
@@ -100,10 +100,10 @@ export function useEventEditor(
     isNew: computed(() => !event.id),
     isOpen: computed(() => Boolean(event.published && !event.canceled)),
     choosePicture,
-    save: saveBy(eventSteps.saveEvent),
-    saveAndPublish: saveBy(eventSteps.saveAndPublish),
-    cancelEvent: () => work.finish(() => eventSteps.cancelEvent(group, event as StoredEvent, farewell)),
-    deleteEvent: () => work.finish(() => eventSteps.deleteEvent(group, event as StoredEvent, farewell)),
+    save: saveBy(ZvEditEventService.save),
+    saveAndPublish: saveBy(ZvEditEventService.saveAndPublish),
+    cancelEvent: () => work.finish(() => ZvEditEventService.cancelEvent(group, event as StoredEvent, farewell)),
+    deleteEvent: () => work.finish(() => ZvEditEventService.deleteEvent(group, event as StoredEvent, farewell)),
     /** Leaves the editor. That of a canceled event asks nothing: there is no way to save one. */
     cancel: opened.canceled ? () => work.close() : work.cancel,
   })

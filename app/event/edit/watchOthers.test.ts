@@ -12,7 +12,7 @@ import { EventDataService } from '../data/EventDataService'
 import { newNotice } from './askAndNotify'
 import { firstPeriod, newEvent } from './editedEvent'
 import { watchOthers } from './watchOthers'
-import * as eventSteps from './eventSteps'
+import { ZvEditEventService } from './ZvEditEventService'
 
 const backend = useBackend(EventCacheService.start)
 
@@ -27,7 +27,7 @@ it('what was changed in a draft reaches nobody unasked when the draft has come o
 
   const form = { ...draft, name: 'Party???' }
   const merging = { load: () => others.loadNewest(form), merge: others.merge }
-  const save = () => eventSteps.saveEvent(group, form, undefined, newNotice(), merging)
+  const save = () => ZvEditEventService.save(group, form, undefined, newNotice(), merging)
   let saving = save()
   let question = await vi.waitUntil(() => popups[0])
   question.answer(false)
@@ -68,7 +68,7 @@ it('who moves an event or a date of a poll to another day is told that people ha
   const group = { id: 'g1' }
   /** What stands in the question before the event is saved. */
   async function ask(event: EditedEvent) {
-    const saving = eventSteps.saveEvent(group, event, undefined, newNotice(), {})
+    const saving = ZvEditEventService.save(group, event, undefined, newNotice(), {})
     const { body, answer } = await vi.waitUntil(() => popups[0])
     answer(false)
     await saving
@@ -122,7 +122,7 @@ it('who edits a poll that somebody else closes can stay and copy what is typed',
 
 it('a poll that was a draft until its deadline needs a later one before it comes out', async () => {
   const event = { ...newEvent('g1', 'VOTE'), reminder: { voteTimeLimit: new Date(Date.now() - 1).toISOString() } }
-  const published = eventSteps.publish({ id: 'g1' }, event as Event, newNotice())
+  const published = ZvEditEventService.publish({ id: 'g1' }, event as Event, newNotice())
   const told = await vi.waitUntil(() => popups[0])
   expect(told.title).toBe('Voting has ended')
   told.answer(true)

@@ -11,7 +11,7 @@ import { useEditor } from '@/ui/modal/useEditor'
 import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvEmailService } from '@/ui/utilities/ZvEmailService'
-import * as phoneNumbers from '@/ui/utilities/phoneNumbers'
+import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import { canRegister } from '@/user/data/smallProfile'
 import type { UserWrapper } from '@/user/data/User'
 import { useAddressCheck } from '@/user/data/useAddressCheck'
@@ -19,7 +19,7 @@ import { UserCacheService } from '@/user/data/UserCacheService'
 import { keptProfiles } from './keptProfiles'
 import { profileOf, saveProfile, type ProfileForm } from './profileForm'
 
-const { getFormattedPhoneNumber, isValidMobilePhoneNumber } = phoneNumbers
+const { getFormattedPhoneNumber, isValidMobilePhoneNumber } = ZvPhoneNumberService
 
 /** Edits the profile of a user who has just been loaded. */
 export function useEditProfileController(wrapper: UserWrapper, closeModal: CloseModal) {

@@ -5,7 +5,7 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { noticeKeys } from '@/shell/languages/popupTexts'
 import { reporting } from '@/ui/modal/reportFailure'
 import { saveMerged } from '@/ui/modal/saveMerged'
-import * as phoneNumbers from '@/ui/utilities/phoneNumbers'
+import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import { keyOf, splitIds, toCustomValues, valuesOf } from '@/user/custom-fields/customFields'
 import type { UserWrapper } from '@/user/data/User'
 import { isListed } from '@/user/data/isListed'
@@ -18,7 +18,9 @@ export const profileOf = ({ user, smallProfile }: UserWrapper) => ({
   firstname: user.firstname ?? '',
   lastname: user.lastname ?? '',
   email: smallProfile.userEmailAddressIsKnown ? user.email : undefined,
-  phone: smallProfile.userPhoneNumberIsKnown ? phoneNumbers.getFormattedPhoneNumber(user.mobilePhoneNumber) : undefined,
+  phone: smallProfile.userPhoneNumberIsKnown
+    ? ZvPhoneNumberService.getFormattedPhoneNumber(user.mobilePhoneNumber)
+    : undefined,
   values: valuesOf(user),
   isListed: isListed(user, TenantConfigurationService.getTenantProperties()),
   /** A new picture, which is sent with the form. */

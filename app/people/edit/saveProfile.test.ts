@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AppSystemService } from '@/tenant/AppSystemService'
 import { NotificationFactory } from '@/ui/modal/NotificationFactory'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import * as phoneNumbers from '@/ui/utilities/phoneNumbers'
+import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import { keyOf } from '@/user/custom-fields/customFields'
 import { UserCacheService } from '@/user/data/UserCacheService'
 import { profileOf, saveProfile } from './profileForm'
@@ -15,7 +15,7 @@ const fields = () => backend.tenant().properties.tenantConfigProfileFieldRespons
 
 beforeEach(async () => {
   await backend.cause('reset')
-  await phoneNumbers.ready()
+  await ZvPhoneNumberService.ready()
   vi.spyOn(AppSystemService, 'getUserProfileCustomFields').mockImplementation(fields)
   vi.spyOn(NotificationFactory, 'error').mockResolvedValue()
   backend.tenant().properties.editUserProfileSuperiorEnabled = true

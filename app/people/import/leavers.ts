@@ -3,7 +3,7 @@ import { t } from '@/shell/languages/texts'
 import type { Id } from '@/shell/records'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { withSpinner } from '@/ui/modal/withSpinner'
-import * as phoneNumbers from '@/ui/utilities/phoneNumbers'
+import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import type { CustomValues, User } from '@/user/data/User'
 import { UserDataService } from '@/user/data/UserDataService'
 import { withoutZeros } from '@/user/data/UserImport'
@@ -52,7 +52,7 @@ async function findPeople(rows: UserImportRow[], { cols }: UserImportTable): Pro
       cellOf(row, 'ID'),
       row[key?.fieldId ?? '']?.value,
       withoutLink(cellOf(row, 'LOGIN_EMAIL_ADDRESS') ?? ''),
-      phone && (await phoneNumbers.getFormattedPhoneNumberE164(phone)),
+      phone && (await ZvPhoneNumberService.getFormattedPhoneNumberE164(phone)),
     )
     return wanted.flatMap((mark) => people.get(mark) ?? []).slice(0, 1)
   })

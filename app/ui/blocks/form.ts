@@ -1,5 +1,5 @@
 import { computed, inject, nextTick, onBeforeUnmount, provide, reactive, type InjectionKey } from 'vue'
-import * as phoneNumbers from '../utilities/phoneNumbers'
+import { ZvPhoneNumberService } from '../utilities/ZvPhoneNumberService'
 
 /** What is wrong with a value, by error key: the text that says so, or `true` when there is none. */
 export type FieldErrors = Record<string, string | boolean | undefined>
@@ -38,7 +38,7 @@ export function useForm(): Form {
   async function submit() {
     for (const field of all()) field.flush()
     await nextTick() // the errors follow the values
-    if (!isValid.value) await phoneNumbers.settled() // a right number counts as wrong until then
+    if (!isValid.value) await ZvPhoneNumberService.settled() // a right number counts as wrong until then
     for (const field of all()) field.touched = field.dirty = true
     if (isValid.value) return true
     await nextTick()

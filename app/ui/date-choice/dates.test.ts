@@ -13,7 +13,7 @@ import {
   toggleAllDay,
 } from './serverDates'
 import { ZvAddDateService } from './ZvAddDateService'
-import * as chosenTimes from './chosenTimes'
+import { ZvAddTimeService } from './ZvAddTimeService'
 
 vi.mock('@capawesome-team/capacitor-datetime-picker', () => ({
   DatetimePicker: { present: vi.fn<typeof DatetimePicker.present>() },
@@ -135,14 +135,14 @@ describe('times from the device', () => {
     ['the usual one beside whole days', [on(5)], 18],
   ])('a further time: %s', async (_name, ends, hour) => {
     vi.mocked(zvHelper.isNativeShellPresent).mockReturnValue(false)
-    expect(await chosenTimes.addTime(ends.map((end) => ({ date: on(5), end })))).toEqual({ hour, minute: 0 })
+    expect(await ZvAddTimeService.addTime(ends.map((end) => ({ date: on(5), end })))).toEqual({ hour, minute: 0 })
   })
 
   test('a further time, asked for again and again, is never one that is there', async () => {
     vi.mocked(zvHelper.isNativeShellPresent).mockReturnValue(false)
     const sameDay = [{ date: on(5, 22), end: on(5, 23) }]
     for (const hour of [18, 19, 20]) {
-      expect(await chosenTimes.addTime(sameDay)).toEqual({ hour, minute: 0 })
+      expect(await ZvAddTimeService.addTime(sameDay)).toEqual({ hour, minute: 0 })
       sameDay.push({ date: on(5, hour), end: on(5, hour + 1) })
     }
   })
@@ -150,37 +150,37 @@ describe('times from the device', () => {
   test('a time that is taken is not added', async () => {
     const sameDay = [{ date: on(5, 10), end: on(5, 11) }]
     picks(10)
-    expect(await chosenTimes.addTime(sameDay)).toBeUndefined()
+    expect(await ZvAddTimeService.addTime(sameDay)).toBeUndefined()
     picks()
-    expect(await chosenTimes.addTime(sameDay)).toBeNull()
+    expect(await ZvAddTimeService.addTime(sameDay)).toBeNull()
   })
 
   test.each(['ar-EG', 'fa', 'bn'])('a phone that is set to "%s" writes in its own digits', async (language) => {
     picks(19, 56, language)
-    expect(await chosenTimes.addTime([])).toEqual({ hour: 19, minute: 56 })
+    expect(await ZvAddTimeService.addTime([])).toEqual({ hour: 19, minute: 56 })
   })
 
   test('the start takes the end along, a time before the start is one of the next day', async () => {
     const option = { date: on(5, 10), end: on(5, 12) }
     picks(23)
-    expect(await chosenTimes.editStartTime(option, [option])).toBe('success')
+    expect(await ZvAddTimeService.editStartTime(option, [option])).toBe('success')
     expect(option).toEqual({ date: on(5, 23), end: on(6, 1) })
     expect(shown).toEqual(['10:00'])
 
     const other = { date: on(5, 10), end: on(5, 12) }
     picks(13, 30)
-    await chosenTimes.editEndTime(other, [])
+    await ZvAddTimeService.editEndTime(other, [])
     expect(other.end).toEqual(on(5, 13, 30))
     picks(9)
-    await chosenTimes.editEndTime(other, [])
+    await ZvAddTimeService.editEndTime(other, [])
     expect(other.end).toEqual(on(6, 9))
     vi.mocked(DatetimePicker.present).mockRejectedValueOnce(new Error('broken'))
-    await expect(chosenTimes.editStartTime(other, [])).rejects.toThrow('broken')
+    await expect(ZvAddTimeService.editStartTime(other, [])).rejects.toThrow('broken')
     expect(other).toEqual({ date: on(5, 10), end: on(6, 9) })
 
     const night = { date: on(5, 22), end: on(6, 6) }
     picks(23, 30)
-    await chosenTimes.editEndTime(night, [])
+    await ZvAddTimeService.editEndTime(night, [])
     expect(night.end).toEqual(on(5, 23, 30))
   })
 })

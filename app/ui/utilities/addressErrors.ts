@@ -1,6 +1,6 @@
 import { UserService } from '@/shell/session/UserService'
 import { ZvEmailService } from './ZvEmailService'
-import * as phoneNumbers from './phoneNumbers'
+import { ZvPhoneNumberService } from './ZvPhoneNumberService'
 
 interface AddressOptions {
   /** Takes e-mail addresses only. */
@@ -18,7 +18,7 @@ export interface AddressErrors {
 }
 
 const { isValidEmailAddress, isEmailAddressInWhitelist } = ZvEmailService
-const { isValidMobilePhoneNumber, isValidMobileOrFixedLinePhoneNumber } = phoneNumbers
+const { isValidMobilePhoneNumber, isValidMobileOrFixedLinePhoneNumber } = ZvPhoneNumberService
 
 export const zvEmailRegexp = (value = '') => ({ email: value !== '' && !isValidEmailAddress(value) })
 

@@ -8,14 +8,14 @@ import { useForm, type Form } from '@/ui/blocks/form'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import type { UserProfileCustomField } from '@/tenant/TenantProperties'
 import { UserDataService } from '../data/UserDataService'
-import * as phoneNumbers from '@/ui/utilities/phoneNumbers'
+import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import type { CustomFieldValues } from './customFields'
 import ZvEditCustomFieldComponent from './ZvEditCustomFieldComponent.vue'
 import { later } from '@/testing/later'
 
 beforeAll(async () => {
   await ZvLanguageService.start()
-  await phoneNumbers.ready()
+  await ZvPhoneNumberService.ready()
 })
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {

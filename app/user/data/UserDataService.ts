@@ -6,7 +6,7 @@ import { unlessDone } from '@/shell/http/unlessDone'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import type { Id } from '@/shell/records'
-import * as phoneNumbers from '@/ui/utilities/phoneNumbers'
+import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
 import type { CustomValues, User, UserGroup, UserProfile, UserSearchFilter } from './User'
 import type { UserImportAction, UserImportData, UserImportHeader, UserImportMetaData } from './UserImport'
 
@@ -40,7 +40,7 @@ const switchFor = (path: string, enabled: boolean) => (id: Id) => http.put(user(
 
 /** Numbers are stored in international form. What is no number is sent as it is: an empty text removes the old one. */
 const phoneNumber = async (number: string | undefined) =>
-  (await phoneNumbers.getFormattedPhoneNumberE164(number)) ?? number
+  (await ZvPhoneNumberService.getFormattedPhoneNumberE164(number)) ?? number
 
 function filterQuery(filter: UserSearchFilter) {
   const given = FILTERS.filter((name) => filter[name] !== undefined && filter[name] !== null)

@@ -1,4 +1,3 @@
-/** Carries out what links from mails and messages ask for. */
 import { appEvents, type PushMessage } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -13,7 +12,7 @@ import { askToSignOut } from '@/account/registration/askToSignOut'
 import { checkResetCode } from '@/account/registration/checkResetCode'
 import { finishRegistration } from '@/account/registration/finishRegistration'
 import { openDialog } from '@/ui/modal/openDialog'
-import * as waysIn from '@/account/registration/waysIn'
+import { RegistrationService } from '@/account/registration/RegistrationService'
 import { explainFailure } from '@/account/registration/explainFailure'
 import { refusedCode, showError } from '@/account/registration/codeProblems'
 import { userServices } from '@/shell/subjects'
@@ -23,6 +22,22 @@ import { sayNotSignedIn } from '@/navigation/signedOut'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { openProfile } from '@/user/openProfile'
 
+/** Carries out what links from mails and messages ask for. */
+export const ExternalLinkService = {
+  gotoPublicLink,
+  gotoUserProfile,
+  gotoChat,
+  gotoGroupEvent,
+  gotoOrganisationCalendarEntry,
+  editLocation,
+  gotoForm,
+  gotoDocumentMyDocuments,
+  gotoNotification,
+  confirmRegistration,
+  gotoStateForgotpassword,
+  gotoUnknown,
+}
+
 /** Opens what only users can see: when the app has started, as the latest link wants it. */
 function forUsers(key: string, open: () => unknown) {
   if (!UserService.signedIn()) return sayNotSignedIn()
@@ -30,34 +45,34 @@ function forUsers(key: string, open: () => unknown) {
 }
 
 /** Shows a post that somebody has shared; the signed-out see it in the public area. */
-export function gotoPublicLink(channelId: Id, articleId?: Id) {
+function gotoPublicLink(channelId: Id, articleId?: Id) {
   forUsers('app-config-handle-public-link', () =>
     ModalPresenterService.leaveFor(() => NavigationService.navigateToPost(channelId, articleId)),
   )
 }
 
-export function gotoUserProfile(userId?: Id) {
+function gotoUserProfile(userId?: Id) {
   if (userId) forUsers('app-config-handle-user-id', () => openProfile(userId))
 }
 
-export function gotoChat(userId?: Id) {
+function gotoChat(userId?: Id) {
   if (userId) forUsers('app-config-handle-user-id', () => NavigationService.navigateToRapidGroupWithUserId(userId))
 }
 
-export function gotoGroupEvent(eventId?: Id) {
+function gotoGroupEvent(eventId?: Id) {
   if (eventId) forUsers('external-link-service', () => NavigationService.navigateToGroupEventTabWithoutGroupId(eventId))
 }
 
-export function gotoOrganisationCalendarEntry(calendarId?: Id, entryId?: Id) {
+function gotoOrganisationCalendarEntry(calendarId?: Id, entryId?: Id) {
   if (calendarId && entryId) NavigationService.navigateToCalendar(calendarId, entryId)
 }
 
 /** Asks for the editor of a location, which the cache of maps opens for those who may. */
-export function editLocation(mapId?: Id, entryId?: Id) {
+function editLocation(mapId?: Id, entryId?: Id) {
   if (mapId && entryId) forUsers('edit-location', () => appEvents.send('app-config:edit-location', { mapId, entryId }))
 }
 
-export function gotoForm(formId?: Id) {
+function gotoForm(formId?: Id) {
   forUsers('goto-form', () => formId && showForm(formId))
 }
 
@@ -69,25 +84,25 @@ async function showForm(formId: Id) {
   }
 }
 
-export function gotoDocumentMyDocuments() {
+function gotoDocumentMyDocuments() {
   forUsers('goto-my-documents', () => NavigationService.navigateToMyDocuments())
 }
 
 /** Opens what a notification was about that was tapped while its user's session had ended. */
-export function gotoNotification(push: PushMessage) {
+function gotoNotification(push: PushMessage) {
   forUsers('goto-notification', async () => (await import('@/navigation/tappedPush')).openTappedPush(push))
 }
 
 /** Takes the code of an invitation or registration, from a mail or text message. */
-export async function confirmRegistration(code?: string) {
+async function confirmRegistration(code?: string) {
   if (!code) {
     zvRemoteLogger.error('ExternalLinkService, confirmRegistration: Missing code in deep link url')
     return showError('no_code_in_link_error')
   }
-  if (await waysIn.leadToCompany()) return
-  if (!(await waysIn.showExplicitConfirmationPopup())) return
+  if (await RegistrationService.leadToCompany()) return
+  if (!(await RegistrationService.showExplicitConfirmationPopup())) return
   try {
-    const details = await waysIn.confirmCode(code)
+    const details = await RegistrationService.confirmCode(code)
     // Without an address nobody could sign in later: the registration asks for one.
     if (!details.emailExists && !details.mobilePhoneNumberExists) return openRegistrationWith(code)
     void finishRegistration(details, code, 'ExternalLinkService, error: Close register finish profile with error: ')
@@ -106,9 +121,9 @@ function openRegistrationWith(optionalCode: string) {
 }
 
 /** Takes the code of a password reset, from a mail or text message. */
-export async function gotoStateForgotpassword(code?: string) {
+async function gotoStateForgotpassword(code?: string) {
   if (!code) return
-  if (await waysIn.leadToCompany()) return
+  if (await RegistrationService.leadToCompany()) return
   const confirmationId = await checkResetCode(code, 'ExternalLinkService')
   if (!confirmationId || !(await askToSignOut())) return
   const parameters = { confirmationId, isAwaited: true }
@@ -116,6 +131,6 @@ export async function gotoStateForgotpassword(code?: string) {
 }
 
 /** Refuses links to what this version doesn't have. */
-export function gotoUnknown() {
+function gotoUnknown() {
   void NotificationFactory.error(...noticeTexts('appconfig.notification', 'url_not_found'))
 }

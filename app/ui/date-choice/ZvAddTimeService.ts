@@ -1,4 +1,3 @@
-/** The times of events and of other dated records. What a picker operation can't do, it rejects with. */
 import { timePicker } from '@/device/timePicker'
 import { Config, zvHelper } from '@/shell/config'
 import { t, type TextKey } from '@/shell/languages/texts'
@@ -21,7 +20,7 @@ const START = 'events.timepicker.set_start_time'
 const END = 'events.timepicker.set_end_time'
 
 /** Opens the device's time picker; gives nothing when the user changes their mind. */
-export async function showDatePicker({ hour, minute }: TimeOfDay, titleKey: TextKey): Promise<TimeOfDay | undefined> {
+async function showDatePicker({ hour, minute }: TimeOfDay, titleKey: TextKey): Promise<TimeOfDay | undefined> {
   await zvPlatformReady()
   const time = new Date()
   time.setHours(hour, minute, 0, 0)
@@ -51,7 +50,7 @@ function nextTime(sameDay: PossibleEventDate[]): TimeOfDay {
 }
 
 /** A further time on a day: nothing when it is taken already, null when the user changes their mind. */
-export async function addTime(sameDay: PossibleEventDate[]): Promise<TimeOfDay | null | undefined> {
+async function addTime(sameDay: PossibleEventDate[]): Promise<TimeOfDay | null | undefined> {
   const proposed = nextTime(sameDay)
   if (!zvHelper.isNativeShellPresent()) return proposed
   const picked = await showDatePicker(proposed, START)
@@ -60,7 +59,7 @@ export async function addTime(sameDay: PossibleEventDate[]): Promise<TimeOfDay |
 }
 
 /** Asks for a start, from which the end keeps its distance. Gives nothing when the user changes their mind. */
-export async function editStartTime(option: PossibleEventDate, sameDay: PossibleEventDate[]) {
+async function editStartTime(option: PossibleEventDate, sameDay: PossibleEventDate[]) {
   const start = { ...option.date }
   const end = { ...(option.end ?? option.date) }
   if (isAllDay(start)) toggleAllDay(start, end)
@@ -83,9 +82,17 @@ function setEndTime(start: ServerDate, end: ServerDate, picked: TimeOfDay) {
   if (duration < 0 || goesByTime) moveEndToNextTime(start, end)
 }
 
-export async function editEndTime({ date, end }: PossibleEventDate, sameDay: PossibleEventDate[]) {
+async function editEndTime({ date, end }: PossibleEventDate, sameDay: PossibleEventDate[]) {
   if (!end) return
   const picked = await showDatePicker(timeOf(end), END)
   if (!picked || sameDay.some((other) => isAt(other.end, picked) && isSame(other.date, date))) return
   setEndTime(date, end, picked)
+}
+
+/** The times of events and of other dated records. What a picker operation can't do, it rejects with. */
+export const ZvAddTimeService = {
+  showDatePicker,
+  addTime,
+  editStartTime,
+  editEndTime,
 }

@@ -1,4 +1,3 @@
-/** The lasting steps of editing an event. Each asks where others will notice, and tells the user how it went. */
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { popupTexts } from '@/shell/languages/popupTexts'
 import { t, type TextKey, type PopupUnder } from '@/shell/languages/texts'
@@ -83,7 +82,7 @@ async function saveAfterAsking(
 }
 
 /** Somebody else can have published a draft meanwhile. */
-export const saveEvent: Save = (group, event, image, written, merging) =>
+const saveEvent: Save = (group, event, image, written, merging) =>
   saveAfterAsking(
     event,
     merging,
@@ -100,17 +99,13 @@ export const saveEvent: Save = (group, event, image, written, merging) =>
     },
   )
 
-export async function publish(
-  group: GroupRecord,
-  event: Event,
-  written: MemberNotice,
-): Promise<EventWrapper | undefined> {
+async function publish(group: GroupRecord, event: Event, written: MemberNotice): Promise<EventWrapper | undefined> {
   const notice = await askPublish(event, written)
   if (!notice) return undefined
   return withProgress('publish', () => sendPublication(group, event, notice))
 }
 
-export const saveAndPublish: Save = (group, event, image, written, merging) =>
+const saveAndPublish: Save = (group, event, image, written, merging) =>
   saveAfterAsking(
     event,
     merging,
@@ -136,7 +131,7 @@ async function sendAndPublish(
   return { event: published?.event ?? saved.event, isDone: Boolean(published) }
 }
 
-export async function cancelEvent(
+async function cancelEvent(
   group: GroupRecord,
   event: StoredEvent,
   written: MemberNotice,
@@ -157,7 +152,7 @@ export async function cancelEvent(
   return canceled
 }
 
-export async function deleteEvent(
+async function deleteEvent(
   group: GroupRecord,
   event: StoredEvent,
   written: MemberNotice,
@@ -174,4 +169,13 @@ export async function deleteEvent(
   if (!notice) return undefined
   const remove = () => EventCacheService.removeEvent(group, event, notice).then(() => 'deleted' as const)
   return withProgress('delete', () => attempt('delete', group, remove, event.id))
+}
+
+/** The lasting steps of editing an event. Each asks where others will notice, and tells the user how it went. */
+export const ZvEditEventService = {
+  save: saveEvent,
+  publish,
+  saveAndPublish,
+  cancelEvent,
+  deleteEvent,
 }
