@@ -208,6 +208,7 @@ export function useMessageListController(groupId: Id, box: Box, content: Box) {
     await nextTick() // the view is let go when the mark moves on
     range.value = openingRange()
     await nextTick()
+    hold.value = undefined
     scroll.settle()
     hold.value = 'new'
     scroll.settle()

@@ -179,9 +179,9 @@ test('a chat that comes onto the page tells its place, so that what is missing l
   await vi.waitFor(() => expect(moved).toHaveBeenCalledTimes(2))
 })
 
-test.for([
+test.for<[string, number]>([
   ['reads', 600],
-  ['begins to answer', 556],
+  ['begins to answer', 300],
 ])('what comes late over a slow line leaves the view at the first new message, also of who %s', async ([, room], t) => {
   vi.spyOn(messageMarker, 'isViewActive').mockReturnValue(true)
   vi.spyOn(messageLoading, 'isLoading').mockReturnValue(true)
@@ -191,22 +191,22 @@ test.for([
   messageStore.ensureEntry('g1').firstNewMessage = list(9, 10)[0]
   const content = document.createElement('div')
   content.innerHTML = '<hr id="first-new-message">'
-  content.firstElementChild!.getBoundingClientRect = () => new DOMRect(0, 1900)
+  content.firstElementChild!.getBoundingClientRect = () => new DOMRect(0, 1500)
   const { sizes } = openScroll(t, content, 'g1')
   expect(sizes.scrollTop).toBe(1400) // the end, with the line in sight
 
   vi.setSystemTime(Date.now() + 5000)
-  sizes.clientHeight = Number(room)
-  for (const [count, height] of [
-    [10, 2000],
-    [11, 2040],
-    [60, 5000],
+  sizes.clientHeight = room
+  for (const [count, height, place] of [
+    [10, 2000, 2000 - room], // the last one stays in sight over a keyboard
+    [11, 2040, 2040 - room],
+    [60, 5000, 1492],
   ] as const) {
     sizes.scrollHeight = height
     messageStore.setList('g1', list(0, count))
     await nextTick()
+    expect(sizes.scrollTop).toBe(place)
   }
-  expect(sizes.scrollTop).toBe(1892)
 })
 
 /** A chat that has been open for a while, with a mark on its sixth message. Each message is 100 pixels high. */

@@ -34,6 +34,8 @@ export function useChatScroll(
   let lastTop = 0
   let lastRoom = 0
   let lastHeight = 0
+  /** How high the view was before a keyboard opened over all new messages. More of them can still come. */
+  let fullHeight = 0
   let touchedAt = -Infinity
   /** "show more" of a long text, with its message: once the text has opened, the control has gone. */
   let more: { control: Element; message: Element } | undefined
@@ -77,9 +79,14 @@ export function useChatScroll(
     const anchor = anchors.find(({ element }) => element.isConnected)
     if (isMoved) hold.value = isAtEnd() ? 'bottom' : undefined
     const line = hold.value === 'new' && content.value!.querySelector('#first-new-message')
+    if (!line) fullHeight = 0
     // Who has all new messages in sight and begins to answer goes on seeing the last one over the keyboard.
-    if (line && isAtBottom.value && !isOpening() && box.value!.clientHeight < lastHeight) hold.value = 'bottom'
-    if (line && hold.value === 'new') scrollTo(Math.min(room(), placeOf(line) - AIR))
+    else if (isAtBottom.value && box.value!.clientHeight < lastHeight) {
+      fullHeight = Math.max(fullHeight, lastHeight)
+      if (!isOpening()) hold.value = 'bottom'
+    }
+    const start = line && hold.value === 'new' ? placeOf(line) - AIR : Infinity
+    if (box.value!.scrollHeight - start > fullHeight) scrollTo(Math.min(room(), start))
     else if (hold.value) scrollTo(room())
     else if (anchor) scrollTo((isPushed ? lastTop : box.value!.scrollTop) + placeOf(anchor.element) - anchor.place)
     // Messages that have come into sight above the reader's one can still grow.
