@@ -1,3 +1,4 @@
+/** Carries out what links from mails and messages ask for. */
 import { appEvents, type PushMessage } from '@/shell/events'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -12,7 +13,7 @@ import { askToSignOut } from '@/account/registration/askToSignOut'
 import { checkResetCode } from '@/account/registration/checkResetCode'
 import { finishRegistration } from '@/account/registration/finishRegistration'
 import { openDialog } from '@/ui/modal/openDialog'
-import { RegistrationService } from '@/account/registration/RegistrationService'
+import * as RegistrationService from '@/account/registration/RegistrationService'
 import { explainFailure } from '@/account/registration/explainFailure'
 import { refusedCode, showError } from '@/account/registration/codeProblems'
 import { userServices } from '@/shell/subjects'
@@ -22,22 +23,6 @@ import { sayNotSignedIn } from '@/navigation/signedOut'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { openProfile } from '@/user/openProfile'
 
-/** Carries out what links from mails and messages ask for. */
-export const ExternalLinkService = {
-  gotoPublicLink,
-  gotoUserProfile,
-  gotoChat,
-  gotoGroupEvent,
-  gotoOrganisationCalendarEntry,
-  editLocation,
-  gotoForm,
-  gotoDocumentMyDocuments,
-  gotoNotification,
-  confirmRegistration,
-  gotoStateForgotpassword,
-  gotoUnknown,
-}
-
 /** Opens what only users can see: when the app has started, as the latest link wants it. */
 function forUsers(key: string, open: () => unknown) {
   if (!UserService.signedIn()) return sayNotSignedIn()
@@ -45,34 +30,34 @@ function forUsers(key: string, open: () => unknown) {
 }
 
 /** Shows a post that somebody has shared; the signed-out see it in the public area. */
-function gotoPublicLink(channelId: Id, articleId?: Id) {
+export function gotoPublicLink(channelId: Id, articleId?: Id) {
   forUsers('app-config-handle-public-link', () =>
     ModalPresenterService.leaveFor(() => NavigationService.navigateToPost(channelId, articleId)),
   )
 }
 
-function gotoUserProfile(userId?: Id) {
+export function gotoUserProfile(userId?: Id) {
   if (userId) forUsers('app-config-handle-user-id', () => openProfile(userId))
 }
 
-function gotoChat(userId?: Id) {
+export function gotoChat(userId?: Id) {
   if (userId) forUsers('app-config-handle-user-id', () => NavigationService.navigateToRapidGroupWithUserId(userId))
 }
 
-function gotoGroupEvent(eventId?: Id) {
+export function gotoGroupEvent(eventId?: Id) {
   if (eventId) forUsers('external-link-service', () => NavigationService.navigateToGroupEventTabWithoutGroupId(eventId))
 }
 
-function gotoOrganisationCalendarEntry(calendarId?: Id, entryId?: Id) {
+export function gotoOrganisationCalendarEntry(calendarId?: Id, entryId?: Id) {
   if (calendarId && entryId) NavigationService.navigateToCalendar(calendarId, entryId)
 }
 
 /** Asks for the editor of a location, which the cache of maps opens for those who may. */
-function editLocation(mapId?: Id, entryId?: Id) {
+export function editLocation(mapId?: Id, entryId?: Id) {
   if (mapId && entryId) forUsers('edit-location', () => appEvents.send('app-config:edit-location', { mapId, entryId }))
 }
 
-function gotoForm(formId?: Id) {
+export function gotoForm(formId?: Id) {
   forUsers('goto-form', () => formId && showForm(formId))
 }
 
@@ -84,17 +69,17 @@ async function showForm(formId: Id) {
   }
 }
 
-function gotoDocumentMyDocuments() {
+export function gotoDocumentMyDocuments() {
   forUsers('goto-my-documents', () => NavigationService.navigateToMyDocuments())
 }
 
 /** Opens what a notification was about that was tapped while its user's session had ended. */
-function gotoNotification(push: PushMessage) {
+export function gotoNotification(push: PushMessage) {
   forUsers('goto-notification', async () => (await import('@/navigation/tappedPush')).openTappedPush(push))
 }
 
 /** Takes the code of an invitation or registration, from a mail or text message. */
-async function confirmRegistration(code?: string) {
+export async function confirmRegistration(code?: string) {
   if (!code) {
     zvRemoteLogger.error('ExternalLinkService, confirmRegistration: Missing code in deep link url')
     return showError('no_code_in_link_error')
@@ -121,7 +106,7 @@ function openRegistrationWith(optionalCode: string) {
 }
 
 /** Takes the code of a password reset, from a mail or text message. */
-async function gotoStateForgotpassword(code?: string) {
+export async function gotoStateForgotpassword(code?: string) {
   if (!code) return
   if (await RegistrationService.leadToCompany()) return
   const confirmationId = await checkResetCode(code, 'ExternalLinkService')
@@ -131,6 +116,6 @@ async function gotoStateForgotpassword(code?: string) {
 }
 
 /** Refuses links to what this version doesn't have. */
-function gotoUnknown() {
+export function gotoUnknown() {
   void NotificationFactory.error(...noticeTexts('appconfig.notification', 'url_not_found'))
 }

@@ -1,6 +1,6 @@
 import { watch } from 'vue'
 import type { RouteLocation, RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
-import { ExternalLinkService } from '@/entrance/ExternalLinkService'
+import * as ExternalLinkService from '@/entrance/ExternalLinkService'
 import * as afterSignIn from '@/navigation/afterSignIn'
 import { isWriting } from '@/navigation/isWriting'
 import * as lostCode from '@/ui/modal/lostCode'

@@ -1,7 +1,7 @@
 import type { LocationQuery, RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
 import { ActiveDirectoryService } from '@/account/company/ActiveDirectoryService'
 import { DeeplinkService } from '@/entrance/DeeplinkService'
-import { ExternalLinkService } from '@/entrance/ExternalLinkService'
+import * as ExternalLinkService from '@/entrance/ExternalLinkService'
 import * as afterSignIn from '@/navigation/afterSignIn'
 import { router } from '@/shell/router'
 import { UserService } from '@/shell/session/UserService'

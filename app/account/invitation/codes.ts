@@ -5,7 +5,7 @@ import { reportFailure } from '@/ui/modal/reportFailure'
 import { canRegister } from '@/user/data/smallProfile'
 import type { UserWrapper } from '@/user/data/User'
 import { RegistrationDataService } from '../registration/RegistrationDataService'
-import { RegistrationService } from '../registration/RegistrationService'
+import * as RegistrationService from '../registration/RegistrationService'
 import type { InvitingGroup } from './records'
 
 /** Somebody who hasn't registered yet, while the code loads, when that has failed, and with the code. */

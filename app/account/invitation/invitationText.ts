@@ -1,5 +1,5 @@
 import { t } from '@/shell/languages/texts'
-import { RegistrationService } from '../registration/RegistrationService'
+import * as RegistrationService from '../registration/RegistrationService'
 
 /** What leads to somebody's invitation. With company accounts alone there are no codes to send. */
 export const invitationText = () =>

@@ -10,7 +10,7 @@ import { TenantConfigurationService } from '@/tenant/TenantConfigurationService'
 import { getWebBaseUrl } from '@/ui/utilities/ownLinks'
 import type { UserWrapper } from '@/user/data/User'
 import { differenceOf, fullNameOf } from '@/user/differenceOf'
-import { RegistrationService } from '../registration/RegistrationService'
+import * as RegistrationService from '../registration/RegistrationService'
 import { wayInLabel } from '../switch/wayInLabel'
 
 /** Somebody with the code to sign up with, which company accounts don't need. */

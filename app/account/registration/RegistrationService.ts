@@ -1,3 +1,4 @@
+/** The ways into the app that several screens share. */
 import { h } from 'vue'
 import { Config } from '@/shell/config'
 import { popupTexts } from '@/shell/languages/popupTexts'
@@ -23,7 +24,7 @@ import { RegistrationDataService } from './RegistrationDataService'
 const { getTenantProperties, getAndNotifyTenantProperties } = TenantConfigurationService
 
 /** Redeems a code and remembers the address for the next sign-in, unless somebody else is signed in. */
-async function confirmCode(code: string, twoFactorValue?: TwoFactorValue) {
+export async function confirmCode(code: string, twoFactorValue?: TwoFactorValue) {
   const details = await RegistrationDataService.confirmCode(code, twoFactorValue)
   if (details.username && !UserService.signedIn()) void ZvLocalSettings.setLastUsedUseremail(details.username)
   return details
@@ -33,7 +34,7 @@ async function confirmCode(code: string, twoFactorValue?: TwoFactorValue) {
  * What the organisation asks for beside a code; of several such profile fields the last one counts. One that is switched off
  * only does where the server asks for it all the same.
  */
-function getTwoFactorAuthDetails(hasAsked = false): TwoFactorAuthDetails {
+export function getTwoFactorAuthDetails(hasAsked = false): TwoFactorAuthDetails {
   const fields = AppSystemService.getUserProfileCustomFields().filter(({ multiFactorAuth }) => multiFactorAuth)
   const field = fields.findLast(({ enabled }) => enabled) ?? (hasAsked ? fields.at(-1) : undefined)
   if (!field) return {}
@@ -49,7 +50,7 @@ const tenantProperties = () =>
   new Promise<TenantProperties>((resolve) => getAndNotifyTenantProperties('register-service', resolve, true))
 
 /** True when the user agrees to the legal documents, or when the organisation doesn't ask. */
-async function showExplicitConfirmationPopup(): Promise<boolean> {
+export async function showExplicitConfirmationPopup(): Promise<boolean> {
   if (!(await tenantProperties()).explicitConfirmationOfLegalDocuments) return true
   const body = () => h(LegalLinks, { textKey: 'start.notification.body.explicit_confirmation.tos_and_privacy_policy' })
   return ZvPopupService.confirm(
@@ -60,20 +61,20 @@ async function showExplicitConfirmationPopup(): Promise<boolean> {
 }
 
 /** Whether people can have passwords of their own here: registrations end with one. Templates follow its changes. */
-const hasPasswords = () => takesPasswords(getTenantProperties())
+export const hasPasswords = () => takesPasswords(getTenantProperties())
 
 /**
  * Leads whoever follows a link of a mail to the company's sign-in, if that is the only way in. The link can open the app for
  * the first time: the organisation's record comes later then.
  */
-async function leadToCompany() {
+export async function leadToCompany() {
   if (takesPasswords(await tenantProperties())) return false
   await handleSignIn()
   return true
 }
 
 /** The one way to the registration, so that nobody gets past the question for consent. */
-async function openRegistration(
+export async function openRegistration(
   failure = 'RegistrationService: Close register modal with error',
   parameters?: RegisterParameters,
 ) {
@@ -86,7 +87,7 @@ async function openRegistration(
   return true
 }
 
-async function signInWithCompanyAccount() {
+export async function signInWithCompanyAccount() {
   if (await showExplicitConfirmationPopup()) await ActiveDirectoryService.startActiveDirectoryOauthFlow()
 }
 
@@ -95,22 +96,10 @@ const acceptsLosses = () =>
   ZvPopupService.confirm(...popupTexts('signin.question', 'losses_of_visitor'), t('common.button.log_in'))
 
 /** For the sign-in button of the public area, which stays on screen until the home screen of a new session has loaded. */
-async function handleSignIn() {
+export async function handleSignIn() {
   if (UserService.signedIn()) return NavigationService.navigateToHome()
   const leavesPage = !hasPasswords() && Config.IsBuildTargetBrowser // then the browser asks
   if (!leavesPage && wouldReloadLose() && !(await acceptsLosses())) return
   if (!hasPasswords()) return signInWithCompanyAccount()
   await openDialog(ZvModalService.showSwitchDialog(), 'RegistrationService: Close sign in with error')
-}
-
-/** The ways into the app that several screens share. */
-export const RegistrationService = {
-  confirmCode,
-  getTwoFactorAuthDetails,
-  showExplicitConfirmationPopup,
-  hasPasswords,
-  leadToCompany,
-  openRegistration,
-  signInWithCompanyAccount,
-  handleSignIn,
 }
