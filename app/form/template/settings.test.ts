@@ -11,6 +11,8 @@ import {
   openSettings,
   prepareFlow,
   removeMailList,
+  nameErrors,
+  newList,
 } from './settings'
 
 const people = (...userIds: string[]): FormRecipientList => ({
@@ -106,4 +108,12 @@ test('for visitors there is one list with somebody in it', () => {
   const cases = [null, { L1: [people('u1')] }, { L1: [people('u1'), people('u2')] }]
   expect(cases.map((recipients) => isReadyForVisitors(open('LEVEL_ONE', recipients)))).toEqual([false, true, false])
   expect(isReadyForVisitors(open('LEVEL_ZERO', null))).toBe(true)
+})
+
+test('only of several lists with recipients each needs a name, by which the sender chooses', () => {
+  const [office, head, empty] = [newList('office@a.de'), newList('head@a.de'), newList('')]
+  expect(nameErrors(office, [office, empty])).toEqual({})
+  expect(nameErrors(office, [office, head]).required).toBeTruthy()
+  office.title = { de: 'Büro' }
+  expect(nameErrors(office, [office, head]).required).toBe(false)
 })

@@ -1,5 +1,7 @@
+import { t } from '@/shell/languages/texts'
 import { ZvLanguageService } from '@/shell/languages/ZvLanguageService'
 import type { Restriction } from '@/shell/records'
+import type { FieldErrors } from '@/ui/blocks/form'
 import type { FlowType, FormRecipientList } from '../data/Form'
 import type { EditedTemplate } from './editedTemplate'
 import { newNumber } from './questions'
@@ -72,6 +74,15 @@ export function openSettings(template: EditedTemplate): EditedSettings {
 
 export const isNobody = ({ userIds, userGroupIds }: Restriction) => !userIds.length && !userGroupIds.length
 
+const isFilled = ({ restriction }: FormRecipientList) =>
+  !isNobody(restriction) || Boolean(restriction.emails?.some(Boolean))
+
+/** Whoever sends a form chooses one of several lists by its name, and sees nothing else of it. */
+export const nameErrors = ({ title }: FormRecipientList, lists: FormRecipientList[]): FieldErrors =>
+  lists.filter(isFilled).length > 1
+    ? { required: !Object.values(title ?? {}).some((name) => name.trim()) && t('common.error.required') }
+    : {}
+
 /** Whether some of them aren't chosen among those who see the template. */
 export const mayBeHidden = (doing: Restriction, seeing: Restriction) =>
   !isNobody(seeing) &&
@@ -101,8 +112,6 @@ export function closeSettings(settings: EditedSettings): EditedTemplate {
   for (const { readable, writable } of flowType === 'LEVEL_ONE' ? settings.items : [])
     if (writable.join() === 'L2')
       for (const stages of [readable, writable]) if (!stages.includes('L1')) stages.unshift('L1')
-  const isFilled = ({ restriction }: FormRecipientList) =>
-    !isNobody(restriction) || Boolean(restriction.emails?.some(Boolean))
   const withoutMail = ({ title: _title, ...list }: FormRecipientList) => ({
     ...list,
     restriction: { ...list.restriction, emails: [] },
