@@ -12,8 +12,7 @@ type Box = Readonly<ShallowRef<HTMLElement | null>>
 
 /**
  * Keeps what the user reads in its place, whatever is added, removed or grows above and below. `moved` hears of each
- * movement, with the distances to both ends. `hasNewer`: what is drawn ends before the newest message. `isOpening`: more new
- * ones can still be on their way.
+ * movement, with the distances to both ends. `hasNewer`: the newest message isn't drawn. `isOpening`: more can still come.
  */
 export function useChatScroll(
   box: Box,
@@ -79,12 +78,10 @@ export function useChatScroll(
     const anchor = anchors.find(({ element }) => element.isConnected)
     if (isMoved) hold.value = isAtEnd() ? 'bottom' : undefined
     const line = hold.value === 'new' && content.value!.querySelector('#first-new-message')
-    if (!line) fullHeight = 0
     // Who has all new messages in sight and begins to answer goes on seeing the last one over the keyboard.
-    else if (isAtBottom.value && box.value!.clientHeight < lastHeight) {
-      fullHeight = Math.max(fullHeight, lastHeight)
-      if (!isOpening()) hold.value = 'bottom'
-    }
+    const isCovered = isAtBottom.value && box.value!.clientHeight < lastHeight
+    if (line && isCovered && !isOpening()) hold.value = 'bottom'
+    fullHeight = line ? Math.max(fullHeight, isCovered ? lastHeight : 0) : 0
     const start = line && hold.value === 'new' ? placeOf(line) - AIR : Infinity
     if (box.value!.scrollHeight - start > fullHeight) scrollTo(Math.min(room(), start))
     else if (hold.value) scrollTo(room())
@@ -116,10 +113,8 @@ export function useChatScroll(
   function scrolled() {
     if (!canScroll()) return
     const isUser = hasMoved()
-    // When nothing has changed its size the view isn't put back: that would keep a slow movement from ever leaving the
-    // end.
-    const isOnlyMoved = room() === lastRoom && box.value!.clientHeight === lastHeight
-    if (!isOnlyMoved) settle()
+    // When nothing has changed its size the view isn't put back: a slow movement would never leave the end.
+    if (room() !== lastRoom || box.value!.clientHeight !== lastHeight) settle()
     else if (isUser) look()
     if (isUser) release()
     tell()
