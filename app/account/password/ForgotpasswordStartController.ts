@@ -9,7 +9,7 @@ import { explainFailure } from '../registration/explainFailure'
 import { noteCodeSent } from '../registration/saveNewPassword'
 import { submitAddress } from '../registration/submitAddress'
 import { UserDataService } from '@/user/data/UserDataService'
-import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
+import * as ZvPhoneNumberService from '@/ui/utilities/ZvPhoneNumberService'
 import { ServerErrorService } from '@/shell/http/ServerErrorService'
 import { t } from '@/shell/languages/texts'
 

@@ -11,7 +11,7 @@ import { later } from '@/testing/later'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
 import { askBeforeReload } from '@/ui/utilities/leaveWarning'
-import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
+import * as ZvPhoneNumberService from '@/ui/utilities/ZvPhoneNumberService'
 import {
   zvCheckEmailOrPhoneNumber,
   zvCheckEmailOrPhoneNumberWithWhitelist,

@@ -1,6 +1,6 @@
 import { nextTick, type Ref } from 'vue'
 import type { Form } from '@/ui/blocks/form'
-import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
+import * as ZvPhoneNumberService from '@/ui/utilities/ZvPhoneNumberService'
 
 /**
  * Submits a form with an address that can be a phone number. Whoever is faster than the numbering plans load isn't told that

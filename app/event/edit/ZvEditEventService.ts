@@ -1,3 +1,4 @@
+/** The lasting steps of editing an event. Each asks where others will notice, and tells the user how it went. */
 import type { DocumentForUploadResult } from '@/document/upload/DocumentForUploadResult'
 import { popupTexts } from '@/shell/languages/popupTexts'
 import { t, type TextKey, type PopupUnder } from '@/shell/languages/texts'
@@ -49,12 +50,6 @@ async function askPublish(event: EditedEvent, notice: MemberNotice) {
 
 const succeeded = (what: 'save' | 'publish') => NotificationFactory.success(t(`common.notification.${what}_success`))
 
-async function save(...change: Parameters<typeof sendEvent>): Promise<SaveOutcome> {
-  const outcome = await withSpinner(() => sendEvent(...change), t('common.notification.save_progress'))
-  if (outcome.isDone) succeeded('save')
-  return outcome
-}
-
 type Save = (
   group: GroupRecord,
   event: EditedEvent,
@@ -82,7 +77,7 @@ async function saveAfterAsking(
 }
 
 /** Somebody else can have published a draft meanwhile. */
-const saveEvent: Save = (group, event, image, written, merging) =>
+export const save: Save = (group, event, image, written, merging) =>
   saveAfterAsking(
     event,
     merging,
@@ -93,19 +88,25 @@ const saveEvent: Save = (group, event, image, written, merging) =>
       return ask(question, 'common.button.yes_save_changes', written, body)
     },
     async (merged, notice) => {
-      const outcome = await save(group, merged, image, notice)
+      const progress = t('common.notification.save_progress')
+      const outcome = await withSpinner(() => sendEvent(group, merged, image, notice), progress)
+      if (outcome.isDone) succeeded('save')
       if (notice && outcome.event) written.message = '' // it is sent, also when the picture isn't
       return outcome
     },
   )
 
-async function publish(group: GroupRecord, event: Event, written: MemberNotice): Promise<EventWrapper | undefined> {
+export async function publish(
+  group: GroupRecord,
+  event: Event,
+  written: MemberNotice,
+): Promise<EventWrapper | undefined> {
   const notice = await askPublish(event, written)
   if (!notice) return undefined
   return withProgress('publish', () => sendPublication(group, event, notice))
 }
 
-const saveAndPublish: Save = (group, event, image, written, merging) =>
+export const saveAndPublish: Save = (group, event, image, written, merging) =>
   saveAfterAsking(
     event,
     merging,
@@ -131,7 +132,7 @@ async function sendAndPublish(
   return { event: published?.event ?? saved.event, isDone: Boolean(published) }
 }
 
-async function cancelEvent(
+export async function cancelEvent(
   group: GroupRecord,
   event: StoredEvent,
   written: MemberNotice,
@@ -152,7 +153,7 @@ async function cancelEvent(
   return canceled
 }
 
-async function deleteEvent(
+export async function deleteEvent(
   group: GroupRecord,
   event: StoredEvent,
   written: MemberNotice,
@@ -169,13 +170,4 @@ async function deleteEvent(
   if (!notice) return undefined
   const remove = () => EventCacheService.removeEvent(group, event, notice).then(() => 'deleted' as const)
   return withProgress('delete', () => attempt('delete', group, remove, event.id))
-}
-
-/** The lasting steps of editing an event. Each asks where others will notice, and tells the user how it went. */
-export const ZvEditEventService = {
-  save: saveEvent,
-  publish,
-  saveAndPublish,
-  cancelEvent,
-  deleteEvent,
 }

@@ -14,7 +14,7 @@ import { editedFields, missingIn, readyToSend, completed } from './editedEvent'
 import { useEventFiles } from './eventFiles'
 import { useNotice } from './useNotice'
 import { watchOthers } from './watchOthers'
-import { ZvEditEventService } from './ZvEditEventService'
+import * as ZvEditEventService from './ZvEditEventService'
 
 interface EventForm extends EditedEvent {
   /** A picture that was chosen, and isn't on the server yet. */

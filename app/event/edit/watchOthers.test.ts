@@ -12,7 +12,7 @@ import { EventDataService } from '../data/EventDataService'
 import { newNotice } from './askAndNotify'
 import { firstPeriod, newEvent } from './editedEvent'
 import { watchOthers } from './watchOthers'
-import { ZvEditEventService } from './ZvEditEventService'
+import * as ZvEditEventService from './ZvEditEventService'
 
 const backend = useBackend(EventCacheService.start)
 

@@ -1,5 +1,5 @@
 import { computed, inject, nextTick, onBeforeUnmount, provide, reactive, type InjectionKey } from 'vue'
-import { ZvPhoneNumberService } from '../utilities/ZvPhoneNumberService'
+import * as ZvPhoneNumberService from '../utilities/ZvPhoneNumberService'
 
 /** What is wrong with a value, by error key: the text that says so, or `true` when there is none. */
 export type FieldErrors = Record<string, string | boolean | undefined>

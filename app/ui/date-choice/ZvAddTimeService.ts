@@ -1,3 +1,4 @@
+/** The times of events and of other dated records. What a picker operation can't do, it rejects with. */
 import { timePicker } from '@/device/timePicker'
 import { Config, zvHelper } from '@/shell/config'
 import { t, type TextKey } from '@/shell/languages/texts'
@@ -20,7 +21,7 @@ const START = 'events.timepicker.set_start_time'
 const END = 'events.timepicker.set_end_time'
 
 /** Opens the device's time picker; gives nothing when the user changes their mind. */
-async function showDatePicker({ hour, minute }: TimeOfDay, titleKey: TextKey): Promise<TimeOfDay | undefined> {
+export async function showDatePicker({ hour, minute }: TimeOfDay, titleKey: TextKey): Promise<TimeOfDay | undefined> {
   await zvPlatformReady()
   const time = new Date()
   time.setHours(hour, minute, 0, 0)
@@ -50,7 +51,7 @@ function nextTime(sameDay: PossibleEventDate[]): TimeOfDay {
 }
 
 /** A further time on a day: nothing when it is taken already, null when the user changes their mind. */
-async function addTime(sameDay: PossibleEventDate[]): Promise<TimeOfDay | null | undefined> {
+export async function addTime(sameDay: PossibleEventDate[]): Promise<TimeOfDay | null | undefined> {
   const proposed = nextTime(sameDay)
   if (!zvHelper.isNativeShellPresent()) return proposed
   const picked = await showDatePicker(proposed, START)
@@ -59,7 +60,7 @@ async function addTime(sameDay: PossibleEventDate[]): Promise<TimeOfDay | null |
 }
 
 /** Asks for a start, from which the end keeps its distance. Gives nothing when the user changes their mind. */
-async function editStartTime(option: PossibleEventDate, sameDay: PossibleEventDate[]) {
+export async function editStartTime(option: PossibleEventDate, sameDay: PossibleEventDate[]) {
   const start = { ...option.date }
   const end = { ...(option.end ?? option.date) }
   if (isAllDay(start)) toggleAllDay(start, end)
@@ -82,17 +83,9 @@ function setEndTime(start: ServerDate, end: ServerDate, picked: TimeOfDay) {
   if (duration < 0 || goesByTime) moveEndToNextTime(start, end)
 }
 
-async function editEndTime({ date, end }: PossibleEventDate, sameDay: PossibleEventDate[]) {
+export async function editEndTime({ date, end }: PossibleEventDate, sameDay: PossibleEventDate[]) {
   if (!end) return
   const picked = await showDatePicker(timeOf(end), END)
   if (!picked || sameDay.some((other) => isAt(other.end, picked) && isSame(other.date, date))) return
   setEndTime(date, end, picked)
-}
-
-/** The times of events and of other dated records. What a picker operation can't do, it rejects with. */
-export const ZvAddTimeService = {
-  showDatePicker,
-  addTime,
-  editStartTime,
-  editEndTime,
 }

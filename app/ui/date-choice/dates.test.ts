@@ -13,7 +13,7 @@ import {
   toggleAllDay,
 } from './serverDates'
 import { ZvAddDateService } from './ZvAddDateService'
-import { ZvAddTimeService } from './ZvAddTimeService'
+import * as ZvAddTimeService from './ZvAddTimeService'
 
 vi.mock('@capawesome-team/capacitor-datetime-picker', () => ({
   DatetimePicker: { present: vi.fn<typeof DatetimePicker.present>() },

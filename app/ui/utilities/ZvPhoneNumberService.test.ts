@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, test, vi } from 'vitest'
 import { computed } from 'vue'
-import { ZvPhoneNumberService as numbers } from './ZvPhoneNumberService'
+import * as numbers from './ZvPhoneNumberService'
 
 /** A service that starts on a device or browser with this language, far from all offices. */
 async function serviceIn(languageTag: string, timeZone = 'UTC') {
@@ -8,7 +8,7 @@ async function serviceIn(languageTag: string, timeZone = 'UTC') {
   const options = Intl.DateTimeFormat().resolvedOptions()
   vi.spyOn(Intl.DateTimeFormat.prototype, 'resolvedOptions').mockReturnValue({ ...options, timeZone })
   vi.spyOn(navigator, 'language', 'get').mockReturnValue(languageTag)
-  const service = (await import('./ZvPhoneNumberService')).ZvPhoneNumberService
+  const service = await import('./ZvPhoneNumberService')
   await service.ready()
   return service
 }

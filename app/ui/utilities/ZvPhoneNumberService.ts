@@ -1,3 +1,8 @@
+/**
+ * Checks and formats phone numbers. The synchronous operations are for templates and computed values: until the numbering
+ * plans are there nothing counts as a number, then the values correct themselves. Code that judges a number only once,
+ * as when a form is sent, awaits `ready()` or `settled()` first.
+ */
 import type { CountryCode, PhoneNumber } from 'libphonenumber-js/max'
 import { shallowRef } from 'vue'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
@@ -32,7 +37,7 @@ function regionOf(languageTag: string) {
 const clocks: Record<string, CountryCode> = { Berlin: 'DE', Vienna: 'AT', Zurich: 'CH', Rome: 'IT', Luxembourg: 'LU' }
 
 /** Settles when numbers can be judged. Starts the loading; after a failure the next call tries again. */
-function ready() {
+export function ready() {
   loading ??= load().catch((error) => {
     loading = undefined
     throw error
@@ -41,7 +46,7 @@ function ready() {
 }
 
 /** As `ready` for forms in which there may be no number: waits only if one was looked at. Never fails. */
-const settled = async () => loading?.catch(() => undefined)
+export const settled = async () => loading?.catch(() => undefined)
 
 /** One field can take an e-mail address or a phone number: this tells what may be a number. */
 const isCandidate = (text: string | undefined): text is string =>
@@ -71,36 +76,22 @@ function parse(text: string): PhoneNumber | undefined {
 }
 
 /** For display: "+49 1512 3456789"; the text itself when it is no number, nothing for an e-mail address or a name. */
-function getFormattedPhoneNumber(text: string | undefined) {
+export function getFormattedPhoneNumber(text: string | undefined) {
   return isCandidate(text) ? (parse(text)?.formatInternational() ?? text) : undefined
 }
 
 /** For the server: "+4915123456789". Waits for the numbering plans, so that no raw text is stored. */
-async function getFormattedPhoneNumberE164(text: string | undefined) {
+export async function getFormattedPhoneNumberE164(text: string | undefined) {
   if (!isCandidate(text)) return undefined
   await ready()
   return parse(text)?.number ?? text
 }
 
-const isValidMobileOrFixedLinePhoneNumber = (text: string | undefined) =>
+export const isValidMobileOrFixedLinePhoneNumber = (text: string | undefined) =>
   isCandidate(text) && (parse(text)?.isValid() ?? false)
 
-function isValidMobilePhoneNumber(text: string | undefined) {
+export function isValidMobilePhoneNumber(text: string | undefined) {
   if (!isCandidate(text)) return false
   const number = parse(text)
   return Boolean(number?.isValid() && isMobile(number))
-}
-
-/**
- * Checks and formats phone numbers. The synchronous operations are for templates and computed values: until the numbering
- * plans are there nothing counts as a number, then the values correct themselves. Code that judges a number only once,
- * as when a form is sent, awaits `ready()` or `settled()` first.
- */
-export const ZvPhoneNumberService = {
-  ready,
-  settled,
-  getFormattedPhoneNumber,
-  getFormattedPhoneNumberE164,
-  isValidMobilePhoneNumber,
-  isValidMobileOrFixedLinePhoneNumber,
 }

@@ -1,6 +1,6 @@
 import { UserService } from '@/shell/session/UserService'
 import { ZvEmailService } from './ZvEmailService'
-import { ZvPhoneNumberService } from './ZvPhoneNumberService'
+import * as ZvPhoneNumberService from './ZvPhoneNumberService'
 
 interface AddressOptions {
   /** Takes e-mail addresses only. */

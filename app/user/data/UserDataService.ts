@@ -6,7 +6,7 @@ import { unlessDone } from '@/shell/http/unlessDone'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
 import { UserService } from '@/shell/session/UserService'
 import type { Id } from '@/shell/records'
-import { ZvPhoneNumberService } from '@/ui/utilities/ZvPhoneNumberService'
+import * as ZvPhoneNumberService from '@/ui/utilities/ZvPhoneNumberService'
 import type { CustomValues, User, UserGroup, UserProfile, UserSearchFilter } from './User'
 import type { UserImportAction, UserImportData, UserImportHeader, UserImportMetaData } from './UserImport'
 
