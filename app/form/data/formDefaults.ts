@@ -1,3 +1,4 @@
+/** What administrators begin a template or a question with. */
 import { UserService } from '@/shell/session/UserService'
 import type { FlowType, FormItem, FormType, NewFormTemplate } from './Form'
 
@@ -37,7 +38,7 @@ function firstQuestions(type: FormType): FormItem[] {
   ]
 }
 
-function getDefaultConfigForNewTemplate(type: FormType): NewFormTemplate {
+export function getDefaultConfigForNewTemplate(type: FormType): NewFormTemplate {
   const multiple = type !== 'form'
   const arrival = () => ({ push: true, email: false, badge: true })
   const end = () => ({ push: !multiple, email: false, badge: !multiple })
@@ -65,8 +66,4 @@ function getDefaultConfigForNewTemplate(type: FormType): NewFormTemplate {
   }
 }
 
-/** What administrators begin a template or a question with. */
-export const formDefaults = {
-  getDefaultConfigForNewTemplate,
-  getDefaultEmptyField: (type: FormType, flowType: FlowType) => question(type, flowType),
-}
+export const getDefaultEmptyField = (type: FormType, flowType: FlowType) => question(type, flowType)
