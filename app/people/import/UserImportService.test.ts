@@ -191,9 +191,8 @@ test('points at people who have left, and at a first row that is a person', () =
   expect(cols[2]!.warning).toBeUndefined()
   for (const column of [1, 3, 4, 5, 6])
     expect(cols[column]!.warning).toMatch(/^People who leave or have left are imported, too.* Rows: 3\.$/)
-  expect(problemsOf(tableOf(['Keller', 'tom@demo.example'], ['A', 'a@demo.example'])).recommended[0]).toMatch(
-    /first row/,
-  )
+  for (const first of ['tom@demo.example', 'tom@demo.example;', 'Tom Keller <tom@demo.example>'])
+    expect(problemsOf(tableOf(['Keller', first], ['A', 'a@demo.example'])).recommended[0]).toMatch(/first row/)
 })
 
 test('values find their options by name and as an earlier import had them', () => {

@@ -152,7 +152,7 @@ export function problemsOf({ cols, possibleFields, data }: UserImportTable) {
   const says = (kind: 'required' | 'recommended') =>
     missing.filter((field) => field[kind]).map(({ description: name }) => t(`users.label.field_is_${kind}`, { name }))
   const required = says('required')
-  const isFirstPersonLost = cols.some(({ fieldName }) => ZvEmailService.isValidEmailAddress(fieldName))
+  const isFirstPersonLost = cols.some(({ fieldName }) => ZvEmailService.isValidEmailAddress(withoutLink(fieldName)))
   const recommended = isFirstPersonLost ? [t('users.helptext.user-import-step1-select-file-1')] : says('recommended')
   // These can stand far below.
   const names = cols.flatMap(({ error, warning, fieldName }) => (error || warning ? fieldName : [])).join(', ')
