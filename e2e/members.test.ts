@@ -113,6 +113,10 @@ test('who is made an admin gets the buttons, and who is removed leaves the group
   await mara.getByRole('alertdialog', { name: 'Leave group' }).getByRole('button', { name: 'Cancel' }).click()
   await row(mara, 'Group admins', 'Lindt, Mara').waitFor()
   expect(app.tenant().groups.get('g1')!.ownerRestriction.userIds).toEqual(['u1', 'u3'])
+
+  await mara.goto(`${app.origin}/#/group/members?groupId=g4`)
+  await choose(mara, 'Group admins', 'Lindt, Mara', 'Remove from list')
+  await expect.poll(() => app.tenant().groups.get('g4')!.ownerRestriction.userIds).toEqual([])
 })
 
 test('members with the right to invite add people, but leave the admins as they are', async () => {

@@ -59,16 +59,17 @@ export function useMembersController() {
     const before = group.value!
     const wanted = roles.value!
     const { userIds, userGroupIds } = wanted.ownerRestriction
-    // Without one who is still there the group would fall to a member by chance.
-    const hasOwner = userIds.some((id) => UserCacheService.findKnownUser(id)?.smallProfile.enabled !== false)
-    if (mayChangeOwners.value && !before.managed && !hasOwner && !userGroupIds.length) {
+    // Without one who is still there the group would fall to a member by chance, unless it is a managed one.
+    const isThere = (id: Id) => UserCacheService.findKnownUser(id)?.smallProfile.enabled !== false
+    const hasOwner = userGroupIds.length > 0 || userIds.some(isThere)
+    if (mayChangeOwners.value && !before.managed && !hasOwner) {
       takeRoles(group.value!)
       const text = 'at_least_one_group_owner_is_required'
       void ZvPopupService.alert(t(`members.notification.title.${text}`), t(`members.notification.body.${text}`))
       return false
     }
     const isIn = (ids: Id[]) => ids.includes(UserService.getUserId()!)
-    if (isIn(memberIds.value) && !isIn(GroupCacheService.getAllMemberUserIdsFlatted(wanted))) {
+    if (hasOwner && isIn(memberIds.value) && !isIn(GroupCacheService.getAllMemberUserIdsFlatted(wanted))) {
       takeRoles(group.value!)
       return groupExits.leave(groupWrapper.value!)
     }
