@@ -144,7 +144,8 @@ test('an invitation without an address asks for one, and for the code that is se
   await press(page, 'Cancel')
   const first = await lastMessage()
   await press(page, 'Back')
-  await press(page, 'Next') // once more, since nothing has come
+  await expect.poll(() => address.evaluate((input) => input === document.activeElement)).toBe(true)
+  await submit(page) // once more, since nothing has come
   await page.getByText('Check your text message').waitFor()
   await page.getByText('+49 1512 3456789').waitFor()
   await expect.poll(() => code(page).evaluate((input) => input === document.activeElement)).toBe(true)
