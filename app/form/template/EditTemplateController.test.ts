@@ -14,7 +14,7 @@ import { FormCacheService } from '../data/FormCacheService'
 import { FormDataService } from '../data/FormDataService'
 import type { EditTemplateParameters } from '../dialogs'
 import { editSettings } from './editSettings'
-import { newOption } from './questions'
+import { isUnfinished, newOption } from './questions'
 import { prepareFlow } from './settings'
 import { useEditTemplateController } from './EditTemplateController'
 
@@ -197,6 +197,16 @@ test('nothing that others use is taken from them unasked, and the question says 
   trip.template.items[0]!.choices!.push(newOption('option', 1, 'en'))
   await trip.publish()
   expect(bodies().slice(-2)).toEqual([`${body}.publish-unfinished-question`, `${body}.publish-without-recipients`])
+})
+
+test.each([
+  [['Option 1'], true],
+  [['Yes', 'No', 'Option 3'], true],
+  [['Yes', 'No'], false],
+  [['Option 1', 'Option 2'], false],
+])('a choice between %j is unfinished: %j', (names, expected) => {
+  const choices = names.map((en, index) => ({ ...newOption('option', index, 'en'), title: { en } }))
+  expect(isUnfinished({ type: 'DROP_DOWN', title: { en: 'Which?' }, choices })).toBe(expected)
 })
 
 test('what a colleague writes while the question before saving is open stays, unless the user agrees', async () => {

@@ -64,8 +64,9 @@ export const partsOf = (item: FormItem) => [
   ...(item.columns ?? []),
 ]
 
-/** Whether people could make nothing of a question: it has no text, or only the option with which it came. */
-export const isUnfinished = ({ type, title, choices }: FormItem) =>
-  hasChoices(type) && choices?.length
-    ? choices.length === 1 && Object.values(choices[0]!.title).every((text) => text === defaultName('option', 0))
-    : !Object.values(title).some(Boolean)
+const isAsItCame = ({ title, index }: FormOption) =>
+  Object.values(title).every((text) => text === defaultName('option', index))
+
+/** Whether people could make nothing of a part of a question: it has no text, or one option that nobody has named. */
+export const isUnfinished = ({ type, title, choices }: Pick<FormItem, 'type' | 'title' | 'choices'>) =>
+  hasChoices(type) && choices?.length ? choices.filter(isAsItCame).length === 1 : !Object.values(title).some(Boolean)
