@@ -710,7 +710,7 @@ test('pictures show at once, are stored, and no token enters a text', async () =
   expect(content).not.toContain('SECRET')
 })
 
-test('a picture of another host that came with a text waits for a click; whoever pastes one gets what readers will', async () => {
+test('a picture of another host waits for a click; whoever pastes one sees what readers will', async () => {
   const seen: string[] = []
   await page.route('https://else.example/**', (route) => {
     seen.push(new URL(route.request().url()).pathname)
@@ -721,8 +721,7 @@ test('a picture of another host that came with a text waits for a click; whoever
     '<figure class="table"><table><tbody><tr><td>a</td></tr></tbody></table><figcaption><img src="https://else.example/2"></figcaption></figure>'
   await open({ embeddedType: 'embedded-type-channel', content, setFocusOnStart: true })
   await paste({ 'text/html': '<p>b<img src="https://else.example/3"></p>' })
-  await expect.poll(() => seen).toEqual(['/3'])
-  await page.getByTitle('common.button.show_picture').click()
+  for (const place of [1, 0]) await page.getByTitle('common.button.show_picture').nth(place).click()
   await expect.poll(() => seen).toEqual(['/3', '/1'])
   for (const path of ['1', '2', '3'])
     expect((await stored())!.content).toContain(`<img src="https://else.example/${path}">`)

@@ -132,14 +132,15 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
     return isSend || (!settings.showToolbar && endList(editor()))
   }
 
-  /** Only readers of posts can show pictures of other hosts: elsewhere their writer gets the link that all others will see. */
+  /** Only readers of posts can show pictures of other hosts, one by one: elsewhere their writer gets the link that all others will see. */
   function keepAddress(image: HTMLImageElement, source: string) {
-    if (outsideMedia.isOutside(source) && settings.embeddedType !== 'embedded-type-channel') {
-      image.replaceWith(linkTo(image))
-      return undefined
+    if (!outsideMedia.isOutside(source)) return source
+    if (settings.embeddedType === 'embedded-type-channel') {
+      tellMissingPicture(nameOf(image, source))
+      return source
     }
-    outsideMedia.want(source)
-    return source
+    image.replaceWith(linkTo(image))
+    return undefined
   }
 
   /** Pictures that lie in the pasted markup itself are uploaded; those that nobody else can see go, and their writer is told. */
