@@ -23,16 +23,16 @@ function writeSpreadsheet({ header, rows }: Table, title: Multilingual) {
 const PAGE_COLUMNS = 8
 const isPerson = ({ type }: Column) => /^(USER|LOGIN)/.test(type)
 
-/** The columns of each part of a wide table: the people stand in every part. */
+/** The columns of each part of a wide table: the people stand in every part, on paper without their long ids. */
 function partsOf(columns: Column[]) {
-  const numbers = columns.map((_column, number) => number)
+  const numbers = [...columns.keys()].filter((number) => columns[number]!.type !== 'USERID')
   const people = numbers.filter((number) => isPerson(columns[number]!))
   const others = numbers.filter((number) => !people.includes(number))
   const step = PAGE_COLUMNS - people.length
-  const parts = Array.from({ length: Math.ceil(others.length / step) }, (_part, index) =>
-    others.slice(index * step, (index + 1) * step),
-  )
-  return parts.map((part) => [...people, ...part])
+  return Array.from({ length: Math.ceil(others.length / step) }, (_part, index) => [
+    ...people,
+    ...others.slice(index * step, (index + 1) * step),
+  ])
 }
 
 function pdfTable({ header, rows }: Table, numbers: number[]): PdfElement {
@@ -94,6 +94,8 @@ async function generateExportFileCampaignOrSurvey(
   try {
     const answers = await FormCacheService.loadMultipleExport(formTemplate.id, refId.id)
     const table = tableOf(answers, items, () => anonymous.L1)
+    const name = table.columns.findIndex(({ type }) => type === 'USERNAME') // anonymous answers have none, and stay in order
+    table.rows.sort((a, b) => String(a[name]).localeCompare(String(b[name])))
     if (pdf) return await writePdf(table, title)
     await writeSpreadsheet(table, ownTitle)
     return true

@@ -234,14 +234,18 @@ async function findSurvey(templateId: string) {
   return [forms.getCachedFormTemplateWrapper(templateId)!, sending!] as const
 }
 
-it('a wide table of a survey goes on in a second one, with the people again', async () => {
+it('a wide table of a survey goes on in a second one, with the people again, by name', async () => {
   await FormExportService.generateExportFileCampaignOrSurvey(...(await findSurvey('t7')), true, 'Canteen')
-  const heads = (pdf as { table?: { body: { text: string }[][] } }[]).flatMap(({ table }) =>
-    table ? [table.body[0]!.map(({ text }) => text)] : [],
+  const tables = (pdf as { table?: { body: { text: string }[][] } }[]).flatMap(({ table }) =>
+    table ? [table.body.map((row) => row.map(({ text }) => text))] : [],
   )
-  const people = ['User ID', 'Email / Mobile phone', 'Name']
-  expect(heads.map((head) => head.slice(0, 3))).toEqual([people, people])
+  const heads = tables.map(([head]) => head!)
+  const people = ['Email / Mobile phone', 'Name']
+  expect(heads.map((head) => head.slice(0, 2))).toEqual([people, people])
   expect(heads.flat()).toEqual(expect.arrayContaining(['Sent on', 'Declined', 'Wishes']))
+  const names = tables[0]!.slice(1).map(([, name]) => name!)
+  expect(names.length).toBeGreaterThan(5)
+  expect(names).toEqual(names.toSorted((a, b) => a.localeCompare(b)))
 })
 
 it('the table of an anonymous survey tells on which day somebody has answered, but no minute', async () => {
