@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { inflateSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { channelsOf } from '../backend/channel/channels'
@@ -285,6 +286,29 @@ test('on A4 a week with its times is whole, with its last day and no time over t
   expect(await table.locator('td').first().evaluate(lines)).toBe(1)
   await page.evaluate(() => dispatchEvent(new Event('afterprint')))
   await page.emulateMedia({ media: null })
+})
+
+/** Whether words of this color, in parts of one, are painted on paper: words that are cut off aren't. */
+async function isPrinted(page: Page, color: RegExp) {
+  const paper = (await page.pdf({ format: 'A4' })).toString('latin1')
+  const parts = Array.from(paper.matchAll(/FlateDecode[^>]*>>\s*stream\r?\n([^]*?)endstream/g), (match) => match[1]!)
+  return parts.some((part) => color.test(inflateSync(Buffer.from(part, 'latin1')).toString('latin1')))
+}
+
+test('a list that is longer than a page is whole on paper, in its post as well as in the channel', async () => {
+  const rows = '<tr><td>Berth</td></tr>'.repeat(60)
+  const end = '<p><span style="color: rgb(51, 102, 204)">End</span></p>'
+  for (const language of Object.values(postsOf(app.tenant()).get('c1a25')!.languages))
+    Object.assign(language, {
+      teaserText: '',
+      contentText: `<figure class="table"><table>${rows}</table></figure>${end}`,
+    })
+  const page = await app.openLink(SHIP)
+  await post(page).getByText('End', { exact: true }).waitFor()
+  expect(await isPrinted(page, /\.2 \.4 \.8 rg/)).toBe(true)
+  await page.keyboard.press('Escape')
+  await gone(page)
+  expect(await isPrinted(page, /\.2 \.4 \.8 rg/)).toBe(true)
 })
 
 const pasteFiles = (page: Page, names: string[]) =>
