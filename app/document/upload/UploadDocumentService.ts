@@ -1,7 +1,6 @@
 import { UserService } from '@/shell/session/UserService'
 import type { DocumentMetadata, FormDocumentRef } from '../data/DocumentMetadata'
 import { DocumentDataService } from '../data/DocumentDataService'
-import * as documentStore from '../data/documentStore'
 import { MimeTypeService, type FileInfo } from '../data/MimeTypeService'
 import { ZvDocumentCacheService } from '../data/ZvDocumentCacheService'
 import { ZvFileCacheService } from '../data/ZvFileCacheService'
@@ -31,9 +30,6 @@ function takeDocument(record: DocumentMetadata, { documentMetadata }: UploadAnsw
   if (!documentMetadata) throw new Error('UploadDocumentService: The answer names no document')
   Object.assign(record, documentMetadata)
   ZvDocumentCacheService.enrichDocumentData(record, true, !UserService.signedIn())
-  // A group's list has it at once, not only with the next change from the server; that of a message once it is sent.
-  const { groupId, type } = documentMetadata
-  if (groupId && type) documentStore.merge(groupId, documentMetadata)
 }
 
 /** Finishes the upload of a chat's picture, which belongs to the group's gallery. */
