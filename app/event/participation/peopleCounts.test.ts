@@ -30,6 +30,7 @@ test('the list of those who come counts them, their guests and who is still to r
   const dialog = mount(Participants, { props: { parameters, closeModal: undefined }, global })
   const head = () => dialog.get('.zv-participants__head').text().replace(/\s+/g, ' ')
   expect(head()).toBe('2 going +2')
+  expect(dialog.text()).toContain('No reply (2)')
   await dialog.get('[value=NONE]').setValue()
   expect(head()).toBe('1 without a reply Not registered yet: 1')
 })

@@ -81,19 +81,17 @@ export function initForm(form: FormInstance, loadDoneAndCancelUsers = false, hel
   return wrapper
 }
 
-function countsOf(statistic: SendingStatistic) {
-  const [unread, read, inWork, confirm, cancel] = (['unread', 'read', 'inWork', 'confirm', 'cancel'] as const).map(
-    (state) => statistic[state].length,
-  ) as [number, number, number, number, number]
+function countsOf({ unread, read, inWork, confirm, cancel, unregistered = [] }: SendingStatistic) {
+  const openedCount = read.length + inWork.length + confirm.length
   return {
-    allCount: unread + read + inWork + confirm + cancel,
-    unopenedCount: unread,
-    openedCount: read + inWork + confirm,
-    inWorkCount: inWork + confirm,
-    notConfirmedCount: unread + read + inWork,
-    confirmedCount: confirm,
-    canceledCount: cancel,
-    unregisteredCount: statistic.unregistered?.length ?? 0,
+    allCount: unread.length + openedCount + cancel.length + unregistered.length,
+    unopenedCount: unread.length,
+    openedCount,
+    inWorkCount: inWork.length + confirm.length,
+    notConfirmedCount: unread.length + read.length + inWork.length,
+    confirmedCount: confirm.length,
+    canceledCount: cancel.length,
+    unregisteredCount: unregistered.length,
   }
 }
 

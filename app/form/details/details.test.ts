@@ -12,6 +12,7 @@ const statistic: SendingStatistic = {
   inWork: people('d'),
   confirm: people('e', 'f', 'g'),
   cancel: people('h'),
+  unregistered: people('i', 'j'),
 }
 const { statistic: counts } = FormCacheService.initMultipleIdValue({
   statistic,
@@ -21,10 +22,14 @@ const { statistic: counts } = FormCacheService.initMultipleIdValue({
 test.each([
   [
     'survey',
-    { contacted: 8, opened: 5, 'survey.inWork': 4, 'survey.confirm': 3 },
-    { unopened: 2, 'survey.not_confirm': 4, canceled: 1 },
+    { contacted: 10, opened: 5, 'survey.inWork': 4, 'survey.confirm': 3 },
+    { unopened: 2, 'survey.not_confirm': 4, canceled: 1, unregistered: 2 },
   ],
-  ['campaign', { contacted: 8, opened: 5, 'campaign.confirm': 3 }, { unopened: 2, 'campaign.not_confirm': 4 }],
+  [
+    'campaign',
+    { contacted: 10, opened: 5, 'campaign.confirm': 3 },
+    { unopened: 2, 'campaign.not_confirm': 4, unregistered: 2 },
+  ],
 ] as const)('each count of a %s is the number of people behind it', (type, bars, figures) => {
   const shown = sendingCounts(type, counts!)
   const read = (list: typeof shown.bars) => Object.fromEntries(list.map(({ name, of }) => [name, counts![of]]))

@@ -11,7 +11,11 @@ interface Shown {
   lists: Progress[]
 }
 
-const contacted: Shown = { name: 'contacted', of: 'allCount', lists: ['unread', 'read', 'inWork', 'confirm', 'cancel'] }
+const contacted: Shown = {
+  name: 'contacted',
+  of: 'allCount',
+  lists: ['unread', 'read', 'inWork', 'confirm', 'cancel', 'unregistered'],
+}
 const opened: Shown = { name: 'opened', of: 'openedCount', lists: ['read', 'inWork', 'confirm'] }
 const unopened: Shown = { name: 'unopened', of: 'unopenedCount', lists: ['unread'] }
 const canceled: Shown = { name: 'canceled', of: 'canceledCount', lists: ['cancel'] }

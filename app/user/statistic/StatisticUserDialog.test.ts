@@ -89,17 +89,17 @@ test('nobody is said to have opened a document while that is not known', async (
   expect(wrapper.text()).toContain('Name b')
 })
 
-test('nobody waits for people who cannot sign in: their names stand at the end, and count only once they are done', async () => {
-  const [a, b, c] = visible('a', 'b', 'c')
+test('who is still to register stands at the end, and is counted apart below the tab; who is locked out counts only once they are done', async () => {
+  const [a, b, c, d] = visible('a', 'b', 'c', 'd')
   a!.smallProfile.isInvited = true
-  b!.smallProfile.enabled = false
-  loadUserVisibility.mockResolvedValue([a!, b!, c!])
-  const wrapper = await open({ users: [{ userId: 'b' }], optionalAllUserIds: ['a', 'b', 'c'] })
+  for (const lockedOut of [b!, d!]) lockedOut.smallProfile.enabled = false
+  loadUserVisibility.mockResolvedValue([a!, b!, c!, d!])
+  const wrapper = await open({ users: [{ userId: 'b' }], optionalAllUserIds: ['a', 'b', 'c', 'd'] })
   const [done, missing] = wrapper.findAll('.q-tab')
-  expect([done!.text(), missing!.text()]).toEqual(['Opened (1)', 'Not opened (1)'])
+  expect([done!.text(), missing!.text()]).toEqual(['Opened (1)', 'Not opened (2)'])
   await missing!.trigger('click')
   expect(wrapper.get('.zv-statistic__count').text()).toBe('Not opened yet: 1Not registered yet: 1')
-  expect(wrapper.findAll('.zv-row__title').map((title) => title.text())).toEqual(['Name c', 'Name a'])
+  expect(wrapper.findAll('.zv-row__title').map((title) => title.text())).toEqual(['Name c', 'Name a', 'Name d'])
 })
 
 test('the owner marks a document as opened for others, and takes it back', async () => {
