@@ -17,7 +17,7 @@ export type PlaceKind = 'channel' | 'template' | 'dispatch'
 
 /** What a channel, form template or kind of personal documents says about its documents. */
 export interface DocumentPlace {
-  /** None when it is gone: `partOf` names then what has the file now. */
+  /** Absent where `partOf` names what has the file. */
   name?: Multilingual
   mayRead(user: User, file: StoredFile): boolean
   mayAdd?(user: User): boolean

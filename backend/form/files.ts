@@ -98,9 +98,14 @@ function isInTask(tenant: Tenant, user: User, galleryId: Id) {
   })
 }
 
-function hidesPeople(tenant: Tenant, holderId: Id) {
+/** A form, or what was sent to many. */
+function formHeldAs(tenant: Tenant, holderId: Id) {
   const { forms, sendings } = formsOf(tenant)
-  const form = forms.get(holderId) ?? sendings.get(holderId)?.original
+  return forms.get(holderId) ?? sendings.get(holderId)?.original
+}
+
+function hidesPeople(tenant: Tenant, holderId: Id) {
+  const form = formHeldAs(tenant, holderId)
   return form !== undefined && Object.values(form.anonymous).some(Boolean)
 }
 
@@ -116,7 +121,6 @@ export function placeOf(tenant: Tenant, id: Id): DocumentPlace | undefined {
   const isPartOfSomething = (user: User, file: StoredFile) =>
     (shownIn(user, file) ?? holderFor(tenant, user, file.galleryId)) !== undefined
   return {
-    name: template?.title,
     formType: template?.type === 'form' ? undefined : template?.type,
     mayRead(user, file) {
       if (isPartOfSomething(user, file)) return true
@@ -131,7 +135,9 @@ export function placeOf(tenant: Tenant, id: Id): DocumentPlace | undefined {
     partOf(file, user) {
       const shown = user && shownIn(user, file)
       const holder = user && !shown && holderFor(tenant, user, file.galleryId)
-      return { ...(holder && { secondLevelKey: holder }), ...(!template && { firstLevelName: shown?.title }) }
+      // A campaign can be sent each year under another name.
+      const named = holder ? formHeldAs(tenant, holder) : (template ?? shown)
+      return { ...(holder && { secondLevelKey: holder }), firstLevelName: named?.title }
     },
     isAnonymous: (user, file) =>
       file.uploadBy !== user.id &&

@@ -490,7 +490,12 @@ it('a file of an answer is seen by those who see the form, and cannot be taken f
 })
 
 const documents = async (userId: string) =>
-  (await call<{ galleryId: string; secondLevelKey: string }[]>(userId, 'content/v1/search/document')).data
+  (
+    await call<{ galleryId: string; secondLevelKey: string; firstLevelName: object }[]>(
+      userId,
+      'content/v1/search/document',
+    )
+  ).data
 
 it('a file that is not saved yet, or was taken out before the form was sent, reaches nobody', async () => {
   const draft = await start('u5', 't2')
@@ -525,9 +530,12 @@ it('the attachment of a campaign leads everybody to it, also when it was uploade
   const preview = await start('u3', 't6')
   const galleryId = await upload('u3', `template/t6/form/${preview.id}/item/t6file`)
   const draft = await start('u3', 't6', [{ id: 't6file', values: [galleryId] }])
+  const title = { en: 'Fire drill 2028' }
+  await flow('u3', `form/${draft.id}`, 'PUT', { title })
   await step('u3', draft, { actionType: 'FORWARD', restriction: { userIds: ['u5'], userGroupIds: [] } })
   for (const userId of ['u5', 'u3', 'u1']) {
-    const { secondLevelKey } = (await documents(userId)).find((file) => file.galleryId === galleryId)!
+    const { secondLevelKey, firstLevelName } = (await documents(userId)).find((file) => file.galleryId === galleryId)!
+    expect(firstLevelName).toEqual(title) // not the template's
     const { data } = await flow(userId, `form/${secondLevelKey}`)
     expect(data).toMatchObject({ templateId: 't6', flowState: 'L1', assignedToMe: userId === 'u5' })
   }
