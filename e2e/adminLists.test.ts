@@ -42,7 +42,7 @@ test('the order of channels and a new quick link reach the menu of a member', as
   await page.getByLabel('URL').fill('javascript:alert(1)')
   await press(page, 'Speichern')
   await page.getByText('Das ist keine gültige URL').waitFor()
-  await page.getByLabel('URL').fill('https://demo.example/gezeiten')
+  await page.getByLabel('URL').fill('demo.example/gezeiten')
   await press(page, /hinzufügen: Lesen/)
   await page.getByText(/^Alle in der Organisation/).click()
   await press(page, 'Hinzufügen (1)')
