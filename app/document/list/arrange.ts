@@ -14,7 +14,7 @@ export const nameKey = (name = '') =>
 
 export function byName(documents: DocumentMetadata[]) {
   const keyed = documents.map((document) => ({ document, key: nameKey(document.filenameWithoutExtension) }))
-  return keyed.sort((a, b) => Number(a.key > b.key) - Number(a.key < b.key)).map(({ document }) => document)
+  return keyed.sort((a, b) => a.key.localeCompare(b.key, undefined, { numeric: true })).map(({ document }) => document)
 }
 
 /** A document without a date has only just been announced. */

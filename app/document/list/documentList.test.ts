@@ -66,6 +66,8 @@ test('videos come before pictures, each as they were picked, and files by their 
   expect([ids(media), ids(files)]).toEqual(['v,i1,i2', 'Ä,b'])
   expect(ids(arrange(all, { sortVideoAndImageAtTheTop: true, showActionSheetForVideos: true }).files)).toBe('Ä,b,v')
   expect(ids(arrange(all, {}).files)).toBe('i2,Ä,i1,b,v')
+  const papers = ['Item 10', 'Item 9', 'Item 1b'].map((name) => record(name, pdf, 1))
+  expect(ids(arrange(papers, { sortVideoAndImageAtTheTop: true }).files)).toBe('Item 1b,Item 9,Item 10')
   // What has only been announced is the newest.
   expect(ids(arrange([all[0]!, { galleryId: 'n' }, ...all.slice(1)], {}).files)).toBe('n,i2,Ä,i1,b,v')
 
