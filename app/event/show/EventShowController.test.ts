@@ -61,6 +61,20 @@ it.each([
   scope.stop()
 })
 
+it('a vote waits for members who are still to register, and not for those locked out', async () => {
+  await backend.signInHere('tom')
+  const groupWrapper = await vi.waitUntil(() => GroupCacheService.getGroupWrapper('g1'))
+  const eventWrapper = await vi.waitUntil(() => EventCacheService.getEventWrapper('g1', 'e1'))
+  const people = [{}, { isInvited: true }, { enabled: false }, { isInvited: true, enabled: false }]
+  const members = people.map((smallProfile, id) => ({ userId: `x${id}`, smallProfile }))
+  const load = vi.spyOn(GroupCacheService, 'loadAllGroupMembers').mockResolvedValue(members as never)
+  onTestFinished(() => load.mockRestore())
+  const scope = effectScope()
+  const show = scope.run(() => useEventShowController({ groupWrapper, eventWrapper }, vi.fn<() => void>()))!
+  await expect.poll(() => show.electorateCount.value).toBe(2)
+  scope.stop()
+})
+
 it('who comes is told as soon as the line is back', async () => {
   await backend.signInHere('tom')
   const groupWrapper = await vi.waitUntil(() => GroupCacheService.getGroupWrapper('g1'))
