@@ -221,7 +221,7 @@ test('Hebrew has its own direction while it is written, and brings none into the
 test('the signs of numbers, dates and words stay as they were written', async () => {
   await open({ setFocusOnStart: true })
   const kept =
-    '24. Mai: <30 m/s, <3,5 t, 2 * 3 * 4 m, Note:(see) Tel :Peter, Ida`s or Tom`s, 5 ** 2 ** 3 _old_plan.pdf __init__() __.__.2027 __:__'
+    '24. Mai: <30 m/s, <3,5 t, 2 * 3 * 4 m, Note:(see) Tel :Peter, Ida`s or Tom`s, 5 ** 2 ** 3 _old_plan.pdf __init__.py __.__.2027 __:__ SELECT *, count(*)'
   await page.keyboard.type(`${kept} <3, *a* _a_ **a** (\`b\`) `)
   await paste({ 'text/plain': '5 * 6 * 7 _old_plan __init__ 5 ** 2 ** 3 **c**' })
   expect((await stored()).content).toBe(

@@ -147,15 +147,12 @@ const withCloseSigns = (typed: RegExp[], pasted: RegExp[]) => (mark: Mark) =>
     },
   })
 
-/** What is pasted keeps its underscores and single stars: "_old_plan.pdf", "__init__". */
-const italic = withCloseSigns([/(?<!\S)\*(?!\s)([^*]+)(?<!\s)\*$/, /(?<!\S)_(?!\s)([^_]+)(?<!\s)_$/], [])
-/** Gaps that are left for a date or a time stay too: "__.__.2027". */
-const bold = withCloseSigns(
-  [/(?<!\S)\*\*(?!\s)([^*]+)(?<!\s)\*\*$/, /(?<!\S)__(?!\s|[.:/-]_)([^_]+)(?<!\s)__$/],
-  [/(?<!\S)\*\*(?!\s)([^*]+)(?<!\s)\*\*/g],
-)
+/** What is pasted keeps its underscores and single stars: "_old_plan.pdf". A star for all things stays, too: "*, count(*)". */
+const italic = withCloseSigns([/(?<!\S)\*(?![\s,.)])([^*]+)(?<!\s)\*$/, /(?<!\S)_(?!\s)([^_]+)(?<!\s)_$/], [])
+/** Two underscores belong to names and to gaps that are left for a date: "__init__.py", "__.__.2027". */
+const bold = withCloseSigns([/(?<!\S)\*\*(?!\s)([^*]+)(?<!\s)\*\*$/], [/(?<!\S)\*\*(?!\s)([^*]+)(?<!\s)\*\*/g])
 
-/** A word that goes on after its closing underscore is a name, "_old_plan.pdf", "__init__()": it gets its signs back. */
+/** A word that goes on after its closing underscore is a name, "_old_plan.pdf": it gets its signs back. */
 const backToUnderscores = (editor: Editor) =>
   new Plugin({
     props: {
