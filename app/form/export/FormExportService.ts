@@ -23,9 +23,9 @@ function writeSpreadsheet({ header, rows }: Table, title: Multilingual) {
 const PAGE_COLUMNS = 8
 const isPerson = ({ type }: Column) => /^(USER|LOGIN)/.test(type)
 
-/** The columns of each part of a wide table: the people stand in every part, on paper without their long ids. */
+/** The columns of each part of a wide table: the people stand in every part. */
 function partsOf(columns: Column[]) {
-  const numbers = [...columns.keys()].filter((number) => columns[number]!.type !== 'USERID')
+  const numbers = [...columns.keys()]
   const people = numbers.filter((number) => isPerson(columns[number]!))
   const others = numbers.filter((number) => !people.includes(number))
   const step = PAGE_COLUMNS - people.length
@@ -35,8 +35,12 @@ function partsOf(columns: Column[]) {
   ])
 }
 
-function pdfTable({ header, rows }: Table, numbers: number[]): PdfElement {
-  const body = rows.map((row) => numbers.map((number) => ({ text: String(row[number]) })))
+function pdfTable({ header, rows, columns }: Table, numbers: number[]): PdfElement {
+  /** So small, long ids make no row higher. */
+  const sizes = numbers.map((number) => (columns[number]!.type === 'USERID' ? 6 : 12))
+  const body = rows.map((row) =>
+    numbers.map((number, place) => ({ text: String(row[number]), fontSize: sizes[place] })),
+  )
   return {
     table: {
       headerRows: 1,

@@ -240,10 +240,10 @@ it('a wide table of a survey goes on in a second one, with the people again, by 
     table ? [table.body.map((row) => row.map(({ text }) => text))] : [],
   )
   const heads = tables.map(([head]) => head!)
-  const people = ['Email / Mobile phone', 'Name']
-  expect(heads.map((head) => head.slice(0, 2))).toEqual([people, people])
+  const people = ['User ID', 'Email / Mobile phone', 'Name']
+  expect(heads.map((head) => head.slice(0, 3))).toEqual([people, people])
   expect(heads.flat()).toEqual(expect.arrayContaining(['Sent on', 'Declined', 'Wishes']))
-  const names = tables[0]!.slice(1).map(([, name]) => name!)
+  const names = tables[0]!.slice(1).map(([, , name]) => name!)
   expect(names.length).toBeGreaterThan(5)
   expect(names).toEqual(names.toSorted((a, b) => a.localeCompare(b)))
 })
