@@ -16,6 +16,7 @@ test.each([
 ])('on phones the numbers in “%s” can be called', (text, links) => {
   const hrefs = () => [...linkedText(text).querySelectorAll('a')].map((link) => link.getAttribute('href'))
   expect(hrefs()).toEqual([])
+  expect(linkedText(text).querySelectorAll('bdi')).toHaveLength(links.length) // in one piece within Arabic
   Config.isMobileOrTablet = true
   expect(hrefs()).toEqual(links)
   expect(linkedText(text).textContent).toBe(text)

@@ -89,11 +89,13 @@ const ABROAD = String.raw`(?:\+[1-9]|00[2-9])${digit('.')}{8,12}`
 const AT_HOME = String.raw`\(?0(?!\d{8}(?!\d)|(?!1[5-7]|[67]|800)\d{8})[1-9]\d${digit()}{6,9}`
 const PHONE = new RegExp(`${START}(${ABROAD}|${AT_HOME})${END}`, 'u')
 
-/** Phones call a number that is tapped. */
+/** Phones call a number that is tapped. On a PC its parts keep their order, which Arabic around them would turn. */
 const withPhones = (text: string) =>
-  Config.isMobileOrTablet
-    ? text.split(PHONE).map((part, index) => (index % 2 ? createLink(part, phoneLink(part), 'zv-phone') : part))
-    : [text]
+  text.split(PHONE).map((part, index) => {
+    if (index % 2 === 0) return part
+    if (Config.isMobileOrTablet) return createLink(part, phoneLink(part), 'zv-phone')
+    return Object.assign(document.createElement('bdi'), { textContent: part })
+  })
 
 /** A plain text as elements: its addresses are links, its lines stay lines. */
 export function linkedText(text: string, keepLineBreaks = false) {
