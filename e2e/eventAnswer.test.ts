@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { findEvent } from '../backend/event/events'
-import { PHONE, useApp } from './support'
+import { PHONE, rendered, useApp } from './support'
 
 const app = useApp()
 
@@ -130,4 +130,21 @@ test('an answer without a line shows at once and follows by itself, also after a
   await page.getByRole('dialog', { name: 'Participation' }).getByRole('button', { name: 'Save' }).click()
   await expect.poll(saved).toContain('On holiday')
   await event.getByText('Answer not saved').waitFor({ state: 'detached' })
+})
+
+test('the end of a description that grows as the browser translates it can be unfolded', async () => {
+  findEvent(app.tenant(), 'e3')!.description = 'Bring letters\nBring a pen\nCall Ahmad: 0176 2345 6790'
+  const page = await app.openLink('/group/events?groupId=g1', PHONE)
+  await page.getByRole('button', { name: 'Site visit at quay 4' }).click()
+  const line = page.getByText('Bring letters', { exact: false }).last()
+  const rest = page.getByRole('button', { name: 'Event description' })
+  await line.waitFor()
+  await rendered(page)
+  expect(await rest.count()).toBe(0)
+  await line.evaluate((text) => {
+    const translation = document.createElement('font')
+    translation.textContent = 'Please bring all letters that you have got from an office since you came here'
+    text.firstChild!.replaceWith(translation)
+  })
+  await rest.waitFor()
 })
