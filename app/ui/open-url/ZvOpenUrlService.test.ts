@@ -71,9 +71,11 @@ test.each([
 
 test('places on the map', () => {
   ZvOpenUrlService.openGoogleMaps('Müller & Sohn, Bonn')
+  ZvOpenUrlService.openGoogleMaps('Teams (https://teams.example/l/19%3ameeting?p=a)')
   ZvOpenUrlService.openGoogleMapsWithLatLng(50.7, '7.1')
   expect(openedUrls()).toEqual([
     'https://www.google.com/maps/search/?api=1&query=M%C3%BCller%20%26%20Sohn%2C%20Bonn',
+    'https://teams.example/l/19%3ameeting?p=a',
     'http://www.google.com/maps/place/50.7,7.1',
   ])
 })

@@ -99,7 +99,9 @@ export const ZvOpenUrlService = {
   sendEmailTo,
   callPhoneNumber: (number: string) => phone.call(phoneLink(number)),
   generateGoogleMapsUrlWithLatLng,
-  openGoogleMaps: (query: string) => openUrl(generateGoogleMapsUrl(query)),
+  /** An online meeting's place is its link. */
+  openGoogleMaps: (place: string) =>
+    openUrl(/https?:\/\/\S*[^\s).,;]/i.exec(place)?.[0] ?? generateGoogleMapsUrl(place)),
   openGoogleMapsWithLatLng: (lat: number | string, lng: number | string) =>
     openUrl(generateGoogleMapsUrlWithLatLng(lat, lng)),
 }
