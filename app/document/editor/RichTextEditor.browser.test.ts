@@ -305,12 +305,12 @@ test('the marked lines of a pasted text become points of their own', async () =>
 
 test('the next number on a new line of a point begins the next point', async () => {
   await open({ setFocusOnStart: true })
-  for (const line of ['1. a', '24. Mai', '- b', '2. c']) {
+  for (const line of ['1. a', '24. Mai', '- b', '2. c', '3. ']) {
     await page.keyboard.type(line)
     await page.keyboard.press('Shift+Enter')
   }
-  await page.keyboard.type('3. d')
-  expect((await stored()).content).toBe('<ol><li>a<br>24. Mai<br>- b</li><li>c</li><li>d</li></ol>')
+  await page.keyboard.type('4. d')
+  expect((await stored()).content).toBe('<ol><li>a<br>24. Mai<br>- b</li><li>c</li><li><br>4. d</li></ol>')
 })
 
 test.each([
@@ -319,6 +319,11 @@ test.each([
   ['1. a\n- x\n- y\n2. b\n3. c', '<ol><li>a<ul><li>x</li><li>y</li></ul></li><li>b</li><li>c</li></ol>'],
   ['+ 2 guests\n- a\n+ 1', '<p>+ 2 guests</p><ul><li>a</li><li>+ 1</li></ul>'],
   ['- a\n1. Mai\n  - b', '<ul><li>a</li><li>1. Mai</li><li>b</li></ul>'],
+  ['1.\n2.\n3.', '<p>1.</p><p>2.</p><p>3.</p>'],
+  ['1. \n2. \n3.', '<p>1.&nbsp;</p><p>2.&nbsp;</p><p>3.</p>'],
+  ['1. a\n2. \n3.', '<ol><li>a</li></ol><p>2.&nbsp;</p><p>3.</p>'],
+  ['1. a\n2.\n3.', '<ol><li>a</li></ol><p>2.</p><p>3.</p>'],
+  ['1. a\n5.\n\nb', '<ol><li>a</li><li>5.</li></ol><p>b</p>'],
   ['1. a\n1. Mai\n  - x\n3. b', '<ol><li>a</li><li>1. Mai<ul><li>x</li></ul></li><li>b</li></ol>'],
 ])('a sign that is typed where Enter has put it already stands once: %j', async (typed, content) => {
   await open({ setFocusOnStart: true })

@@ -36,17 +36,14 @@ export const Bullets = BulletList.extend({
   addAttributes: () => ({ listStyle }),
   /** "+ 2 guests" is a sum, and keeps its sign. */
   addInputRules() {
-    return [beginList({ find: /^\s*[-*]\s$/, type: this.type })]
+    return [beginList({ find: /^\s*[-*][^\S\n]$/, type: this.type })]
   },
 })
 
 export const Numbers = OrderedList.extend({
   addAttributes: () => ({
     listStyle,
-    start: {
-      default: 1,
-      parseHTML: (element) => (element.hasAttribute('start') ? (element as HTMLOListElement).start : 1),
-    },
+    start: { default: 1, parseHTML: (element) => (element as HTMLOListElement).start },
     reversed: {
       default: false,
       parseHTML: (element) => element.hasAttribute('reversed'),
@@ -55,7 +52,7 @@ export const Numbers = OrderedList.extend({
   }),
   /** "24. Dezember" is a date. As the number of a point the day would be missing in previews, copies and the search. */
   addInputRules() {
-    return [beginList({ find: /^1\.\s$/, type: this.type, joinPredicate: () => false })]
+    return [beginList({ find: /^1\.[^\S\n]$/, type: this.type, joinPredicate: () => false })]
   },
 })
 
@@ -73,7 +70,7 @@ const nextPoint = new InputRule({
   find: /(?<=\n)(?:[-*]|(\d+)\.)\s$/,
   handler({ state, range, match: [, typed], chain }) {
     const place = state.doc.resolve(range.from)
-    if (!isInPoint(place) || place.nodeBefore?.type.name !== 'hardBreak') return
+    if (!isInPoint(place) || place.nodeBefore?.type.name !== 'hardBreak' || place.parentOffset === 1) return
     if (typed === numberOf(place, 1))
       chain()
         .deleteRange({ from: range.from - 1, to: range.to })
@@ -88,8 +85,7 @@ const outdent =
   ({ editor }: { editor: Editor }) => {
     const { $from } = editor.state.selection
     const around = Array.from({ length: $from.depth }, (_, depth) => $from.node(depth + 1).type.name)
-    const points = around.filter((name) => name === ListItem.name || name === TaskItem.name)
-    return points.length > 1 && editor.commands.liftListItem(item)
+    return around.filter((name) => name.endsWith('Item')).length > 1 && editor.commands.liftListItem(item)
   }
 
 /** Where Enter has begun the next point, people type its sign or number all the same. It stands there already. */
@@ -117,6 +113,15 @@ const subPoints = new InputRule({
   },
 })
 
+/** In a list for others to fill in, a number stands alone: Enter leaves it as it was typed. */
+function keepSign({ editor }: { editor: Editor }) {
+  const place = () => editor.state.selection.$from
+  if (isInPoint(place()) && !place().parent.content.size) editor.commands.undoInputRule()
+  const sign = isInPoint(place()) && SIGN.exec(`${place().parent.textContent.trimEnd()} `)
+  if (!sign || sign[1] !== numberOf(place(), 0)) return false
+  return editor.chain().liftListItem('listItem').splitBlock().run()
+}
+
 /** A point can begin with anything, a picture for example. */
 export const Point = ListItem.extend({
   content: 'block+',
@@ -132,7 +137,9 @@ export const Point = ListItem.extend({
   }),
   addProseMirrorPlugins: () => wholeLists,
   addKeyboardShortcuts() {
-    return { ...this.parent!(), Backspace: dropEmptyPoint, 'Shift-Tab': outdent(this.name) }
+    const keys = this.parent!()
+    const Enter = (props: { editor: Editor }) => keepSign(props) || keys.Enter!(props)
+    return { ...keys, Enter, Backspace: dropEmptyPoint, 'Shift-Tab': outdent(this.name) }
   },
 })
 export const Task = TaskItem.extend({
