@@ -137,7 +137,7 @@ test('whoever reads one chat sees within seconds that somebody writes in another
   await page.clock.install()
   await page.reload()
   await page.locator('.connected').waitFor({ state: 'attached' })
-  const countInTitle = async () => Number(/\((\d+)\)$/.exec(await page.title())?.[1])
+  const countInTitle = async () => Number(/^\((\d+)\)/.exec(await page.title())?.[1])
   await page.clock.runFor(25_000) // what loads at the start
   await expect.poll(countInTitle).toBeGreaterThan(0)
   const before = await countInTitle()

@@ -29,7 +29,7 @@ test('a screen reader tells what the numbers of a chat count, what is a quote, a
 
 test('the page is called by what it shows, also on the way back', async () => {
   const page = await app.openGroup('g1')
-  const title = () => page.title().then((text) => text.replace(/ \(\d+\)$/, ''))
+  const title = () => page.title().then((text) => text.replace(/^\(\d+\) /, ''))
   await expect.poll(title).toBe('Project Harbour – Tellimora Demo')
   await page.evaluate(() => void (location.hash = '#/my-events'))
   await expect.poll(title).toBe('My events – Tellimora Demo')

@@ -7,10 +7,10 @@ const state = shallowReactive({ heading: '', tenantAppTitle: '', titleBadgeCount
 function show() {
   const app = state.tenantAppTitle || BASE_CONFIG.settings.appName
   const title = state.heading ? `${isolated(state.heading)} – ${app}` : app
-  document.title = state.titleBadgeCount > 0 ? `${title} (${state.titleBadgeCount})` : title
+  document.title = state.titleBadgeCount > 0 ? `(${state.titleBadgeCount}) ${title}` : title
 }
 
-/** The browser tab's title: what is on screen, the organisation's name for the app, and the number of new things. */
+/** The browser tab's title: the number of new things, since tabs cut off the end, what is on screen, and the app's name. */
 export const pageTitle = {
   set heading(heading: string) {
     state.heading = heading
