@@ -192,6 +192,12 @@ it('administrators end groups that members have made, and learn nothing of what 
   expect(await groupExits.trash(wrapper)).toBe(false)
   expect(groups.has('g7')).toBe(true)
   expect(await groupExits.trash(wrapper)).toBe(true)
+  // Whoever tidies up deletes one after the other.
+  expect(ZvPopupService.confirm).toHaveBeenLastCalledWith(
+    'Delete group',
+    expect.stringContaining('“Ideenkiste”'),
+    'Yes, delete',
+  )
   expect(groups.has('g7')).toBe(false)
 })
 

@@ -19,8 +19,8 @@ import type { VisibleUser } from '@/user/data/userDirectory'
 import { hideChat } from './hideChat'
 
 const text = (key: KeyUnder<'groupsettings'>) => t(`groupsettings.${key}`)
-const really = (what: 'leave_group' | 'delete_group', body: KeyUnder<'groupsettings.popup.body'> = what) =>
-  ZvPopupService.confirm(text(`popup.title.${what}`), text(`popup.body.${body}`), text(`popup.oktext.${what}`))
+const really = (what: 'leave_group' | 'delete_group', body: string) =>
+  ZvPopupService.confirm(text(`popup.title.${what}`), body, text(`popup.oktext.${what}`))
 
 const failed = (what: 'leave_group' | 'delete_group', error: unknown) =>
   reportFailure(error, `SettingsController: ${what} failed`, {
@@ -71,7 +71,7 @@ async function leave(wrapper: GroupWrapper): Promise<boolean> {
   if (mustFindOwner(group, myId(), others)) return sendToMembers(wrapper)
   // Administrators look after managed groups without being in them.
   const isLost = !group.managed && !others.length
-  if (!(await really('leave_group', isLost ? 'leave_last' : 'leave_group'))) return false
+  if (!(await really('leave_group', text(`popup.body.${isLost ? 'leave_last' : 'leave_group'}`)))) return false
   const place = router.currentRoute.value.fullPath
   try {
     const hasLeft = await withSpinner(
@@ -97,7 +97,7 @@ async function leave(wrapper: GroupWrapper): Promise<boolean> {
 /** True when the group is gone. */
 async function trash(wrapper: GroupWrapper): Promise<boolean> {
   const { group } = wrapper
-  if (!(await really('delete_group'))) return false
+  if (!(await really('delete_group', t('groupsettings.popup.body.delete_group', { name: group.name })))) return false
   try {
     await withSpinner(() => GroupCacheService.trashGroup(wrapper), text('notification.delete_group_progress'))
   } catch (error) {
