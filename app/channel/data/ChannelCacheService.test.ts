@@ -419,14 +419,14 @@ it('counts comments, and makes those follow who have written one', async () => {
   expect([wrapper.article.countComments, tell.mock.calls.length]).toEqual([before, 3])
 })
 
-it('a post waits for the people who can sign in, and counts those who have read it before they left', async () => {
+it('a post is for all but those locked out, and counts these, too, once they have read it', async () => {
   const { channel } = find('c4')
   Object.assign(channel, { authorRestriction: undefined, ownerRestriction: undefined })
   channel.readerRestriction = { userIds: ['u1', 'u4', 'u6', 'u8', 'u9'], userGroupIds: [] }
   const count = () => channels.countReach('c4', [{ userId: 'u4' }, { userId: 'u6' }])
   expect(count()).toBeUndefined()
   await channels.loadReach(find('c4'))
-  expect(count()).toBe(3)
+  expect(count()).toBe(5)
 })
 
 it('says of a comment that a deleted user has written it', async () => {

@@ -38,7 +38,7 @@ async function loadReach({ channel }: ChannelWrapper) {
   if (Date.now() - askedAt < REACH_HOLDS) return
   reaches.set(id, { askedAt: Date.now(), userIds: before })
   try {
-    const users = await UserCacheService.loadReach(...rolesOf(channel))
+    const users = await UserCacheService.loadAllowed(...rolesOf(channel))
     reaches.set(id, { askedAt: Date.now(), userIds: users.map(({ userId }) => userId) })
   } catch (error) {
     reportFailure(error, 'ChannelCacheService: Error loading user visibility')

@@ -32,7 +32,7 @@ test('the list of those who come counts them, their guests and who is still to r
   expect(head()).toBe('2 going +2')
   expect(dialog.text()).toContain('No reply (2)')
   await dialog.get('[value=NONE]').setValue()
-  expect(head()).toBe('1 without a reply Not registered yet: 1')
+  expect(head()).toBe('2 without a reply 1 of them not registered yet')
 })
 
 test.each([

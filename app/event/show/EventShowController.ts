@@ -12,7 +12,7 @@ import type { CloseModal } from '@/ui/modal/ModalPresenterService'
 import { openDialog } from '@/ui/modal/openDialog'
 import { reportFailure } from '@/ui/modal/reportFailure'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
-import { canRegister, canSignIn } from '@/user/data/smallProfile'
+import { isCounted } from '@/user/data/smallProfile'
 import type { VisibleUser } from '@/user/data/userDirectory'
 import type { EventWrapper, ParticipationState } from '../data/Event'
 import { EventCacheService } from '../data/EventCacheService'
@@ -141,10 +141,9 @@ export function useEventShowController(
     participants: computed(() => members.value && EventService.getParticipants(wrapper.value, members.value)),
     voters: computed(() => members.value?.filter(hasVoted) ?? []),
     /** How many people can vote, now or once they have registered, or have done so. */
-    electorateCount: computed(() => {
-      const mayVote = ({ smallProfile }: VisibleUser) => canSignIn(smallProfile) || canRegister(smallProfile)
-      return members.value?.filter((member) => mayVote(member) || hasVoted(member)).length
-    }),
+    electorateCount: computed(
+      () => members.value?.filter((member) => isCounted(member.smallProfile) || hasVoted(member)).length,
+    ),
     ticket: computed(() => {
       const { id, options, canceled, userParticipation } = event.value
       return options?.generateTicket && !canceled && userParticipation?.participationState === 'JOIN'

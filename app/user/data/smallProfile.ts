@@ -20,9 +20,11 @@ const sortNameOf = ({ firstname, lastname, alias }: User) =>
 export const bySortName = (a?: SmallProfile, b?: SmallProfile) =>
   Number(!a?.userSortName) - Number(!b?.userSortName) || (a?.userSortName ?? '').localeCompare(b?.userSortName ?? '')
 
-/** Whether somebody can sign in. Nobody waits for the others: they can't see or answer anything. */
-export const canSignIn = ({ enabled, deleted, isCreated, isInvited }: SmallProfile) =>
-  enabled !== false && !deleted && !isCreated && !isInvited
+/** Whether something is meant for somebody: who is still to register counts like all others, who is locked out doesn't. */
+export const isCounted = (profile?: SmallProfile) => profile?.enabled !== false && !profile?.deleted
+
+/** Whether somebody can sign in. The others can't see or answer anything yet. */
+export const canSignIn = (profile: SmallProfile) => isCounted(profile) && !profile.isCreated && !profile.isInvited
 
 /** Whether somebody can still register. The code of an account that is closed opens nothing. */
 export const canRegister = ({ enabled, isCreated, isInvited }: SmallProfile) =>

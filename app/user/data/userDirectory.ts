@@ -5,7 +5,7 @@ import { ZvNonvolatileStorage } from '@/shell/storage/ZvNonvolatileStorage'
 import { zvStorage } from '@/shell/storage/zvStorage'
 import type { Id, Restriction } from '@/shell/records'
 import { sameSession } from '@/shell/session/sameSession'
-import { canSignIn, smallProfileOf } from './smallProfile'
+import { canSignIn, isCounted, smallProfileOf } from './smallProfile'
 import type { SmallProfile, User, UserSearchFilter, UserSearchResult, UserWrapper } from './User'
 import { UserDataService } from './UserDataService'
 import * as userStore from './userStore'
@@ -111,7 +111,7 @@ export const loadReach = async (...restrictions: (Restriction | undefined)[]) =>
 
 /** To whom something is open: also to those of the named people who have yet to register. */
 export const loadAllowed = async (...restrictions: (Restriction | undefined)[]) =>
-  (await loadUserVisibility(...restrictions)).filter(({ smallProfile }) => smallProfile.enabled !== false)
+  (await loadUserVisibility(...restrictions)).filter(({ smallProfile }) => isCounted(smallProfile))
 
 function deletedAmong(userIds: Id[], users: User[]): VisibleUser[] {
   const missing = new Set(userIds)

@@ -89,7 +89,7 @@ test('nobody is said to have opened a document while that is not known', async (
   expect(wrapper.text()).toContain('Name b')
 })
 
-test('who is still to register stands at the end, and is counted apart below the tab; who is locked out counts only once they are done', async () => {
+test('who is still to register stands at the end and counts like the others; who is locked out counts only once they are done', async () => {
   const [a, b, c, d] = visible('a', 'b', 'c', 'd')
   a!.smallProfile.isInvited = true
   for (const lockedOut of [b!, d!]) lockedOut.smallProfile.enabled = false
@@ -98,7 +98,7 @@ test('who is still to register stands at the end, and is counted apart below the
   const [done, missing] = wrapper.findAll('.q-tab')
   expect([done!.text(), missing!.text()]).toEqual(['Opened (1)', 'Not opened (2)'])
   await missing!.trigger('click')
-  expect(wrapper.get('.zv-statistic__count').text()).toBe('Not opened yet: 1Not registered yet: 1')
+  expect(wrapper.get('.zv-statistic__count').text()).toBe('Not opened yet: 21 of them not registered yet')
   expect(wrapper.findAll('.zv-row__title').map((title) => title.text())).toEqual(['Name c', 'Name a', 'Name d'])
 })
 

@@ -2,7 +2,7 @@ import type { TextKey } from '@/shell/languages/texts'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { newestOnly } from '@/shell/newestOnly'
 import type { Id } from '@/shell/records'
-import { bySortName, canSignIn, countUnregistered } from '../data/smallProfile'
+import { bySortName, canSignIn, countUnregistered, isCounted } from '../data/smallProfile'
 import type { SmallProfile } from '../data/User'
 import { UserCacheService } from '../data/UserCacheService'
 import { reportFailure } from '@/ui/modal/reportFailure'
@@ -158,9 +158,8 @@ export function useStatisticUserDialogController(parameters: StatisticUserDialog
         .toSorted(byName),
     ),
     usersNotInList,
-    /** How many of them are waited for. */
-    missingCount: computed(() => usersNotInList.value.filter(canDoIt).length),
-    /** Who is still to come: they don't know of it either. */
+    missingCount: computed(() => usersNotInList.value.filter(({ smallProfile }) => isCounted(smallProfile)).length),
+    /** Who of them is still to come. */
     unregisteredCount: computed(() => countUnregistered(usersNotInList.value)),
     audienceState,
     isChanging,
