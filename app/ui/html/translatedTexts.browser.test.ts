@@ -27,6 +27,7 @@ function translate() {
   const translations = replaced.map((text) => {
     const outer = document.createElement('font')
     outer.appendChild(document.createElement('font')).textContent = text.data.toUpperCase()
+    for (const font of [outer, outer.firstElementChild as HTMLElement]) font.dir = 'auto'
     text.replaceWith(outer)
     return outer
   })
@@ -72,6 +73,7 @@ test.each(['Chrome', 'Safari', 'Firefox'])('a page that %s translates goes on sh
   expect(await change({ note: '' })).toEqual(['4 A. B.', '4 A. B.'])
   expect(await change({ order: ['b', 'c', 'a'] })).toEqual(['4 B. c. A.', '4 B. C. A.'])
   expect(await change({ order: ['a'] })).toEqual(['4 A.', '4 A.'])
+  expect(await page.locator('p [dir]').count()).toBe(0) // pieces of a sentence keep their order, from the right, too
 })
 
 test('the original comes back when its reader wants it', async () => {

@@ -73,6 +73,8 @@ function link(text: Text, shown: ChildNode, words: string) {
 
 function keep(text: Text, shown: ChildNode, words: string) {
   link(text, shown, words)
+  // Else each piece would read by itself: Arabic around a link or a bold word would change places.
+  for (const font of [shown, shown.firstChild]) if (font instanceof HTMLElement) font.removeAttribute('dir')
   shown.before(text)
   // Also in screens that the app keeps beside the page.
   observer.observe(text, { characterDataOldValue: true })
