@@ -135,7 +135,7 @@ test('names what is wrong before anything starts', () => {
     required: [],
     recommended: [
       'The field “Given name” is recommended but not assigned to any column yet.', // the surname can be the whole name
-      'Please check what stands below at these columns: Surname, Action, Personnel number',
+      'Please check the notes on these columns: Surname, Action, Personnel number',
     ],
     blocked: true,
   })
