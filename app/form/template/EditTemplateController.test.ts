@@ -202,6 +202,7 @@ test('nothing that others use is taken from them unasked, and the question says 
 test.each([
   [['Option 1'], true],
   [['Yes', 'No', 'Option 3'], true],
+  [['Yes', 'Option 4', 'No', 'Option 5'], true],
   [['Yes', 'No'], false],
   [['Option 1', 'Option 2'], false],
 ])('a choice between %j is unfinished: %j', (names, expected) => {

@@ -64,9 +64,11 @@ export const partsOf = (item: FormItem) => [
   ...(item.columns ?? []),
 ]
 
-const isAsItCame = ({ title, index }: FormOption) =>
-  Object.values(title).every((text) => text === defaultName('option', index))
+const isAsItCame = ({ title }: FormOption) =>
+  Object.values(title).every((text) => text.replace(/\d+$/, '1') === defaultName('option', 0)) // others can have gone since
 
-/** Whether people could make nothing of a part of a question: it has no text, or one option that nobody has named. */
+/** Whether people could make nothing of a question: it has no text, or an option that nobody has named beside others. */
 export const isUnfinished = ({ type, title, choices }: Pick<FormItem, 'type' | 'title' | 'choices'>) =>
-  hasChoices(type) && choices?.length ? choices.filter(isAsItCame).length === 1 : !Object.values(title).some(Boolean)
+  hasChoices(type) && choices?.length
+    ? choices.some(isAsItCame) && (choices.length === 1 || !choices.every(isAsItCame))
+    : !Object.values(title).some(Boolean)
