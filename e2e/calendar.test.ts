@@ -210,6 +210,18 @@ test('visitors who come back to the tab of a calendar read what was changed mean
   await page.getByRole('heading', { name: 'Moved to eight' }).waitFor()
 })
 
+test('whoever looks without a line for who has what, and when, reads that it may have changed', async () => {
+  const page = await app.openLink('/calendar/k1', { as: 'lea' })
+  await page.locator('.zv-month-view').waitFor()
+  await app.cause('fail', { match: 'GET /service/content/v1/calendar', status: 500, times: 1 })
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  const notice = page.getByRole('alert').filter({ hasText: 'Events could not be refreshed' })
+  await notice.waitFor()
+  expect(await page.locator('.zv-month-view').isVisible()).toBe(true)
+  await notice.getByText('Try again').click()
+  await notice.waitFor({ state: 'detached' })
+})
+
 test('the list begins with the exhibition that still runs and what comes next, not with what was over meanwhile', async () => {
   const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString()
   const entry = (name: string, start: number, end = start) => ({
