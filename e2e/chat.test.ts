@@ -132,7 +132,7 @@ test('the start page tells of a message that was not sent, in each tab and after
   await row.getByText('Message not sent').waitFor({ state: 'detached' })
 })
 
-test('whoever reads one chat sees within seconds that somebody writes in another', async () => {
+test('whoever has one chat open, also behind other windows, hears within seconds that somebody writes in another', async () => {
   const page = await openChat('tom')
   await page.clock.install()
   await page.reload()
@@ -141,6 +141,7 @@ test('whoever reads one chat sees within seconds that somebody writes in another
   await page.clock.runFor(25_000) // what loads at the start
   await expect.poll(countInTitle).toBeGreaterThan(0)
   const before = await countInTitle()
+  await page.evaluate(() => void Object.defineProperty(document, 'hidden', { get: () => true }))
   await say('u1', 'Are you coming?', 'r1')
   for (let step = 0; step < 4; step++) await page.clock.runFor(5000)
   await expect.poll(countInTitle, { timeout: 5000 }).toBe(before + 1) // the next load comes after more than a minute

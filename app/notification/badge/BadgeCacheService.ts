@@ -99,11 +99,7 @@ function start() {
     () => void ZvUpdateService.callWithDelayAndLowPrio('badges_interval', INTERVAL_DELAY, load),
     INTERVAL,
   )
-  ZvUpdateService.onInterval(
-    'badges-told',
-    () => (serverNews.tells() && !document.hidden ? load() : UNFINISHED),
-    TOLD_INTERVAL,
-  )
+  ZvUpdateService.onInterval('badges-told', () => (serverNews.tells() ? load() : UNFINISHED), TOLD_INTERVAL)
   let seenElsewhere: ReturnType<typeof setTimeout> | undefined
   zvStorage.onWrittenElsewhere(NEWS_SEEN, () => {
     clearTimeout(seenElsewhere)
