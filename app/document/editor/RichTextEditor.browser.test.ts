@@ -533,10 +533,11 @@ test('what is pasted arrives clean', async () => {
     ],
     [
       {
-        'text/html': 'Thanks <img src="data:image/gif;base64,R0lG" alt="👩‍🔬"> <img src="https://x.example/1" alt="❤️">',
-        'text/plain': 'Thanks 👩‍🔬 ❤️',
+        'text/html':
+          'Thanks <img src="data:image/gif;base64,R0lG" alt="👩‍🔬"> <img src="https://x.example/1" alt="❤️"> <img src="https://x.example/2" alt="Tel." width="20"> 040',
+        'text/plain': 'Thanks 👩‍🔬 ❤️ 040',
       },
-      '<p>Thanks 👩‍🔬 ❤️</p>',
+      '<p>Thanks 👩‍🔬 ❤️ Tel. 040</p>',
     ],
     [{ 'text/html': DOCS, 'text/plain': 'To do' }, `<h2>To do</h2>${task(true, 'ask', task(false, 'book'))}`],
     [

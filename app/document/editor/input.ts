@@ -135,12 +135,9 @@ export function createInput({ settings, emit, editor, pictures, send }: Tools): 
   /** Only readers of posts can show pictures of other hosts, one by one: elsewhere their writer gets the link that all others will see. */
   function keepAddress(image: HTMLImageElement, source: string) {
     if (!outsideMedia.isOutside(source)) return source
-    if (settings.embeddedType === 'embedded-type-channel') {
-      tellMissingPicture(nameOf(image, source))
-      return source
-    }
-    image.replaceWith(linkTo(image))
-    return undefined
+    if (settings.embeddedType !== 'embedded-type-channel') return void image.replaceWith(linkTo(image))
+    tellMissingPicture(nameOf(image, source))
+    return source
   }
 
   /** Pictures that lie in the pasted markup itself are uploaded; those that nobody else can see go, and their writer is told. */

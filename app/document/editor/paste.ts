@@ -1,6 +1,7 @@
 import { Fragment, Slice, type Node, type ResolvedPos } from '@tiptap/pm/model'
 import { OWN_COPY } from '@/ui/html/copiedMarkup'
 import { isSourceLayout } from '@/ui/html/links'
+import { outsideMedia } from '@/ui/html/outsideMedia'
 import { textNodes } from '@/ui/html/textNodes'
 import { readOfficeMarkup, readSingleCell } from './officeMarkup'
 import { isBlock, toEditorForm } from './storedForm'
@@ -136,6 +137,11 @@ const HIDDEN = /display:\s*none|mso-hide:\s*all/i
 
 /** Chats and mails of other programs draw their emojis as pictures. A number alone is none. */
 const EMOJI = /^(?!\d+$)[\p{Extended_Pictographic}\p{Emoji_Component}]+$/u
+/** So wide are a website's little signs. The place of a picture to come would be larger than their whole paragraph. */
+const SIGN_WIDTH = /^(?:[123]?\d(?:\.\d+)?(?:px)?|[12]?(?:\.\d+)?r?em)$/
+const isSign = (image: HTMLImageElement) =>
+  EMOJI.test(image.alt) ||
+  (outsideMedia.isOutside(image.src) && SIGN_WIDTH.test(image.style.width || (image.getAttribute('width') ?? '')))
 
 /** Foreign markup without its looks: paragraphs, lists, tables, links and bold text stay, colours, fonts and sizes go. */
 export function cleanPastedHtml(html: string, keepImage: (image: HTMLImageElement) => string | undefined) {
@@ -146,7 +152,7 @@ export function cleanPastedHtml(html: string, keepImage: (image: HTMLImageElemen
   const isOwnCopy = page.querySelector(`meta[name="${OWN_COPY}"]`)
   readOfficeMarkup(page)
   for (const element of body.querySelectorAll(UNREADABLE)) element.remove()
-  for (const image of body.querySelectorAll('img')) if (EMOJI.test(image.alt)) image.replaceWith(image.alt)
+  for (const image of body.querySelectorAll('img')) if (isSign(image)) image.replaceWith(image.alt)
   buildWordLists(body)
   keepLines(body)
   for (const element of isOwnCopy ? [] : body.querySelectorAll<HTMLElement>('[style]')) {
