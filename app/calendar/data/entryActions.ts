@@ -9,7 +9,6 @@ import { whenUsed } from '@/ui/modal/whenUsed'
 import { withProgress } from '@/ui/modal/withSpinner'
 import { ZvModalService } from '@/ui/modal/ZvModalService'
 import { ZvPopupService } from '@/ui/modal/ZvPopupService'
-import { ZvOpenUrlService } from '@/ui/open-url/ZvOpenUrlService'
 import { nameOf } from '@/user/custom-fields/customFields'
 import type { EditCalendarEntryParameters } from '../dialogs'
 import type { CalendarEntryWrapper, CalendarWrapper } from './Calendar'
@@ -71,5 +70,3 @@ export const saveEventToCalendar = ({ entry }: CalendarEntryWrapper) =>
 /** Opens the editor for a new entry, on the given day if there is one. */
 export const addEvent = (calendarWrapper: CalendarWrapper, selectedDate?: Date) =>
   edit({ calendarWrapper, selectedDate })
-export const openMaps = ({ entry }: CalendarEntryWrapper) =>
-  ZvOpenUrlService.openGoogleMaps(nameOf(entry.locations ?? {}))

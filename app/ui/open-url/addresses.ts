@@ -36,10 +36,8 @@ export function mailtoLink(recipient = '', subject = '', body = '') {
 
 export const phoneLink = (number: string) => `tel:${encodeURI(wellFormed(dialled(number))).replaceAll('#', '%23')}`
 
-const MAPS_HOST = 'www.google.com'
-
 export const generateGoogleMapsUrl = (query: string) =>
-  `https://${MAPS_HOST}/maps/search/?api=1&query=${encodeText(query)}`
+  `https://www.google.com/maps/search/?api=1&query=${encodeText(query)}`
 
 export const generateGoogleMapsUrlWithLatLng = (lat: number | string, lng: number | string) =>
-  `http://${MAPS_HOST}/maps/place/${lat},${lng}`
+  `http://www.google.com/maps/place/${lat},${lng}`
