@@ -20,7 +20,8 @@ import { publicChannels } from './publicChannels'
 interface Entry {
   id: string
   name: string
-  icon: string
+  /** That of its section, if it has none of its own. */
+  icon?: string
   /** A picture in place of the icon. */
   image?: string
   isOpen: boolean
@@ -34,10 +35,10 @@ export interface Section {
 }
 
 /** A screen with an id in its address. */
-function screen(state: string, param: string, id: string) {
-  const { name, params } = router.currentRoute.value
-  const isOpen = name === `public.main.${state}` && params[param] === id
-  return { id, isOpen, open: () => NavigationService.toPublicState(`public.main.${state}`, { [param]: id }) }
+function screen(state: string, param: string, id: string, name: string): Entry {
+  const { name: current, params } = router.currentRoute.value
+  const isOpen = current === `public.main.${state}` && params[param] === id
+  return { id, name, isOpen, open: () => NavigationService.toPublicState(`public.main.${state}`, { [param]: id }) }
 }
 
 function openLink({ link, linkDisplayUrl }: LinkWrapper) {
@@ -52,19 +53,16 @@ export function menuSectionsOfVisitors(): Section[] {
       name: 'channels',
       title: t('sidemenu.label.channels'),
       icon: mdiNewspaperVariantOutline,
-      entries: publicChannels(PublicOverviewCacheService.getPublicArticles()).map(({ id, name }) => ({
-        ...screen('overview', 'channelId', id),
-        name,
-        icon: mdiNewspaperVariantOutline,
-      })),
+      entries: publicChannels(PublicOverviewCacheService.getPublicArticles()).map(({ id, name }) =>
+        screen('overview', 'channelId', id, name),
+      ),
     },
     {
       name: 'forms',
       title: t('sidemenu.label.forms'),
       icon: mdiClipboardTextOutline,
       entries: publicContent.forms().map(({ formTemplate, formDisplayName }) => ({
-        ...screen('form', 'formTemplateId', formTemplate.id),
-        name: formDisplayName,
+        ...screen('form', 'formTemplateId', formTemplate.id, formDisplayName),
         icon: formIcons[formTemplate.type],
       })),
     },
@@ -72,21 +70,15 @@ export function menuSectionsOfVisitors(): Section[] {
       name: 'calendars',
       title: t('sidemenu.label.calendars'),
       icon: mdiCalendarMonthOutline,
-      entries: publicContent.calendars().map(({ calendar, calendarDisplayName }) => ({
-        ...screen('calendar', 'calendarId', calendar.id),
-        name: calendarDisplayName,
-        icon: mdiCalendarMonthOutline,
-      })),
+      entries: publicContent
+        .calendars()
+        .map(({ calendar, calendarDisplayName }) => screen('calendar', 'calendarId', calendar.id, calendarDisplayName)),
     },
     {
       name: 'maps',
       title: t('sidemenu.label.maps'),
       icon: mdiMapOutline,
-      entries: publicContent.maps().map(({ map, mapDisplayName }) => ({
-        ...screen('map', 'mapId', map.id),
-        name: mapDisplayName,
-        icon: mdiMapOutline,
-      })),
+      entries: publicContent.maps().map(({ map, mapDisplayName }) => screen('map', 'mapId', map.id, mapDisplayName)),
     },
     {
       name: 'quickLinks',
@@ -95,7 +87,6 @@ export function menuSectionsOfVisitors(): Section[] {
       entries: publicContent.links().map((wrapper) => ({
         id: wrapper.link.id,
         name: wrapper.linkDisplayName,
-        icon: mdiLinkVariant,
         image: wrapper.link.imageBase64,
         isOpen: LinkCacheService.getActiveLinkId() === wrapper.link.id,
         open: () => openLink(wrapper),
