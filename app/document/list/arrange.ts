@@ -23,17 +23,15 @@ export const newestFirst = (documents: DocumentMetadata[]) => documents.toSorted
 
 export interface Arrangement {
   sortVideoAndImageAtTheTop?: boolean
-  sortAlphabetical?: boolean
   showActionSheetForVideos?: boolean
 }
 
 /** The pictures and videos of the grid, in the order in which they come, and the files below it. Without a grid all are files. */
 export function arrange(
   documents: DocumentMetadata[],
-  { sortVideoAndImageAtTheTop, sortAlphabetical, showActionSheetForVideos }: Arrangement,
+  { sortVideoAndImageAtTheTop, showActionSheetForVideos }: Arrangement,
 ) {
-  if (!sortVideoAndImageAtTheTop)
-    return { media: [], files: sortAlphabetical ? byName(documents) : newestFirst(documents) }
+  if (!sortVideoAndImageAtTheTop) return { media: [], files: newestFirst(documents) }
   const isVideo = ({ category }: DocumentMetadata) => category === 'video' && !showActionSheetForVideos
   const videos = documents.filter(isVideo)
   const images = documents.filter(({ isImage }) => isImage)
