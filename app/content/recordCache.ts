@@ -70,7 +70,8 @@ export function recordCache<Entity extends Entry, Wrapper extends object>(kind: 
 
   const loads = singleFlight(async (isOver) => {
     const progress = store.list().length ? 'refreshing' : 'loading'
-    store.setProgress(progress)
+    // What says that the last try has failed stays until one succeeds: it would come and go, and move what stands below.
+    if (store.progress() !== 'refreshing_error') store.setProgress(progress)
     const asked = store.order.ask()
     try {
       const answer = await sameSession(UserService.signedIn() ? calls.load() : calls.loadPublic())
