@@ -40,8 +40,11 @@ test.each([
     '<p>a</p><ol><li>Mai <strong>frei</strong>?</li></ol><p>b</p>',
     '<p>a</p><p>1. Mai <strong>frei</strong>?</p><p>b</p>',
   ],
+  ['<ol><li>Mai</li><li>8. Mai</li><li>1. Juni</li></ol>', '<p>1. Mai</p><p>8. Mai</p><p>1. Juni</p>'],
+  ['<ol><li>8. Mai</li><li>1. Juni</li></ol>', '<ol><li>8. Mai</li><li>1. Juni</li></ol>'],
+  ['<ol><li>a</li><li>8. Mai</li><li>b</li></ol>', '<ol><li>a</li><li>8. Mai</li><li>b</li></ol>'],
   ['<ol><li>a</li><li>b</li></ol>', '<ol><li>a</li><li>b</li></ol>'],
   ['<ol><li>a<ul><li>b</li></ul></li></ol>', '<ol><li>a<ul><li>b</li></ul></li></ol>'],
-])('the number before a single line is sent as its text: %s', (written, sent) => {
+])('the number before a single line, and before lines that have others, is sent as its text: %s', (written, sent) => {
   expect(withLoneNumbers(written)).toBe(sent)
 })

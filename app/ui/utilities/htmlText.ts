@@ -2,9 +2,13 @@ import { shortened } from './shortened'
 
 const references: Record<string, string> = { '&amp;': '&', '&lt;': '<', '&gt;': '>', '&quot;': '"', '&#39;': "'" }
 
-/** "1. Mai" becomes a numbered list while it is typed. Where no second point follows, the number belongs to the words. */
+/** "1. Mai" becomes a numbered list while it is typed. Alone, or before lines such as "8. Mai", it gets its number back. */
 export const withLoneNumbers = (html: string) =>
-  html.replace(/<ol><li>((?:(?!<(?:\/li|p|[uo]l|figure|table)\b).)*)<\/li><\/ol>(?!<\/li>)/gs, '<p>1. $1</p>')
+  html.replace(
+    /<ol><li>((?:(?!<(?:\/li|p|[uo]l|figure|table)\b).|<\/li><li>(?=\d+\.\s))*)<\/li><\/ol>(?!<\/li>)/gs,
+    (list, lines: string) =>
+      /^\d+\.\s.*<li>/s.test(lines) ? list : `<p>1. ${lines.replaceAll('</li><li>', '</p><p>')}</p>`,
+  )
 
 /** Whether there is more to a text than empty markup. */
 export const hasText = (html = '') => !/^(?:\s|&nbsp;|<(?!img\b)[^>]*>)*$/i.test(html)
