@@ -310,7 +310,7 @@ test('the next number on a new line of a point begins the next point', async () 
     await page.keyboard.press('Shift+Enter')
   }
   await page.keyboard.type('4. d')
-  expect((await stored()).content).toBe('<ol><li>a<br>24. Mai<br>- b</li><li>c</li><li><br>4. d</li></ol>')
+  expect((await stored()).content).toBe('<ol><li>a<br>24. Mai<br>- b</li><li>c</li><li><br></li><li>d</li></ol>')
 })
 
 test.each([
@@ -324,6 +324,7 @@ test.each([
   ['1. a\n2. \n3.', '<ol><li>a</li></ol><p>2.&nbsp;</p><p>3.</p>'],
   ['1. a\n2.\n3.', '<ol><li>a</li></ol><p>2.</p><p>3.</p>'],
   ['1. a\n5.\n\nb', '<ol><li>a</li><li>5.</li></ol><p>b</p>'],
+  ['1. a\n- \n- \n2. b', '<ol><li>a<ul><li>&nbsp;</li><li>&nbsp;</li></ul></li><li>b</li></ol>'],
   ['1. a\n1. Mai\n  - x\n3. b', '<ol><li>a</li><li>1. Mai<ul><li>x</li></ul></li><li>b</li></ol>'],
 ])('a sign that is typed where Enter has put it already stands once: %j', async (typed, content) => {
   await open({ setFocusOnStart: true })

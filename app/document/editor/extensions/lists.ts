@@ -67,13 +67,14 @@ function numberOf(place: ResolvedPos, further: number) {
 
 /** Where Enter sends, people go on with a list on a new line and type its next sign or number themselves. */
 const nextPoint = new InputRule({
-  find: /(?<=\n)(?:[-*]|(\d+)\.)\s$/,
+  find: /(?<=\n)(?:[-*]|(\d+)\.)[^\S\n]$/,
   handler({ state, range, match: [, typed], chain }) {
     const place = state.doc.resolve(range.from)
-    if (!isInPoint(place) || place.nodeBefore?.type.name !== 'hardBreak' || place.parentOffset === 1) return
+    const isEmpty = place.parentOffset === 1 // left for others to fill in: it keeps its line
+    if (!isInPoint(place) || place.nodeBefore?.type.name !== 'hardBreak' || (isEmpty && !place.index(-2))) return
     if (typed === numberOf(place, 1))
       chain()
-        .deleteRange({ from: range.from - 1, to: range.to })
+        .deleteRange({ from: range.from - Number(!isEmpty), to: range.to })
         .splitListItem('listItem')
         .run()
   },
@@ -113,10 +114,13 @@ const subPoints = new InputRule({
   },
 })
 
-/** In a list for others to fill in, a number stands alone: Enter leaves it as it was typed. */
+/** In a list for others to fill in, a number stands alone: Enter leaves it as it was typed, and a sub-point empty. */
 function keepSign({ editor }: { editor: Editor }) {
   const place = () => editor.state.selection.$from
-  if (isInPoint(place()) && !place().parent.content.size) editor.commands.undoInputRule()
+  const isEmpty = isInPoint(place()) && !place().parent.content.size
+  if (isEmpty && place().node(-3).type.name.endsWith('Item'))
+    return editor.can().undoInputRule() && editor.commands.command(({ tr }) => Boolean(tr.split(tr.selection.from, 2)))
+  if (isEmpty) editor.commands.undoInputRule()
   const sign = isInPoint(place()) && SIGN.exec(`${place().parent.textContent.trimEnd()} `)
   if (!sign || sign[1] !== numberOf(place(), 0)) return false
   return editor.chain().liftListItem('listItem').splitBlock().run()

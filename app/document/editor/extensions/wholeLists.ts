@@ -43,7 +43,7 @@ export function endList(editor: Editor) {
   const isEmptyLine = empty && $from.nodeBefore?.type.name === 'hardBreak' && !$from.nodeAfter
   if (!isEmptyLine || $from.node(-1).type.name !== 'listItem') return false
   const isLast = $from.index(-2) === $from.node(-2).childCount - 1 && $from.node(-1).lastChild === $from.parent
-  const lineBreak = { from: $from.pos - 1, to: $from.pos }
+  const lineBreak = { from: $from.pos - Number($from.parentOffset > 1), to: $from.pos }
   if (!isLast || !editor.chain().deleteRange(lineBreak).splitListItem('listItem').run()) return false
   return editor.commands.liftListItem('listItem')
 }
