@@ -44,7 +44,7 @@ const isTaken = (sameDay: PossibleEventDate[], time: TimeOfDay) => sameDay.some(
 
 /** An hour after the last one on this day has ended, while there is one; else the usual time, or the next that is free. */
 function nextTime(sameDay: PossibleEventDate[]): TimeOfDay {
-  const lastHour = Math.max(...sameDay.map(({ end }) => end?.hour ?? -1))
+  const lastHour = Math.max(...sameDay.map(({ date, end }) => (end?.day === date.day && end.hour) || -1))
   const first = lastHour >= 0 && lastHour < 23 ? lastHour + 1 : DEFAULT.hour
   const hours = Array.from({ length: 24 }, (_, later) => (first + later) % 24)
   return { hour: hours.find((hour) => !isTaken(sameDay, { hour, minute: 0 })) ?? first, minute: 0 }

@@ -131,6 +131,7 @@ describe('times from the device', () => {
 
   test.each([
     ['after the last end', [on(5, 22), on(5, 20, 30)], 23],
+    ['the usual one beside a shift that ends at night', [on(6, 1, 30)], 18],
     ['the usual one when the day is over', [on(5, 23, 15)], 18],
     ['the usual one beside whole days', [on(5)], 18],
   ])('a further time: %s', async (_name, ends, hour) => {
