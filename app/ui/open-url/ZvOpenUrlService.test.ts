@@ -72,10 +72,14 @@ test.each([
 test('places on the map', () => {
   ZvOpenUrlService.openGoogleMaps('Müller & Sohn, Bonn')
   ZvOpenUrlService.openGoogleMaps('Teams (https://teams.example/l/19%3ameeting?p=a)')
+  ZvOpenUrlService.openGoogleMaps('meet.google.com/abc-defg-hij')
+  ZvOpenUrlService.openGoogleMaps('Praxis Dr.med. Maier')
   ZvOpenUrlService.openGoogleMapsWithLatLng(50.7, '7.1')
   expect(openedUrls()).toEqual([
     'https://www.google.com/maps/search/?api=1&query=M%C3%BCller%20%26%20Sohn%2C%20Bonn',
     'https://teams.example/l/19%3ameeting?p=a',
+    'https://meet.google.com/abc-defg-hij',
+    'https://www.google.com/maps/search/?api=1&query=Praxis%20Dr.med.%20Maier',
     'http://www.google.com/maps/place/50.7,7.1',
   ])
 })

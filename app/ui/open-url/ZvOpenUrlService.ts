@@ -4,6 +4,7 @@ import { phone } from '@/device/phone'
 import { Config } from '@/shell/config'
 import { t } from '@/shell/languages/texts'
 import { zvRemoteLogger } from '@/shell/remoteLogger'
+import { cutAtAddresses } from '../html/links'
 import { ZvKeyboardMessagesService } from '../keyboard/ZvKeyboardMessagesService'
 import { ZvKeyboardService } from '../keyboard/ZvKeyboardService'
 import { giveBackText } from '../modal/giveBackText'
@@ -99,9 +100,11 @@ export const ZvOpenUrlService = {
   sendEmailTo,
   callPhoneNumber: (number: string) => phone.call(phoneLink(number)),
   generateGoogleMapsUrlWithLatLng,
-  /** An online meeting's place is its link. */
+  /** An online meeting's place is its link, with or without https://. "Dr.med" and a hotel's name have no slash. */
   openGoogleMaps: (place: string) =>
-    openUrl(/https?:\/\/\S*[^\s).,;]/i.exec(place)?.[0] ?? generateGoogleMapsUrl(place)),
+    openUrl(
+      cutAtAddresses(place).find(({ text, href }) => href && /\//.test(text))?.href ?? generateGoogleMapsUrl(place),
+    ),
   openGoogleMapsWithLatLng: (lat: number | string, lng: number | string) =>
     openUrl(generateGoogleMapsUrlWithLatLng(lat, lng)),
 }
