@@ -7,7 +7,7 @@ import {
   closeSettings,
   isHiddenFrom,
   mayBeHidden,
-  mayLoseForms,
+  addsViewers,
   openSettings,
   prepareFlow,
   removeMailList,
@@ -72,12 +72,12 @@ test.each([
   expect([isHiddenFrom(senders, seeing), mayBeHidden(senders, seeing)]).toEqual([hidden, perhaps])
 })
 
-test('of a form that only visitors are offered, recipients find nothing again', () => {
+test('a form that only visitors are offered is in the menu of its recipients', () => {
   const settings = open('LEVEL_ONE', { L1: [people('u1')] })
   settings.selectRestriction = people('u1').restriction
-  expect(mayLoseForms(settings)).toBe(false)
+  expect(addsViewers(settings)).toBe(false)
   settings.config.activeInInternalArea = false
-  expect(mayLoseForms(settings)).toBe(true)
+  expect(addsViewers(settings)).toBe(true)
 })
 
 test('in a second step people see the questions', () => {
