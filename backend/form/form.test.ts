@@ -410,17 +410,6 @@ it('visitors fill in public forms; nobody else gets at them, and sent is sent', 
   expect(await waiting('u1')).toContain(form.id)
 })
 
-it('whoever works on a form that only visitors are offered finds it again when it is done', async () => {
-  const { templates } = formsOf(server.tenant())
-  const before = templates.get('t4')!
-  onTestFinished(() => void templates.set('t4', before))
-  templates.set('t4', { ...before, config: { ...before.config, activeInInternalArea: false } })
-  const find = async (userId: string) =>
-    (await flow<FormTemplate[]>(userId, 'template')).data.find(({ id }) => id === 't4')
-  expect(await find('u1')).toMatchObject({ currentUserHasPermissionToStartProcess: false })
-  expect(await find('u4')).toBeUndefined()
-})
-
 async function upload(userId: string, path: string) {
   const body = new FormData()
   body.append('file', new File(['Hello'], 'note.txt', { type: 'text/plain' }))

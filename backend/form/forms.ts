@@ -48,18 +48,11 @@ export const allForms = (tenant: Tenant) => [...openedOf(tenant).values()]
 
 const isPublished = (tenant: Tenant, template: StoredTemplate) => template.published && isFormInUse(tenant, template)
 
-/** Users are offered at least what visitors are. */
-export const isOffered = (tenant: Tenant, user: User, template: StoredTemplate) =>
+/** Users see at least what visitors see. */
+export const seesTemplate = (tenant: Tenant, user: User, template: StoredTemplate) =>
   isPublished(tenant, template) &&
   template.config.activeInInternalArea &&
   (template.config.activeInPublicArea || !template.selectRestriction || isIn(tenant, template.selectRestriction, user))
-
-/** Whoever works on what is sent with a form finds it there again when it is done. */
-export const seesTemplate = (tenant: Tenant, user: User, template: StoredTemplate) =>
-  isOffered(tenant, user, template) ||
-  (isPublished(tenant, template) &&
-    template.type === 'form' &&
-    Object.values(template.recipients ?? {}).some((lists) => lists.some((one) => isIn(tenant, one.restriction, user))))
 
 export const isPublicTemplate = (tenant: Tenant, template: StoredTemplate) =>
   isPublished(tenant, template) && template.config.activeInPublicArea

@@ -6,8 +6,7 @@ import { isIn } from '../frame/rights'
 import { now, type Tenant } from '../frame/tenant'
 import { onlyDayOf } from '../frame/wallClock'
 import { listTops } from '../notification/badges'
-import { formsOf, isOffered, isWith, maySee, seesTemplate, withoutPeople } from './forms'
-import type { StoredForm, StoredTemplate } from './forms'
+import { formsOf, isWith, maySee, seesTemplate, withoutPeople, type StoredForm, type StoredTemplate } from './forms'
 
 const DAY = 24 * 3600
 
@@ -27,8 +26,12 @@ function mustWait(tenant: Tenant, user: User, { id, config }: StoredTemplate) {
   return sentAt.some((moment) => oncePerUser || beginOf(moment) + wait * 1000 > now())
 }
 
-export const mayStart = (tenant: Tenant, user: User, template: StoredTemplate) =>
-  isOffered(tenant, user, template) && (!template.startRestriction || isIn(tenant, template.startRestriction, user))
+export function mayStart(tenant: Tenant, user: User, template: StoredTemplate) {
+  return (
+    seesTemplate(tenant, user, template) &&
+    (!template.startRestriction || isIn(tenant, template.startRestriction, user))
+  )
+}
 
 /** Whether somebody chooses who gets a form next, as the template has no list for that. */
 export function picksReceivers(tenant: Tenant, user: User) {

@@ -7,7 +7,7 @@ import {
   closeSettings,
   isHiddenFrom,
   mayBeHidden,
-  addsViewers,
+  mayLoseForms,
   openSettings,
   prepareFlow,
   removeMailList,
@@ -72,12 +72,12 @@ test.each([
   expect([isHiddenFrom(senders, seeing), mayBeHidden(senders, seeing)]).toEqual([hidden, perhaps])
 })
 
-test('a form that only visitors are offered is in the menu of its recipients', () => {
+test('of a form that only visitors are offered, recipients find nothing again', () => {
   const settings = open('LEVEL_ONE', { L1: [people('u1')] })
   settings.selectRestriction = people('u1').restriction
-  expect(addsViewers(settings)).toBe(false)
+  expect(mayLoseForms(settings)).toBe(false)
   settings.config.activeInInternalArea = false
-  expect(addsViewers(settings)).toBe(true)
+  expect(mayLoseForms(settings)).toBe(true)
 })
 
 test('in a second step people see the questions', () => {

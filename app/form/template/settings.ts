@@ -95,8 +95,8 @@ export const mayBeHidden = (doing: Restriction, seeing: Restriction) =>
 export const isHiddenFrom = (doing: Restriction, seeing: Restriction) =>
   !seeing.userGroupIds.length && mayBeHidden(doing, seeing)
 
-/** Whether some people see the form in the menu only since they get what is sent with it. */
-export const addsViewers = ({ config, recipients, selectRestriction }: EditedSettings) =>
+/** Whether some recipients don't find again what they have completed: only the page of a form in the menu has that. */
+export const mayLoseForms = ({ config, recipients, selectRestriction }: EditedSettings) =>
   !config.activeInInternalArea ||
   [recipients.L1, recipients.L2]
     .flatMap((lists) => lists ?? [])
