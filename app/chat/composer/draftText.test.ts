@@ -31,7 +31,8 @@ test.each([
   ['<ol><li>a</li><li>&nbsp;</li></ol>', '<ol><li>a</li></ol>'],
   ['<ol><li>a<ul><li>b</li><li>&nbsp;</li></ul></li></ol>', '<ol><li>a<ul><li>b</li></ul></li></ol>'],
   ['<ol><li>a</li><li>&nbsp;</li><li>c</li></ol>', '<ol><li>a</li><li>&nbsp;</li><li>c</li></ol>'],
-])('an empty point is not sent if it is the last: %s', (written, sent) => {
+  ['<ol><li>a</li><li><br></li><li>&nbsp;</li></ol>', '<ol><li>a</li><li><br></li><li>&nbsp;</li></ol>'],
+])('an empty point is not sent if it alone is the last: %s', (written, sent) => {
   expect(withoutEmptyEnd(written)).toBe(sent)
 })
 

@@ -37,12 +37,13 @@ export const hasContent = (html: string) =>
 
 /**
  * Drops empty lines at the end: on phones people press Enter once more before they send. In a list that begins another
- * point.
+ * point; several are for others to fill in.
  */
 export function withoutEmptyEnd(html: string) {
   const kept = html.slice(0, endOf(html, /(?:<p>(?:\s|&nbsp;|<br>)*<\/p>)+/g)?.index)
-  const [points, closing] = endOf(kept, /(?<=<\/li>)(?:<li>(?:\s|&nbsp;|<br>)*<\/li>)+((?:<\/(?:[uo]l|li)>)*)/g) ?? []
-  return points && closing ? kept.slice(0, -points.length) + closing : kept
+  const emptyPoint = /(?<!<li>(?:\s|&nbsp;|<br>)*)<\/li><li>(?:\s|&nbsp;|<br>)*(<\/li>(?:<\/(?:[uo]l|li)>)*)/g
+  const [point, closing] = endOf(kept, emptyPoint) ?? []
+  return point ? kept.slice(0, -point.length) + closing : kept
 }
 
 /** What is sent of a draft. */
