@@ -313,6 +313,14 @@ test('the next number on a new line of a point begins the next point', async () 
   expect((await stored()).content).toBe('<ol><li>a<br>24. Mai<br>- b</li><li>c</li><li><br></li><li>d</li></ol>')
 })
 
+test('an empty place in the middle of a list leaves the numbers below it right', async () => {
+  await open({ content: '<ol><li>a</li><li>b</li></ol>', setFocusOnStart: true })
+  await page.locator('.ProseMirror li').first().click()
+  await page.keyboard.press('End')
+  for (const key of ['Enter', '2', '.', 'Space', 'Enter', 'x']) await page.keyboard.press(key)
+  expect((await stored()).content).toBe('<ol><li>a</li><li>&nbsp;</li><li>x</li><li>b</li></ol>')
+})
+
 test.each([
   ['- a\n- b\n- c', '<ul><li>a</li><li>b</li><li>c</li></ul>'],
   ['1. a\n2. b\n24. Mai', '<ol><li>a</li><li>b</li><li>24. Mai</li></ol>'],

@@ -114,15 +114,20 @@ const subPoints = new InputRule({
   },
 })
 
-/** In a list for others to fill in, a number stands alone: Enter leaves it as it was typed, and a sub-point empty. */
+/**
+ * In a list for others to fill in, a number stands alone: Enter leaves it as it was typed, and a sub-point empty, or one
+ * that others follow: these would begin at 1 again.
+ */
 function keepSign({ editor }: { editor: Editor }) {
   const place = () => editor.state.selection.$from
-  const isEmpty = isInPoint(place()) && !place().parent.content.size
-  if (isEmpty && place().node(-3).type.name.endsWith('Item'))
+  if (!isInPoint(place())) return false
+  const isEmpty = !place().parent.content.size
+  const isLast = place().index(-2) === place().node(-2).childCount - 1
+  if (isEmpty && (!isLast || place().node(-3).type.name.endsWith('Item')))
     return editor.can().undoInputRule() && editor.commands.command(({ tr }) => Boolean(tr.split(tr.selection.from, 2)))
   if (isEmpty) editor.commands.undoInputRule()
   const sign = isInPoint(place()) && SIGN.exec(`${place().parent.textContent.trimEnd()} `)
-  if (!sign || sign[1] !== numberOf(place(), 0)) return false
+  if (!sign || !isLast || sign[1] !== numberOf(place(), 0)) return false
   return editor.chain().liftListItem('listItem').splitBlock().run()
 }
 
